@@ -1,0 +1,55 @@
+import type {
+  AgentProfile,
+  AgentRecord,
+  HandoffKind,
+  HandoffReceiver,
+  HireOptions,
+  LeftoverChoice,
+  LeftoverInUse,
+  ListedAgent,
+  Removal,
+  RemovalMode,
+} from "../../shared/agents";
+import type { ChatItem, ListedSession, SubagentInfo } from "../../shared/chat";
+import type { Role } from "../../shared/projects";
+import type { SlashCommand } from "../../shared/providers";
+import { ask, type } from "../kinds";
+
+// Agents: hiring, changing, ending them, and what stands around them.
+export const agents = {
+  "list-agents": ask("listAgents", type<() => ListedAgent[]>),
+  "add-agent": ask(
+    "addAgent",
+    type<
+      (folder: string, options?: HireOptions, name?: string, base?: string, leftover?: LeftoverChoice) => AgentRecord
+    >,
+  ),
+  "hire:leftover": ask("hireLeftover", type<(folder: string, name: string, inPlace?: boolean) => LeftoverInUse | null>),
+  "repo:branches": ask("repoBranches", type<(folder?: unknown) => unknown>),
+  "agent-reconfigure": ask("reconfigure", type<(id: string, change: Pick<HireOptions, "model" | "effort">) => void>),
+  "agent-set-role": ask("setRole", type<(id: string, role: Role | null) => HireOptions>),
+  "set-group": ask("setGroup", type<(id: string, group: string) => void>),
+  "rename-agent": ask("renameAgent", type<(id: string, name: string) => string>),
+  "agent:restart": ask("restartAgent", type<(id: string) => void>),
+  "agent:sleep": ask("sleepAgent", type<(id: string) => void>),
+  "wake-agent": ask("wakeAgent", type<(id: string) => void>),
+  "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode) => Removal>),
+  "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
+  "list-history": ask("listHistory", type<(folder: string) => ListedSession[]>),
+  "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>),
+  "agent:profile": ask("profile", type<(id: string) => AgentProfile>),
+  "agent:set-remote": ask("setRemote", type<(id: string, on: boolean) => void>),
+  "agent:office-check": ask("officeCheck", type<(id?: unknown) => unknown>),
+  "agent:office-repair": ask("officeRepair", type<(id?: unknown) => unknown>),
+  "subagents:list": ask("subagents", type<(id: string) => SubagentInfo[]>),
+  "subagents:chat": ask("subagentChat", type<(id: string, subagentId: string) => ChatItem[]>),
+  "handoff:send": ask(
+    "sendHandoff",
+    type<(fromId: string, to: HandoffReceiver, kind: HandoffKind, note?: string) => AgentRecord | null>,
+  ),
+  "handoff-review": ask("requestReview", type<(authorId: string, reviewer: string) => AgentRecord | null>),
+  "list-commands": ask("listCommands", type<(id: string) => SlashCommand[]>),
+  "run-command": ask("runCommand", type<(id: string, name: string, args?: string) => void>),
+  "manage-tools": ask("manageTools", type<(id?: unknown, action?: unknown) => unknown>),
+  "list-tools": ask("listTools", type<(id?: unknown) => unknown>),
+};

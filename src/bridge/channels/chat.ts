@@ -1,0 +1,38 @@
+import type { AgentProc } from "../../shared/agents";
+import type { ChatItem, ChatSnapshot } from "../../shared/chat";
+import type { PermissionDecision, PtyBuffer, QuestionAnswer } from "../../shared/events";
+import { ask, tell, type } from "../kinds";
+
+// An agent's conversation, prompts and terminal.
+export const chat = {
+  "chat:get": ask("chatGet", type<(id: string) => ChatSnapshot>),
+  "chat:earlier": ask("chatEarlier", type<(id: string) => { items: ChatItem[]; more: boolean }>),
+  "chat:send": ask("chatSend", type<(id: string, text: string) => void>),
+  "attach-save": ask("saveAttachment", type<(id: string, name: string, bytes: Uint8Array, mime?: string) => string>),
+  "read-image": ask("readImage", type<(id: string, path: string) => string>),
+  "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
+  "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),
+  "chat:interrupt": ask("chatInterrupt", type<(id: string, restore?: string) => void>),
+  "chat:unqueue": ask("chatUnqueue", type<(id: string) => boolean>),
+  "rewind-to": ask("rewindTo", type<(id: string, text: string) => void>),
+  "menu:answer": ask("answerMenu", type<(id: string, i: number) => void>),
+  "menu:cancel": ask("cancelMenu", type<(id: string) => void>),
+  "need:cancel": ask("cancelNeed", type<(id: string) => void>),
+  "answer-plan": ask("answerPlan", type<(id: string, choice: number, feedback?: string) => void>),
+  "answer-question": ask("answerQuestions", type<(id: string, answers: QuestionAnswer[]) => void>),
+  "answer-trust": tell("answerTrust", type<(agentId: string, trust: boolean) => void>),
+  decide: tell("decide", type<(requestId: string, d: PermissionDecision) => void>),
+  "btw:close": ask("closeBtw", type<(id: string) => void>),
+  "shot:answer": ask("answerShot", type<(id: string, ok: boolean) => void>),
+  resync: ask("resync", type<() => void>),
+  "notes:save": ask("saveNotes", type<(id: string) => string>),
+  peek: ask("peek", type<(ids: string[]) => Record<string, string[]>>),
+  "terminal:menu": ask("terminalMenu", type<(selected: string) => string | null>),
+  "pty-buffer": ask("ptyBuffer", type<(id: string) => PtyBuffer>),
+  "pty-write": tell("ptyWrite", type<(id: string, data: string) => void>),
+  "pty-resize": tell("ptyResize", type<(id: string, cols: number, rows: number) => void>),
+  "procs:list": ask("listProcs", type<(id: string) => AgentProc[]>),
+  "procs:stop": ask("stopProc", type<(id: string, pid: number) => boolean>),
+  "get-servers": ask("getServers", type<() => unknown>),
+  "probe-port": ask("probePort", type<(port: number) => boolean>),
+};

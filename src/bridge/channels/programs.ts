@@ -1,0 +1,30 @@
+import type { AccountLimits } from "../../shared/events";
+import type { AccountRow, Preferences } from "../../shared/projects";
+import type { ProviderSummary } from "../../shared/providers";
+import { ask, type } from "../kinds";
+
+// Agent programs and their accounts.
+export const programs = {
+  "list-providers": ask("listProviders", type<(refresh?: boolean) => ProviderSummary[]>),
+  "git:info": ask("gitInfo", type<() => unknown>),
+  "provider:sign-in": ask("openSignIn", type<(id: string, account?: string) => string>),
+  "provider:install": ask("installProvider", type<(id: string) => string>),
+  "provider:mail-plan": ask("mailPlan", type<(id?: unknown) => unknown>),
+  "provider:mail-set": ask("setMail", type<(id?: unknown, on?: unknown) => unknown>),
+  "provider:mail-stale": ask("mailStale", type<(id?: unknown) => unknown>),
+  "provider:mail-forget": ask("forgetMail", type<(id?: unknown, name?: unknown) => unknown>),
+  "accounts:list": ask("listAccounts", type<() => AccountRow[]>),
+  "accounts:needing-sign-in": ask("accountsNeedingSignIn", type<() => number>),
+  "accounts:add": ask("addAccount", type<(provider: string, name: string) => string>),
+  "accounts:rename": ask("renameAccount", type<(id: string, name: string, provider: string) => Preferences>),
+  "accounts:remove": ask("removeAccount", type<(id: string) => Preferences>),
+  "agent-set-account": ask("setAccount", type<(id?: unknown, account?: unknown) => unknown>),
+  "accounts:agents": ask("accountAgents", type<() => unknown>),
+  "accounts:switch-all": ask(
+    "switchAllAgents",
+    type<(account?: unknown, stopWorking?: unknown, ids?: unknown) => unknown>,
+  ),
+  "accounts:switch-stop": ask("stopSwitch", type<() => unknown>),
+  "get-usage": ask("getUsage", type<() => AccountLimits>),
+  "limits:get": ask("getLimits", type<(refresh?: unknown) => unknown>),
+};

@@ -1,0 +1,32 @@
+import type {
+  Identity,
+  IdentityState,
+  NewRole,
+  Preferences,
+  PreferencesPatch,
+  Role,
+  WorkspaceList,
+} from "../../shared/projects";
+import { ask, tell, type } from "../kinds";
+
+// Projects, windows, preferences, identities and roles.
+export const projects = {
+  "pick-folder": ask("pickFolder", type<() => string | null>),
+  "workspaces:get": ask("getWorkspaces", type<() => WorkspaceList>),
+  "workspaces:activate": ask("activateWorkspace", type<(path: string) => WorkspaceList>),
+  "workspaces:forget": ask("forgetWorkspace", type<(path: string) => WorkspaceList>),
+  "workspaces:remove-missing": ask("removeMissingProject", type<(path: string) => WorkspaceList>),
+  "window:new": ask("newWindow", type<() => void>),
+  "window:reload": ask("reloadWindow", type<() => void>),
+  "prefs:get": ask("getPrefs", type<() => Preferences>),
+  "prefs:set": ask("setPrefs", type<(p: PreferencesPatch) => Preferences>),
+  "identity:state": ask("identity.state", type<() => IdentityState>),
+  "identity:save": ask("identity.save", type<(i: Identity) => IdentityState>),
+  "roles:list": ask("listRoles", type<(folder?: string) => Role[]>),
+  "roles:save": ask("saveRole", type<(r: NewRole) => Role>),
+  "roles:delete": ask("deleteRole", type<(id: string) => void>),
+  "storage:report": ask("storageReport", type<() => unknown>),
+  "storage:measure": ask("measureStorage", type<() => unknown>),
+  "perf:enabled": ask("perfEnabled", type<() => boolean>),
+  "perf:log": tell("perfLog", type<(entry: Record<string, unknown>) => void>),
+};

@@ -1,0 +1,58 @@
+import type { MailMessage } from "../../shared/agents";
+import type { ChatItem } from "../../shared/chat";
+import type {
+  AccountLimits,
+  AgentEvent,
+  BtwOverlay,
+  PermissionCard,
+  PrefillReason,
+  RemoteState,
+  StatusReading,
+  TerminalMenu,
+} from "../../shared/events";
+import type { KeyPress } from "../../shared/keys";
+import { push, type } from "../kinds";
+
+// What the main process tells the windows.
+export const pushes = {
+  "agent-event": push("onAgentEvent", type<(event: AgentEvent) => void>),
+  "agent-stats": push("onAgentStats", type<(id: string, reading: StatusReading) => void>),
+  "agent-message": push("onAgentMessage", type<(message: MailMessage) => void>),
+  "chat-items": push("onChatItems", type<(id: string, sessionId: string, items: ChatItem[]) => void>),
+  "chat-reset": push("onChatReset", type<(id: string, sessionId: string) => void>),
+  "pty-data": push("onPtyData", type<(id: string, data: string, end: number) => void>),
+  "pty-exit": push("onPtyExit", type<(id: string) => void>),
+  permission: push("onPermission", type<(card: PermissionCard) => void>),
+  "permission-settled": push("onPermissionSettled", type<(id: string) => void>),
+  "trust-prompt": push("onTrustPrompt", type<(id: string, folder: string | null) => void>),
+  "question-menu": push("onQuestionMenu", type<(id: string, open: boolean) => void>),
+  "plan-menu": push("onPlanMenu", type<(id: string, open: boolean, options?: string[]) => void>),
+  "terminal-menu": push("onTerminalMenu", type<(id: string, menu: TerminalMenu | null) => void>),
+  "composer-prefill": push("onComposerPrefill", type<(id: string, text: string, reason: PrefillReason) => void>),
+  remote: push("onRemote", type<(id: string, state: RemoteState) => void>),
+  btw: push("onBtw", type<(id: string, overlay: BtwOverlay | null) => void>),
+  "budget-alert": push("onBudgetAlert", type<(id: string, alert: "near" | "over") => void>),
+  usage: push("onUsage", type<(limits: AccountLimits) => void>),
+  servers: push("onServers", type<(...args: unknown[]) => void>),
+  "open-page": push("onOpenPage", type<(...args: unknown[]) => void>),
+  "shot-ask": push("onShotAsk", type<(...args: unknown[]) => void>),
+  "accounts-switch": push("onAccountsSwitch", type<(...args: unknown[]) => void>),
+  "select-agent": push("onSelectAgent", type<(id: string) => void>),
+  "app-key": push("onAppKey", type<(press: KeyPress) => void>),
+  storage: push("onStorage", type<() => void>),
+  workflows: push("onWorkflows", type<() => void>),
+  landing: push("onLanding", type<() => void>),
+  receipt: push("onReceipt", type<(...args: unknown[]) => void>),
+  "todos-changed": push("onTodosChanged", type<(...args: unknown[]) => void>),
+  "todos-tidy-progress": push("onTidyProgress", type<(...args: unknown[]) => void>),
+  "notes-ask": push("onNotesAsk", type<(...args: unknown[]) => void>),
+  "library-use": push("onLibraryUse", type<(...args: unknown[]) => void>),
+  "library-sizes": push("onLibrarySizes", type<(...args: unknown[]) => void>),
+  "library-install-log": push("onLibraryInstallLog", type<(...args: unknown[]) => void>),
+  "chatmod-state": push("onChatMod", type<(...args: unknown[]) => void>),
+  "widget-feed": push("onWidgetFeed", type<(...args: unknown[]) => void>),
+  "update-state": push("onUpdateState", type<(...args: unknown[]) => void>),
+  "browser-activity": push("onBrowserActivity", type<(...args: unknown[]) => void>),
+  "preview-ask": push("onPreviewAsk", type<(...args: unknown[]) => void>),
+  "preview-open": push("onPreviewOpen", type<(...args: unknown[]) => void>),
+};

@@ -1,0 +1,83 @@
+import { ask, type } from "../kinds";
+
+// Workflow runs and landing.
+export const workflows = {
+  "finish:status": ask("finishStatus", type<(id?: unknown, o?: unknown) => unknown>),
+  "finish:move-plan": ask("finishMovePlan", type<(id?: unknown) => unknown>),
+  "finish:move": ask("finishMove", type<(id?: unknown, pick?: unknown) => unknown>),
+  "finish:move-undo": ask("finishMoveUndo", type<(id?: unknown, backup?: unknown, head?: unknown) => unknown>),
+  "finish:run": ask("finishRun", type<(id?: unknown, o?: unknown) => unknown>),
+  "finish:audit": ask("finishAudit", type<(id?: unknown) => unknown>),
+  "finish:seen": ask("finishSeen", type<(id?: unknown, which?: unknown) => unknown>),
+  "finish:add-to-plan": ask("finishAddToPlan", type<(id?: unknown, which?: unknown) => unknown>),
+  "finish:aside": ask("finishAside", type<(id?: unknown) => unknown>),
+  "finish:undo-aside": ask("finishUndoAside", type<(id?: unknown) => unknown>),
+  "landing:holds": ask("landingHolds", type<() => unknown>),
+  "landing:allow": ask("landingAllow", type<(id?: unknown) => unknown>),
+  "landing:decline": ask("landingDecline", type<(id?: unknown) => unknown>),
+  "landing:reopen": ask("landingReopen", type<(id?: unknown) => unknown>),
+  "workflows:stale": ask("workflows.stale", type<(project?: unknown) => unknown>),
+  "workflows:summary": ask("workflows.summary", type<(since?: unknown) => unknown>),
+  "workflows:stop-all": ask("workflows.stopAll", type<() => unknown>),
+  "workflows:decide": ask("workflows.decide", type<(runId?: unknown, state?: unknown, o?: unknown) => unknown>),
+  "workflows:check-approval": ask("workflows.checkApproval", type<(runId?: unknown) => unknown>),
+  "workflows:check-approve": ask("workflows.approveChecks", type<(runId?: unknown) => unknown>),
+  "workflows:check-decline": ask("workflows.declineChecks", type<(runId?: unknown) => unknown>),
+  "workflows:check-rerun": ask("workflows.rerunCheck", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:check-run": ask("workflows.runCheck", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:check-skip": ask("workflows.skipCheck", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:approve-step": ask(
+    "workflows.approveStep",
+    type<(runId?: unknown, step?: unknown, decision?: unknown, note?: unknown) => unknown>,
+  ),
+  "workflows:skip-step": ask("workflows.skipStep", type<(runId?: unknown, step?: unknown, note?: unknown) => unknown>),
+  "workflows:start-step": ask(
+    "workflows.startStep",
+    type<(runId?: unknown, step?: unknown, note?: unknown) => unknown>,
+  ),
+  "workflows:decline-step": ask(
+    "workflows.declineStep",
+    type<(runId?: unknown, step?: unknown, note?: unknown) => unknown>,
+  ),
+  "workflows:skip-answer": ask(
+    "workflows.answerSkip",
+    type<(runId?: unknown, approve?: unknown, note?: unknown) => unknown>,
+  ),
+  "workflows:ask-again": ask("workflows.askAgain", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:drop-run": ask("workflows.dropRun", type<(runId?: unknown, note?: unknown) => unknown>),
+  "workflows:refused-answer": ask(
+    "workflows.refusedAnswer",
+    type<(runId?: unknown, step?: unknown, choice?: unknown, note?: unknown) => unknown>,
+  ),
+  "workflows:end-run": ask("workflows.endRun", type<(runId?: unknown, why?: unknown) => unknown>),
+  "workflows:close-step": ask("workflows.closeStep", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:nudge-push": ask("workflows.nudgePush", type<(runId?: unknown) => unknown>),
+  "workflows:definitions": ask("workflows.definitions", type<(project?: unknown) => unknown>),
+  "workflows:duplicate": ask("workflows.duplicate", type<(project?: unknown, id?: unknown, to?: unknown) => unknown>),
+  "workflows:others": ask("workflows.others", type<(project?: unknown) => unknown>),
+  "workflows:import": ask(
+    "workflows.import",
+    type<(source?: unknown, id?: unknown, project?: unknown, to?: unknown) => unknown>,
+  ),
+  "workflows:rename": ask(
+    "workflows.rename",
+    type<(project?: unknown, id?: unknown, scope?: unknown, name?: unknown) => unknown>,
+  ),
+  "workflows:remove": ask("workflows.remove", type<(project?: unknown, id?: unknown, scope?: unknown) => unknown>),
+  "workflows:builder": ask(
+    "workflows.builder",
+    type<(project?: unknown, first?: unknown, editing?: unknown) => unknown>,
+  ),
+  "workflows:proposal": ask("workflows.proposal", type<(agent?: unknown, project?: unknown) => unknown>),
+  "workflows:propose-save": ask(
+    "workflows.saveProposal",
+    type<(agent?: unknown, project?: unknown, how?: unknown) => unknown>,
+  ),
+  "workflows:history": ask("workflows.history", type<(project?: unknown, id?: unknown) => unknown>),
+  "workflows:propose-edit": ask(
+    "workflows.editProposal",
+    type<(agent?: unknown, project?: unknown, workflow?: unknown) => unknown>,
+  ),
+  "workflows:propose-undo": ask("workflows.undoProposalEdits", type<(agent?: unknown, project?: unknown) => unknown>),
+  "workflows:propose-discard": ask("workflows.discardProposal", type<(agent?: unknown) => unknown>),
+};

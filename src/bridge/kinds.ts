@@ -1,0 +1,29 @@
+// How a channel is declared: the member of `qm` that reaches it, and the function it stands for.
+
+/** Carries a function's type without a value: `type<(id: string) => boolean>`. */
+export const type = <F>(): F => undefined as F;
+
+// biome-ignore lint/suspicious/noExplicitAny: the table holds functions of every shape
+type AnyFunction = (...args: any[]) => unknown;
+
+export interface Channel<Kind extends "ask" | "tell" | "push", Member extends string, F extends AnyFunction> {
+  kind: Kind;
+  member: Member;
+  /** Only for the compiler. */
+  fn?: F;
+}
+
+/** A request: the page waits for the answer. */
+export function ask<M extends string, F extends AnyFunction>(member: M, _fn: () => F): Channel<"ask", M, F> {
+  return { kind: "ask", member };
+}
+
+/** A one-way send from a page. */
+export function tell<M extends string, F extends AnyFunction>(member: M, _fn: () => F): Channel<"tell", M, F> {
+  return { kind: "tell", member };
+}
+
+/** What the main process says to pages; the function's arguments are the push's. */
+export function push<M extends string, F extends AnyFunction>(member: M, _fn: () => F): Channel<"push", M, F> {
+  return { kind: "push", member };
+}

@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { errText } from "./errors";
+import { type Line, makeQm } from "./qm";
+import { table } from "./table";
+
+function line(over: Partial<Line> = {}) {
+  const sent: unknown[][] = [];
+  const qm = makeQm({
+    ask: async (channel, args) => void sent.push([channel, ...args]),
+    tell: (channel, args) => void sent.push([channel, ...args]),
+    hear: () => () => {},
+    pathOf: async () => "",
+    ...over,
+  });
+  return { qm, sent };
+}
+
+test("the table holds every channel once", () => {
+  const count = (kind: string) => Object.values(table).filter((c) => c.kind === kind).length;
+  expect([count("ask"), count("tell"), count("push")]).toEqual([280, 10, 40]);
+  expect(new Set(Object.values(table).map((c) => c.member)).size).toBe(330);
+});
+
+test("members reach their channels, in groups too, and attachments go as bytes", async () => {
+  const { qm, sent } = line();
+  await qm.renameAgent("a", "bob");
+  await qm.library.playbook("/p");
+  qm.ptyWrite("a", "x");
+  await qm.saveAttachment("a", "p.png", new ArrayBuffer(2));
+  expect(sent).toEqual([
+    ["rename-agent", "a", "bob"],
+    ["playbook:get", "/p"],
+    ["pty-write", "a", "x"],
+    ["attach-save", "a", "p.png", new Uint8Array(2), undefined],
+  ]);
+});
+
+test("a refusal that itself speaks of an Error reaches the person whole", async () => {
+  const said = "Error: the word 'Error': stays.";
+  const { qm } = line({ ask: () => Promise.reject(new Error(said)) });
+  const failure = await qm.wakeAgent("a").catch((error: unknown) => error);
+  expect((failure as Error).message).toBe(`Error invoking remote method 'wake-agent': Error: ${said}`);
+  expect(errText(failure)).toBe(said);
+});

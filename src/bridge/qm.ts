@@ -1,0 +1,66 @@
+// The page's side of the table: `qm`, one method a channel.
+import { wrapFailure } from "./errors";
+import {
+  type Answer,
+  type Args,
+  type AskChannel,
+  type PushChannel,
+  type Table,
+  type TellChannel,
+  table,
+} from "./table";
+
+/** What carries `qm`: the desktop layer's connection to the main process. */
+export interface Line {
+  /** Fails with an error whose message is the refusal's sentence. */
+  ask(channel: string, args: unknown[]): Promise<unknown>;
+  tell(channel: string, args: unknown[]): void;
+  hear(channel: string, listener: (...args: never[]) => void): () => void;
+  /** The place on disk of a file that was dropped or chosen; empty when it has none. */
+  pathOf(file: File): Promise<string>;
+}
+
+type Group = "notes" | "identity" | "todos" | "library" | "workflows" | "code";
+type Member<C extends keyof Table> = Table[C]["member"];
+
+type Method<C extends keyof Table> = C extends AskChannel
+  ? (...args: Args<C>) => Promise<Answer<C>>
+  : C extends TellChannel
+    ? (...args: Args<C>) => void
+    : C extends PushChannel
+      ? (listener: (...args: Args<C>) => void) => () => void
+      : never;
+
+type Flat = { [C in keyof Table as Member<C> extends `${string}.${string}` ? never : Member<C>]: Method<C> };
+type Grouped = {
+  [G in Group]: { [C in keyof Table as Member<C> extends `${G}.${infer Name}` ? Name : never]: Method<C> };
+};
+
+export type Qm = Omit<Flat, "saveAttachment"> &
+  Grouped & {
+    saveAttachment(id: string, name: string, bytes: ArrayBuffer, mime?: string): Promise<string>;
+    pathOf(file: File): Promise<string>;
+  };
+
+export function makeQm(line: Line): Qm {
+  const qm: Record<string, unknown> = { pathOf: (file: File) => line.pathOf(file) };
+  for (const [channel, { kind, member }] of Object.entries(table)) {
+    const [name, group] = member.split(".").reverse() as [string, string?];
+    let home = qm;
+    if (group) {
+      qm[group] ??= {};
+      home = qm[group] as Record<string, unknown>;
+    }
+    if (kind === "ask")
+      home[name] = (...args: unknown[]) =>
+        line.ask(channel, args).catch((error: Error) => {
+          throw wrapFailure(channel, error.message);
+        });
+    else if (kind === "tell") home[name] = (...args: unknown[]) => line.tell(channel, args);
+    else home[name] = (listener: (...args: never[]) => void) => line.hear(channel, listener);
+  }
+  const attach = qm.saveAttachment as (...args: unknown[]) => Promise<string>;
+  qm.saveAttachment = (id: string, name: string, bytes: ArrayBuffer, mime?: string) =>
+    attach(id, name, new Uint8Array(bytes), mime);
+  return qm as unknown as Qm;
+}

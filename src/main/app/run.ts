@@ -1,0 +1,148 @@
+import { type ChildProcess, spawn } from "node:child_process";
+
+export interface RunOptions {
+  cwd?: string;
+  /** The whole environment; this process's own when absent. */
+  env?: NodeJS.ProcessEnv;
+  /** After this long the program and what it started are ended. */
+  timeoutMs?: number;
+  /** The most that either output may hold, 16 MiB when absent. */
+  maxBytes?: number;
+  /** Written to its standard input, which is empty otherwise. */
+  input?: string | Uint8Array;
+  /** Exit codes that are an answer, not a failure; 0 when absent. */
+  okCodes?: readonly number[];
+}
+
+export interface RunResult<Out = string> {
+  code: number;
+  stdout: Out;
+  stderr: string;
+}
+
+/** Why a program gave no answer: it could not start, took too long, said too much, was ended, or left with a bad code. */
+export type RunFailureReason = "start" | "timeout" | "overflow" | "signal" | "code";
+
+export class RunFailure extends Error {
+  override readonly name = "RunFailure";
+  constructor(
+    message: string,
+    readonly reason: RunFailureReason,
+    readonly code: number | null,
+    readonly stdout: string,
+    readonly stderr: string,
+  ) {
+    super(message);
+  }
+}
+
+const MAX_BYTES = 16 * 1024 * 1024;
+/** How long an ended program gets to tidy up (git removes its locks) before it is killed. */
+const GRACE_MS = 2_000;
+
+/**
+ * Runs a program with a list of arguments, never through a shell, and gives what it printed.
+ * Everything but an exit code in `okCodes` rejects with a `RunFailure`.
+ */
+export function run(
+  program: string,
+  args: readonly string[],
+  options: RunOptions & { encoding: "buffer" },
+): Promise<RunResult<Buffer>>;
+export function run(
+  program: string,
+  args: readonly string[],
+  options?: RunOptions & { encoding?: "utf8" },
+): Promise<RunResult>;
+export function run(
+  program: string,
+  args: readonly string[],
+  options: RunOptions & { encoding?: "utf8" | "buffer" } = {},
+): Promise<RunResult<string | Buffer>> {
+  const { timeoutMs, maxBytes = MAX_BYTES, okCodes = [0] } = options;
+  return new Promise((resolve, reject) => {
+    const stdout: Buffer[] = [];
+    const stderr: Buffer[] = [];
+    let stopped: "timeout" | "overflow" | undefined;
+    let timer: NodeJS.Timeout | undefined;
+    let killer: NodeJS.Timeout | undefined;
+
+    const fail = (reason: RunFailureReason, message: string, code: number | null = null) => {
+      clearTimeout(timer);
+      clearTimeout(killer);
+      reject(new RunFailure(message, reason, code, text(stdout), text(stderr)));
+    };
+
+    let child: ChildProcess;
+    try {
+      child = spawn(program, args, {
+        cwd: options.cwd,
+        env: options.env,
+        stdio: ["pipe", "pipe", "pipe"],
+        windowsHide: true,
+        // A group of its own, so that what the program started ends with it.
+        detached: process.platform !== "win32",
+      });
+    } catch (error) {
+      // A NUL byte in an argument, for one, throws at once.
+      fail("start", `${program} could not be started: ${(error as Error).message}`);
+      return;
+    }
+
+    const stop = (why: "timeout" | "overflow") => {
+      if (stopped) return;
+      stopped = why;
+      endGroup(child, "SIGTERM");
+      killer = setTimeout(() => {
+        endGroup(child, "SIGKILL");
+        child.stdout?.destroy();
+        child.stderr?.destroy();
+      }, GRACE_MS);
+    };
+    const gather = (into: Buffer[]) => {
+      let size = 0;
+      return (chunk: Buffer) => {
+        if (stopped) return;
+        size += chunk.length;
+        if (size > maxBytes) {
+          into.push(chunk.subarray(0, chunk.length - (size - maxBytes)));
+          stop("overflow");
+        } else into.push(chunk);
+      };
+    };
+    child.stdout?.on("data", gather(stdout));
+    child.stderr?.on("data", gather(stderr));
+    // A program may leave before it has read everything; its exit code tells more than the broken pipe.
+    child.stdin?.on("error", () => {});
+    child.stdin?.end(options.input);
+    if (timeoutMs) timer = setTimeout(() => stop("timeout"), timeoutMs);
+
+    child.on("error", (error) => fail("start", `${program} could not be started: ${error.message}`));
+    child.on("close", (code, signal) => {
+      if (stopped === "timeout") fail("timeout", `${program} took longer than ${timeoutMs} ms.`);
+      else if (stopped === "overflow") fail("overflow", `${program} printed more than ${maxBytes} bytes.`);
+      else if (code === null) fail("signal", `${program} was ended by ${signal}.`);
+      else if (!okCodes.includes(code)) {
+        fail("code", text(stderr).trim() || `${program} ended with exit code ${code}.`, code);
+      } else {
+        clearTimeout(timer);
+        const out = Buffer.concat(stdout);
+        resolve({ code, stdout: options.encoding === "buffer" ? out : out.toString("utf8"), stderr: text(stderr) });
+      }
+    });
+  });
+}
+
+function text(chunks: Buffer[]): string {
+  return Buffer.concat(chunks).toString("utf8");
+}
+
+function endGroup(child: ChildProcess, signal: NodeJS.Signals): void {
+  if (child.pid === undefined) return;
+  try {
+    if (process.platform === "win32") child.kill(signal);
+    else process.kill(-child.pid, signal);
+  } catch {
+    // It has ended by itself.
+  }
+}

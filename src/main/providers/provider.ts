@@ -1,0 +1,280 @@
+// What the app needs to know about one kind of agent program. Nothing outside `providers/` names a program or
+// assumes what its screen looks like.
+import type { AgentRecord, HireOptions } from "../../shared/agents";
+import type { ChatItem, PastSession, SubagentInfo } from "../../shared/chat";
+import type {
+  AgentEvent,
+  AskQuestion,
+  BtwOverlay,
+  PermissionCard,
+  PermissionDecision,
+  QuestionAnswer,
+  StatusReading,
+  TerminalMenu,
+} from "../../shared/events";
+import type { Capabilities, Detection, HireMode, ModeInfo, ModelEntry, SlashCommand } from "../../shared/providers";
+
+/** Runs the program with an argument list and gives its standard output; fails when the program fails. */
+export type RunProgram = (args: string[]) => Promise<string>;
+
+export interface AgentProvider {
+  id: string;
+  label: string;
+  bin: string;
+  capabilities: Capabilities;
+  detect(programPath: string, run?: RunProgram): Promise<Detection>;
+  accounts?: AccountSupport;
+  calls: CallTranslator;
+  transcript: TranscriptReader;
+  screen: ScreenReader;
+  keys: ProgramKeys;
+  models: ModelEntry[];
+  modes: ModeInfo[];
+  /** The program asks for a confirmation after a rewind target is chosen. */
+  rewindConfirms: boolean;
+  handbook: string;
+  remoteNote?: string;
+  liveModes: string[];
+  relaunchModes: string[];
+  hireModes: HireMode[];
+  autonomy: { ask: string; edit: string; plan: string; full: string };
+  commands: { list(folder: string, home: string): Promise<SlashCommand[]> };
+  events: { start(options: EventOptions): Promise<EventHandle> };
+  env(environment: Environment): Environment;
+  prepare(input: PrepareInput): Promise<LaunchFiles>;
+  args(input: LaunchInput): string[];
+}
+
+export type Environment = Record<string, string | undefined>;
+
+/** How the program is pointed at another login's config folder. */
+export interface AccountSupport {
+  ownHome(): string;
+  /** Entries of the own folder that every account folder links to. */
+  shared: string[];
+  env(folder: string): Record<string, string>;
+  signInArgs: string[];
+  status(programPath: string, environment: Environment): Promise<{ loggedIn: boolean; email: string }>;
+  /** A missing folder means the program's own. */
+  shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
+}
+
+export interface ProgramCall {
+  id: string;
+  name: string;
+  args: Record<string, unknown>;
+}
+
+export interface CanonicalCall {
+  id: string;
+  name: string;
+  input: Record<string, unknown>;
+}
+
+export interface CallTranslator {
+  translate(call: ProgramCall): CanonicalCall[];
+  /** The tool's results stay out of the chat. */
+  silentResult(name: string): boolean;
+}
+
+/** Follows one conversation; made stopped. */
+export interface TranscriptFollower {
+  start(): void;
+  stop(): void;
+  /** Settles when the first read is over. */
+  readonly ready?: Promise<void>;
+  readonly hasEarlier?: boolean;
+  readonly bytes?: number;
+  earlier?(): Promise<{ items: ChatItem[]; replace: boolean }>;
+}
+
+/** With `replace` the items are the whole list, else they follow those given before. */
+export type OnItems = (items: ChatItem[], replace: boolean) => void;
+
+export interface TranscriptReader {
+  exists?(agent: AgentRecord): boolean;
+  follow(agent: AgentRecord, onItems: OnItems): TranscriptFollower;
+  readAll(agent: AgentRecord): ChatItem[];
+  subagents(agent: AgentRecord): SubagentInfo[];
+  subagentConversation?(agent: AgentRecord, subagentId: string): ChatItem[];
+  history(folder: string, worktreeRoot: string): Promise<PastSession[]>;
+  /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
+  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
+  /** The next resume builds the program's instructions afresh. */
+  forgetInstructions(agent: AgentRecord): void;
+  /** The program reported where it writes the agent's conversation. */
+  noteFile?(agent: AgentRecord, sessionId: string, file: string): void;
+}
+
+/** What a driver works on: the screen now, the keyboard, and time. */
+export interface ScreenIo {
+  screen(): string;
+  write(keys: string): void;
+  sleep(ms: number): Promise<void>;
+}
+
+export interface MenuState {
+  /** Position of the highlighted option, from 0. */
+  highlighted: number;
+  /** Names the menu, so that a new one in its place can be told apart. */
+  key?: string;
+}
+
+export interface PlanMenu extends MenuState {
+  options: string[];
+}
+
+export interface FolderPrompt {
+  path: string;
+  highlighted: "yes" | "no";
+}
+
+/** A menu as it stands on the screen. */
+export interface ScreenMenu extends TerminalMenu {
+  highlighted: number;
+}
+
+export interface RewindList {
+  entries: { text: string; current: boolean }[];
+  highlighted: number;
+}
+
+/** Readers take the text of the agent's screen and never fail; drivers read it before and after every key. */
+export interface ScreenReader {
+  trustPrompt(screen: string): FolderPrompt | null;
+  answerTrust(io: ScreenIo, trust: boolean): Promise<boolean>;
+  addDirPrompt?(screen: string): FolderPrompt | null;
+  answerAddDir?(io: ScreenIo, yes: boolean): Promise<boolean>;
+  /** The input box is the last thing drawn and nothing is in its way: typing reaches it. */
+  inputReady(screen: string): boolean;
+  looksWorking(screen: string): boolean;
+  /** Something is open that would take or swallow what is typed. */
+  anyMenu(screen: string): boolean;
+  planMenu(screen: string): PlanMenu | null;
+  genericMenu(screen: string): ScreenMenu | null;
+  answerMenu(io: ScreenIo, detect: (screen: string) => MenuState | null, want: number): Promise<boolean>;
+  /** The program's question menu, or null. */
+  parseAsk(screen: string): object | null;
+  driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
+  readMode(screen: string, chosen?: string): string | null;
+  setMode(io: ScreenIo, mode: string): Promise<boolean>;
+  autoUnavailable(screen: string): boolean;
+  rewindList(screen: string): RewindList | null;
+  /** A sentence that says what went wrong, or null. */
+  openRewindList(io: ScreenIo): Promise<string | null>;
+  driveRewind(io: ScreenIo, target: string): Promise<boolean>;
+  btwOverlay(screen: string): BtwOverlay | null;
+  readRemote?(text: string): { link: string } | { unavailable: string } | null;
+  /** What is typed in the input box. */
+  typedText?(screen: string): string;
+  /** The last line the program drew, for a program that ended during its launch. */
+  lastLine?(screen: string): string;
+}
+
+export interface ProgramKeys {
+  paste(text: string): string;
+  submit: string;
+  submitDelayMs: number;
+  /** Takes one line of the input box; pressed until the box is empty. */
+  clearInput: string;
+  /** Empty when the program can't give queued messages back. */
+  editQueued: string;
+  unqueueStep?(screen: string, started: boolean): string | null;
+  cancel: string;
+  nextMode: string;
+  interrupt: { first: string; then: [delayMs: number, keys: string][] };
+  /** Whether an interrupt took: no further key is pressed then. `before` is the screen when the first was pressed. */
+  interrupted?(before: string, now: string): boolean;
+}
+
+export interface PermissionRules {
+  allow: string[];
+  ask: string[];
+  deny: string[];
+}
+
+export interface PrepareInput {
+  /** The agent's own launch folder. */
+  dir: string;
+  hookUrl: string;
+  /** Empty while the office has no tools to offer. */
+  mcpUrl: string;
+  agentToken: string;
+  permissionTimeoutSec: number;
+  platform: string;
+  rules: PermissionRules;
+}
+
+export interface LaunchFiles {
+  settingsFile?: string;
+  mcpFile?: string;
+  env: Record<string, string>;
+}
+
+export interface LaunchInput {
+  agent: AgentRecord;
+  files: LaunchFiles;
+  /** Forced by the app's environment; the agent's own choice goes before it. */
+  permissionMode?: string;
+  options: HireOptions;
+  houseRules: string;
+  addDirs: string[];
+  pluginDirs: string[];
+  allowTools: string[];
+}
+
+/** One request to the model, counted exactly. */
+export interface RequestRecord {
+  id: string;
+  at: number;
+  model: string;
+  input: number;
+  cacheRead?: number;
+  cacheWrite?: number;
+  output: number;
+}
+
+/** One telemetry reading of a request or a tool call. */
+export interface Reading {
+  kind: "request" | "tool";
+  at: number;
+  turn?: string;
+  tool?: string;
+  v: Record<string, number>;
+}
+
+/** What an event source tells the app, and asks of it. */
+export interface EventOptions {
+  agentForToken(token: string): string | null;
+  permissionTimeoutMs: number;
+  onEvent(event: AgentEvent): void;
+  onPermission(card: PermissionCard): void;
+  onPermissionSettled(id: string): void;
+  onStatus(reading: StatusReading, agentId: string): void;
+  /** Where the program writes the conversation, as hooks and status lines report it. */
+  onTranscript?(agentId: string, sessionId: string, file: string): void;
+  onUsage?(agentId: string, records: RequestRecord[], cursor?: number): void;
+  onReadings?(agentId: string, readings: Reading[]): void;
+  onToolInput?(agentId: string, json: string): void;
+  onToolUse?(agentId: string, tool: string, input: Record<string, unknown>): void;
+  onToolFailed?(agentId: string, tool: string, input: Record<string, unknown>, error: string): void;
+  /** A sentence that refuses the edit, or null. */
+  blockEdit?(agentId: string, file: string, folder: string): string | null;
+  onCompact?(agentId: string): void;
+  reminderFor?(
+    agentId: string,
+    prompt: string,
+    origin: { fromProgram(): Promise<boolean> },
+  ): Promise<string | null> | string | null;
+  callerIsProgram?(agentId: string, port: number): Promise<boolean>;
+}
+
+export interface EventHandle {
+  /** Where agents report to; empty for a source that serves no address. */
+  url: string;
+  decide(requestId: string, decision: PermissionDecision): void;
+  /** The program's own prompt was answered in the terminal. */
+  dismiss(agentId: string): void;
+  hasPending(agentId: string): boolean;
+  close(): void;
+}

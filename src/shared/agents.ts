@@ -1,0 +1,138 @@
+// Agents as both sides know them: their records, what they are hired with, and what they do.
+
+export const ACTIVITIES = [
+  "thinking",
+  "researching",
+  "implementing",
+  "running",
+  "delegating",
+  "compacting",
+  "idle",
+  "waiting",
+  "permission",
+  "blocked",
+  "asleep",
+] as const;
+
+export type AgentActivity = (typeof ACTIVITIES)[number];
+
+/** The activities that count as working. */
+export const WORKING: ReadonlySet<AgentActivity> = new Set(ACTIVITIES.slice(0, 6));
+
+export type Effort = "low" | "medium" | "high" | "xhigh" | "max";
+export const ALL_EFFORTS: readonly Effort[] = ["low", "medium", "high", "xhigh", "max"];
+
+/** What an agent is launched with; only what the person chose is present. */
+export interface HireOptions {
+  provider?: string;
+  model?: string;
+  effort?: string;
+  permissionMode?: string;
+  budgetUsd?: number;
+  instructions?: string;
+  chrome?: boolean;
+  remote?: boolean;
+  inPlace?: boolean;
+  account?: string;
+  role?: string;
+}
+
+export interface TokenTotals {
+  input: number;
+  output: number;
+}
+
+/** One agent as kept in agents.json. */
+export interface AgentRecord {
+  id: string;
+  name: string;
+  /** The agent program's conversation id. */
+  sessionId: string;
+  /** The project folder it was hired into. */
+  repoPath: string;
+  /** Where its program runs: its worktree, else the project folder. */
+  cwd: string;
+  branch: string | null;
+  base: string | null;
+  provider?: string;
+  account?: string;
+  configDir?: string;
+  /** The program's conversation exists, so a launch resumes it. */
+  started: boolean;
+  hiredAt?: number;
+  options?: HireOptions;
+  parent?: string;
+  task?: string;
+  builder?: true;
+  forkOf?: string;
+  cloneOf?: string;
+  group?: string;
+  activeAt?: number;
+  usageCursor?: number;
+  costSeen?: number;
+  tokensSeen?: TokenTotals;
+  workedMs?: number;
+}
+
+/** An agent as the windows list it. */
+export interface ListedAgent extends AgentRecord {
+  online: boolean;
+  activity?: AgentActivity;
+}
+
+/** What an earlier agent of the same name left behind in the repository. */
+export interface Leftover {
+  branch: string;
+  path: string;
+  hasBranch: boolean;
+  hasFolder: boolean;
+  /** The folder is one of git's worktrees of the repository. */
+  registered: boolean;
+  /** Commits on the branch that HEAD doesn't have. */
+  unmerged: number;
+  /** Changed files in the worktree, or entries of a folder that git doesn't know. */
+  dirty: number;
+}
+
+export interface LeftoverInUse extends Leftover {
+  /** The agent of the same project that still works on it. */
+  inUse?: string;
+}
+
+export type LeftoverChoice = "replace" | "reuse";
+export type RemovalMode = "keep-worktree" | "discard";
+export type Removal = { ok: true } | { ok: false; dirty: string };
+
+export interface AgentProfile {
+  hiredAt: number | null;
+  hiredEstimated: boolean;
+  workedMs: number;
+  turns: number;
+  /** The three tools it used most, most used first. */
+  tools: [name: string, count: number][];
+  files: number;
+  subagents: number;
+  commits: number | null;
+}
+
+/** A command left running under an agent's program. */
+export interface AgentProc {
+  pid: number;
+  command: string;
+  /** Seconds since it started. */
+  age: number;
+}
+
+export type HandoffKind = "review" | "continue" | "answer";
+export type HandoffReceiver = { agent: string } | { hire: string };
+
+export interface MailMessage {
+  id: string;
+  fromId: string;
+  toId: string;
+  text: string;
+  status: "queued" | "delivered" | "dropped" | "asleep" | "limit";
+  at: number;
+  broadcast?: string;
+  reason?: string;
+}

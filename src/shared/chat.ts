@@ -1,0 +1,122 @@
+// A conversation as the chat shows it.
+
+interface ItemBase {
+  /** The same every time the same line is read again. */
+  id: string;
+  /** Milliseconds since the epoch, 0 when the program saved none. */
+  at: number;
+}
+
+export interface HookFinding {
+  ref: string;
+  rule: string;
+  text: string;
+}
+
+export interface HookReport {
+  source?: string;
+  event: string;
+  title: string;
+  issues?: number;
+  findings: HookFinding[];
+}
+
+export type NoteEvent = "hook" | "compact" | "interrupted" | "command" | "monitor" | "failed";
+
+export type UserItem = ItemBase & { kind: "user"; text: string };
+export type AssistantItem = ItemBase & { kind: "assistant"; text: string };
+export type ThinkingItem = ItemBase & { kind: "thinking" };
+export type ToolItem = ItemBase & { kind: "tool"; toolUseId: string; name: string; input: Record<string, unknown> };
+export type ToolResultItem = ItemBase & {
+  kind: "tool-result";
+  toolUseId: string;
+  text: string;
+  isError: boolean;
+  images?: string[];
+};
+export type ImageItem = ItemBase & { kind: "image"; mediaType: string; src: string };
+export type CommandItem = ItemBase & { kind: "command"; name: string; args: string };
+export type ShellItem = ItemBase & { kind: "shell"; command: string };
+export type ShellOutItem = ItemBase & { kind: "shell-out"; stdout: string; stderr: string };
+export type NoteItem = ItemBase & {
+  kind: "note";
+  text: string;
+  event: NoteEvent;
+  detail?: string;
+  detailLabel?: string;
+  hook?: HookReport;
+  tone?: "bad";
+  key?: string;
+  ended?: boolean;
+};
+export type QueueItem = ItemBase & { kind: "queue"; op: "enqueue" | "dequeue" | "remove" | "popAll"; text: string };
+export type SubagentReportItem = ItemBase & { kind: "subagent-report"; agentId: string; body: string };
+
+export type ChatItem =
+  | UserItem
+  | AssistantItem
+  | ThinkingItem
+  | ToolItem
+  | ToolResultItem
+  | ImageItem
+  | CommandItem
+  | ShellItem
+  | ShellOutItem
+  | NoteItem
+  | QueueItem
+  | SubagentReportItem;
+
+/** What a window gets of one agent's conversation. */
+export interface ChatSnapshot {
+  sessionId: string;
+  items: ChatItem[];
+  /** The first read is still under way; a reset follows when it ends. */
+  loading: boolean;
+  /** Older items can be asked for. */
+  more: boolean;
+  bytes: number;
+}
+
+export interface SubagentCall {
+  at: number;
+  name: string;
+  detail: string;
+}
+
+export interface SubagentInfo {
+  agentId: string;
+  toolUseId: string;
+  type: string;
+  description: string;
+  startedAt: number;
+  updatedAt: number;
+  done: boolean;
+  calls: SubagentCall[];
+  result: string;
+  depth: number;
+  background: boolean;
+  spawns: string[];
+  stopped: boolean;
+  model?: string;
+}
+
+export interface PastSession {
+  id: string;
+  title: string;
+  updated: number;
+  bytes: number;
+}
+
+export interface ListedSession extends PastSession {
+  inUse: boolean;
+  agentId?: string;
+  agentName?: string;
+}
+
+/** One note of a project's shared memory. */
+export interface MemoryNote {
+  id: string;
+  text: string;
+  by: string;
+  at: number;
+}

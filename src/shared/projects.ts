@@ -1,0 +1,121 @@
+// Projects, accounts, identities, roles and preferences, as they cross the bridge.
+import type { HireOptions } from "./agents";
+
+export interface WorkspaceItem {
+  path: string;
+  name: string;
+  exists: boolean;
+  git: boolean;
+  /** Repositories directly inside it while it isn't one itself. */
+  repos: number;
+  agents: number;
+  saved: boolean;
+}
+
+export interface WorkspaceList {
+  active: string | null;
+  items: WorkspaceItem[];
+}
+
+export interface Account {
+  id: string;
+  name: string;
+  provider: string;
+}
+
+/** One login of an agent program; the empty id is the program's own. */
+export interface AccountRow extends Account {
+  dir: string;
+  loggedIn: boolean;
+  email: string;
+  agents: number;
+}
+
+export interface IdentityProfile {
+  id: string;
+  name: string;
+  login: string;
+  gitName: string;
+  gitEmail: string;
+}
+
+export interface Identity {
+  profiles: IdentityProfile[];
+  byProject: Record<string, string>;
+}
+
+export interface GhLogin {
+  login: string;
+  active: boolean;
+}
+
+export interface IdentityState {
+  identity: Identity;
+  logins: GhLogin[];
+}
+
+export interface Role {
+  id: string;
+  title: string;
+  blurb: string;
+  source: "built-in" | "project" | "your" | "saved";
+  nameHint?: string;
+  options: HireOptions;
+}
+
+export type NewRole = Pick<Role, "title" | "blurb" | "nameHint" | "options">;
+
+export interface Preferences {
+  notifications: "all" | "attention" | "off";
+  keepAwake: boolean;
+  wrapUp: boolean;
+  openPagesInApp: boolean;
+  agentBrowser: boolean;
+  openPreviewOnBrowse: boolean;
+  libraryEnabled: boolean;
+  officeLife: boolean;
+  updateMirror: boolean;
+  /** Minutes of quiet after which an agent is put to sleep; 0 never. */
+  sleepIdleMinutes: number;
+  todoTracking: "deferred" | "full";
+  todoListLimit: number;
+  subagents: { maxDepth: number; maxRunning: number };
+  setup: { done: boolean; defaultProvider: string };
+  providers: Record<string, { path: string }>;
+  seenVersion: string;
+  houseRules: string;
+  roleModels: Record<string, string>;
+  defaults: {
+    provider: string;
+    model: string;
+    permissionMode: string;
+    inPlace: boolean;
+    accounts: Record<string, string>;
+  };
+  accounts: Account[];
+  ownNames: Record<string, string>;
+  workflows: {
+    enabled: boolean;
+    dial: "economy" | "balanced" | "max";
+    since: number;
+    defaults: Record<string, string>;
+    off?: Record<string, string[]>;
+    offAll?: string[];
+  };
+}
+
+/** A window sends only the top-level keys that it changed. */
+export type PreferencesPatch = Partial<Preferences>;
+
+export type FileKind = "html" | "markdown" | "pdf" | "image" | "code" | "text" | "other" | "folder";
+
+/** A path that an agent wrote, resolved to what is really there. */
+export interface FileInfo {
+  path: string;
+  name: string;
+  kind: FileKind;
+  size: number;
+  /** It lies under the agent's working folder. */
+  inside: boolean;
+  rel?: string;
+}

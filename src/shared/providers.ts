@@ -1,0 +1,91 @@
+// The agent programs as the windows see them.
+
+export const PROVIDER_IDS = ["claude", "agy"] as const;
+export type ProviderId = (typeof PROVIDER_IDS)[number];
+export const DEFAULT_PROVIDER: ProviderId = "claude";
+
+export function isProviderId(value: unknown): value is ProviderId {
+  return PROVIDER_IDS.includes(value as ProviderId);
+}
+
+export interface Capabilities {
+  permissionsInWorld: boolean;
+  liveModeSwitch: boolean;
+  subagents: boolean;
+  rewind: boolean;
+  compact: boolean;
+  limits: boolean;
+  accounts: boolean;
+  liveLimits: boolean;
+  tools: boolean;
+  mail: boolean;
+  clone: boolean;
+  changeRole: boolean;
+  chrome: boolean;
+  budget: boolean;
+  sideQuestion: boolean;
+  nativeSkills: boolean;
+  remote: boolean;
+}
+
+export interface Detection {
+  state: "ready" | "needs-sign-in" | "not-installed";
+  version?: string;
+  path?: string;
+  /** A sentence for the person, when it isn't ready. */
+  hint?: string;
+  /** The command line that installs the program. */
+  install?: string;
+}
+
+export interface ModelEntry {
+  value: string;
+  label: string;
+  efforts?: string[];
+}
+
+export interface ModeInfo {
+  id: string;
+  label: string;
+  blurb: string;
+  /** 24-bit RGB. */
+  color: number;
+  /** Five rows of "#" and ".". */
+  glyph?: string[];
+}
+
+export interface HireMode {
+  value: string;
+  label: string;
+  hint: string;
+}
+
+/** One agent program, as `list-providers` answers it. */
+export interface ProviderSummary {
+  id: string;
+  label: string;
+  capabilities: Capabilities;
+  detection: Detection;
+  models: ModelEntry[];
+  modes: ModeInfo[];
+  liveModes: string[];
+  relaunchModes: string[];
+  hireModes: HireMode[];
+  autonomy: { ask: string; edit: string; plan: string; full: string };
+  handbook: string;
+  remoteNote?: string;
+}
+
+/** One entry of an agent's command palette. */
+export interface SlashCommand {
+  name: string;
+  description: string;
+  source: string;
+  /** It takes words after its name. */
+  args: boolean;
+}
+
+export interface AppInfo {
+  version: string;
+  notes?: { version: string; date?: string; body: string };
+}
