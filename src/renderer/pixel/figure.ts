@@ -52,73 +52,19 @@ export const TORSO_SIDE = [
 
 export const LEGS = {
   front: {
-    stand: [
-      "....oppppppo....",
-      "....oppooppo....",
-      "....oppooppo....",
-      "...okkkookkko...",
-      "...oooo..oooo...",
-    ],
-    walk1: [
-      "....oppppppo....",
-      "....oppooppo....",
-      "...okkkooppo....",
-      "...oooookkkko...",
-      "........ooooo...",
-    ],
-    walk2: [
-      "....oppppppo....",
-      "....oppooppo....",
-      "....oppookkko...",
-      "...okkkkooooo...",
-      "...ooooo........",
-    ],
-    sit: [
-      "...oppppppppo...",
-      "...oppPooPppo...",
-      "...okkkookkko...",
-      "...oooo..oooo...",
-      "................",
-    ],
+    stand: ["....oppppppo....", "....oppooppo....", "....oppooppo....", "...okkkookkko...", "...oooo..oooo..."],
+    walk1: ["....oppppppo....", "....oppooppo....", "...okkkooppo....", "...oooookkkko...", "........ooooo..."],
+    walk2: ["....oppppppo....", "....oppooppo....", "....oppookkko...", "...okkkkooooo...", "...ooooo........"],
+    sit: ["...oppppppppo...", "...oppPooPppo...", "...okkkookkko...", "...oooo..oooo...", "................"],
   },
   side: {
-    stand: [
-      "....opppppo.....",
-      "....opppppo.....",
-      "....opppppo.....",
-      "....okkkkkko....",
-      "....oooooooo....",
-    ],
-    walk1: [
-      "....opppppo.....",
-      "...oppopppo.....",
-      "..oppo.oppoo....",
-      "..okkko.okkko...",
-      "..oooo..ooooo...",
-    ],
-    walk2: [
-      "....opppppo.....",
-      "....opppppo.....",
-      "....opppppo.....",
-      "....okkkkkko....",
-      "....oooooooo....",
-    ],
-    sit: [
-      "....oppppppppo..",
-      "....oooooopppo..",
-      ".........oppo...",
-      ".........okkko..",
-      ".........ooooo..",
-    ],
+    stand: ["....opppppo.....", "....opppppo.....", "....opppppo.....", "....okkkkkko....", "....oooooooo...."],
+    walk1: ["....opppppo.....", "...oppopppo.....", "..oppo.oppoo....", "..okkko.okkko...", "..oooo..ooooo..."],
+    walk2: ["....opppppo.....", "....opppppo.....", "....opppppo.....", "....okkkkkko....", "....oooooooo...."],
+    sit: ["....oppppppppo..", "....oooooopppo..", ".........oppo...", ".........okkko..", ".........ooooo.."],
   },
   back: {
-    sit: [
-      "....oppppppo....",
-      "................",
-      "................",
-      "................",
-      "................",
-    ],
+    sit: ["....oppppppo....", "................", "................", "................", "................"],
   },
 };
 

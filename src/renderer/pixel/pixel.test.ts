@@ -53,7 +53,8 @@ describe("the pixel font", () => {
   });
 
   test("every glyph has five rows of one width, capitals look like small letters", () => {
-    for (const [char, rows] of GLYPHS) expect([char, rows.map((row) => row.length)]).toEqual([char, Array(5).fill("mnw".includes(char) ? 5 : 3)]);
+    for (const [char, rows] of GLYPHS)
+      expect([char, rows.map((row) => row.length)]).toEqual([char, Array(5).fill("mnw".includes(char) ? 5 : 3)]);
     expect(textPixels("Cat")).toEqual(textPixels("cat"));
   });
 });

@@ -35,11 +35,7 @@ export function stamp(base: PixelRows, layer: PixelRows, top: number): string[] 
 export function bodyPixels(key: string, view: View, pose: Pose): string[] {
   const side = view === "side";
   const legs = view === "back" && pose === "sit" ? LEGS.back.sit : LEGS[side ? "side" : "front"][pose];
-  const body = clean([
-    ...(side ? HEAD_SIDE : HEAD_FRONT),
-    ...(side ? TORSO_SIDE : TORSO_FRONT),
-    ...legs,
-  ]);
+  const body = clean([...(side ? HEAD_SIDE : HEAD_FRONT), ...(side ? TORSO_SIDE : TORSO_FRONT), ...legs]);
   return stamp(body, clean(HAIR[view][hash(key) % HAIR[view].length]!), 0);
 }
 
