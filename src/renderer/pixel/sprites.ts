@@ -1,0 +1,49 @@
+import { BOSS_OUTFIT, CAP, CROWN, CROWN_SIDE, HOOD, INTERN_OUTFIT, SENIOR_OUTFIT } from "./clothes";
+import { HAIR, HEAD_FRONT, HEAD_SIDE, LEGS, TORSO_FRONT, TORSO_SIDE } from "./figure";
+
+/** A picture: text rows of equal length, one character a pixel, each letter a colour role, "." transparent. */
+export type PixelRows = readonly string[];
+export type View = "front" | "back" | "side";
+export type Pose = "stand" | "walk1" | "walk2" | "sit";
+export type Role = "senior" | "boss" | "intern";
+
+const OUTFIT = { senior: SENIOR_OUTFIT, boss: BOSS_OUTFIT, intern: INTERN_OUTFIT };
+
+/** 32-bit FNV-1a over characters; an agent's look follows from its key alone, so it is the same everywhere. */
+export function hash(key: string): number {
+  let value = 2166136261;
+  for (const char of key) value = Math.imul(value ^ char.charCodeAt(0), 16777619);
+  return value >>> 0;
+}
+
+function clean(rows: PixelRows): string[] {
+  return rows.map((row) => row.replace(/[^ -~]/g, "o"));
+}
+
+/** Lays a layer over a picture from a given row; "." and empty rows leave the picture as it was. */
+export function stamp(base: PixelRows, layer: PixelRows, top: number): string[] {
+  return base.map((row, y) => {
+    const over = layer[y - top];
+    if (!over) return row;
+    let out = "";
+    for (let x = 0; x < row.length; x++) out += over[x] === undefined || over[x] === "." ? row[x] : over[x];
+    return out;
+  });
+}
+
+/** Head, torso, legs and the hair the key picks, before anyone's clothes. */
+export function bodyPixels(key: string, view: View, pose: Pose): string[] {
+  const side = view === "side";
+  const legs = view === "back" && pose === "sit" ? LEGS.back.sit : LEGS[side ? "side" : "front"][pose];
+  const body = clean([...(side ? HEAD_SIDE : HEAD_FRONT), ...(side ? TORSO_SIDE : TORSO_FRONT), ...legs]);
+  return stamp(body, clean(HAIR[view][hash(key) % HAIR[view].length]!), 0);
+}
+
+export function characterPixels(key: string, role: Role, view: View, pose: Pose): string[] {
+  let rows = bodyPixels(key, view, pose);
+  if (role === "intern") rows = stamp(rows, clean(CAP[view]), 0);
+  if (role === "boss") rows = stamp(rows, view === "side" ? CROWN_SIDE : CROWN, 0);
+  if (role === "senior") rows = stamp(rows, HOOD[view], 10);
+  rows = stamp(rows, clean(OUTFIT[role][view]), 12);
+  return view === "back" ? rows.map((row, y) => (y < 12 ? row.replaceAll("e", "h") : row)) : rows;
+}

@@ -1,0 +1,139 @@
+import type { AgentActivity } from "../../shared/agents";
+import type { AgentEvent, AskQuestion } from "../../shared/events";
+
+/** One subagent running inside an agent's session. */
+export interface Intern {
+  type: string;
+  activity: AgentActivity;
+  detail?: string;
+}
+
+export interface AgentTask {
+  id: string;
+  subject: string;
+  status: "pending" | "in_progress" | "completed";
+}
+
+/** What the page knows of one agent's doings, folded from its events. */
+export interface AgentState {
+  activity: AgentActivity;
+  detail?: string;
+  mode?: string;
+  interns: ReadonlyMap<string, Intern>;
+  /** File-writing tool uses of the agent and its subagents since the session last ended. */
+  files: number;
+  tasks?: AgentTask[];
+  plan?: string | null;
+  planSteps?: string[];
+  questions?: AskQuestion[];
+  sessionId?: string;
+}
+
+export type WorldState = ReadonlyMap<string, AgentState>;
+
+/** What the window hands the office for one agent on every render. */
+export interface OfficeAgent {
+  id: string;
+  name: string;
+  selected: boolean;
+  tasksDone: number;
+  taskOpen: boolean;
+  contextPct: number | null;
+  state: AgentState;
+  /** Messages to this agent that are still queued. */
+  inbox: number;
+  cloneOf?: string;
+  linesChanged: number;
+  reading: boolean;
+  readingName?: string;
+}
+
+/** Where an activity takes an agent: its own seat, a subagent's, or a place of the office. */
+export type PlaceWord = "desk" | "intern" | "lounge" | "whiteboard" | "shelf" | "gone";
+
+export const FILE_TOOLS: ReadonlySet<string> = new Set(["Write", "Edit", "NotebookEdit"]);
+
+export function emptyWorld(): WorldState {
+  return new Map();
+}
+
+function foldTask(tasks: AgentTask[], event: Extract<AgentEvent, { type: "task" }>): AgentTask[] {
+  const { id, subject, status } = event;
+  if (status === "deleted") return tasks.filter((task) => task.id !== id);
+  if (!tasks.some((task) => task.id === id))
+    return [...tasks, { id, subject: subject || `task ${id}`, status: status || "pending" }];
+  return tasks.map((task) =>
+    task.id === id ? { id, subject: subject || task.subject, status: status || task.status } : task,
+  );
+}
+
+function foldActivity(
+  state: AgentState,
+  interns: Map<string, Intern>,
+  event: Extract<AgentEvent, { type: "activity" }>,
+): AgentState {
+  const { activity, detail, tool, subagentId, mode } = event;
+  const writes = activity === "implementing" && tool !== undefined && FILE_TOOLS.has(tool);
+  const next = { ...state, files: state.files + (writes ? 1 : 0) };
+  if (subagentId) {
+    interns.set(subagentId, { type: interns.get(subagentId)?.type ?? "agent", activity, detail });
+    return next;
+  }
+  return { ...next, activity, detail, mode: mode || state.mode };
+}
+
+/** The world after one event; only the event's agent has a new entry. */
+export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
+  const old: AgentState = world.get(event.agentId) ?? { activity: "idle", interns: new Map(), files: 0 };
+  const interns = new Map(old.interns);
+  let state: AgentState = { ...old, interns, sessionId: event.sessionId };
+  if (old.sessionId && old.sessionId !== event.sessionId)
+    state = { ...state, tasks: [], plan: null, questions: [], planSteps: [] };
+
+  switch (event.type) {
+    case "question":
+      state.questions = event.questions;
+      break;
+    case "mode":
+      state.mode = event.mode;
+      break;
+    case "plan":
+      state.plan = event.plan;
+      state.planSteps = event.steps;
+      break;
+    case "task":
+      state.tasks = foldTask(state.tasks ?? [], event);
+      break;
+    case "activity":
+      state = foldActivity(state, interns, event);
+      break;
+    case "subagent-start":
+      interns.set(event.subagentId, { type: event.subagentType, activity: "thinking" });
+      break;
+    case "subagent-stop":
+      interns.delete(event.subagentId);
+      break;
+    case "session-end":
+      state = { ...state, activity: "asleep", detail: undefined, interns: new Map(), files: 0 };
+      break;
+    case "session-start":
+      break;
+  }
+  return new Map(world).set(event.agentId, state);
+}
+
+export function placeFor(activity: AgentActivity, intern: boolean, mode?: string, reading = false): PlaceWord {
+  if (intern) return "intern";
+  if (activity === "asleep") return "gone";
+  if (activity === "idle" || activity === "waiting" || activity === "blocked") return "lounge";
+  if (reading) return "shelf";
+  return mode === "plan" ? "whiteboard" : "desk";
+}
+
+export function roleOf(state: AgentState): "boss" | "senior" {
+  return state.interns.size ? "boss" : "senior";
+}
+
+export function readingCaption(item: string): string {
+  return `read ${item}`.slice(0, 20);
+}
