@@ -1,8 +1,10 @@
+import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 
-// The page. What belongs to the main process is built by scripts/.
+// The page. scripts/build.mjs says where it goes, and builds the main process.
 export default defineConfig({
   root: "src/renderer",
-  base: "./",
-  build: { outDir: "../../dist/page", emptyOutDir: true, chunkSizeWarningLimit: 4000 },
+  plugins: [react()],
+  // A data address would be refused by the page's own content rules for some kinds of files.
+  build: { target: "chrome120", assetsInlineLimit: 0, chunkSizeWarningLimit: 8_000, emptyOutDir: true },
 });
