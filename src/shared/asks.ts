@@ -15,8 +15,8 @@ export interface Point {
 
 export interface FolderView {
   path: string;
-  /** The folders from the top down to `path`, itself included. */
-  trail: FolderLink[];
+  /** The folder it lies in; absent at the top. */
+  above?: string;
   folders: (FolderLink & { git: boolean })[];
   /** Where the person may want to begin: the home folder first, then the projects worked in lately. */
   places: FolderLink[];

@@ -32,7 +32,7 @@ test("walks the folders and gives the chosen one", async () => {
     ["app10", false],
     ["linked", false],
   ]);
-  expect(views[1]?.trail.at(-1)).toEqual({ name: "work", path: join(home, "work") });
+  expect(views[1]?.above).toBe(home);
 });
 
 test("says what is wrong with a path and stays where it was", async () => {

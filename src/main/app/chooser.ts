@@ -18,15 +18,14 @@ export function createFolderChooser({ home, recent }: FolderChooserDeps) {
 
   async function look(path: string): Promise<FolderView> {
     const [folders, known] = await Promise.all([foldersIn(path), Promise.all(recent().slice(0, 8).map(isFolder))]);
-    const trail = [link(path)];
-    for (let above = dirname(path); above !== trail[0]?.path; above = dirname(above)) trail.unshift(link(above));
+    const above = dirname(path);
     const places = [
       { name: "Home", path: home },
       ...recent()
         .filter((_, i) => known[i])
         .map(link),
     ];
-    return { path, trail, folders, places };
+    return { path, above: above === path ? undefined : above, folders, places };
   }
 
   return async function chooseFolder(page: AskablePage): Promise<string | null> {
