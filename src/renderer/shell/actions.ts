@@ -24,7 +24,10 @@ export function select(id: string): void {
   setSelected(id);
   showView(talk);
   // The chat shows what an agent waits for; a terminal doesn't.
-  if (talk !== "chat" && needsOf(id).length) return open({ dialogFor: id });
+  if (talk !== "chat" && needsOf(id).length) {
+    open({ dialogFor: id });
+    return;
+  }
   useLayout.setState({ drawer: true });
   takeFocus();
 }

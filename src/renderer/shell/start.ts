@@ -9,7 +9,7 @@ import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam
 import { watchAttention } from "./state/attention";
 import { closeAll, useDialogs } from "./state/dialogs";
 import { dropCard, dropHeld, hold, holdCard, needsOf, useHeld } from "./state/held";
-import { setFileTab, showPanel, showView } from "./state/layout";
+import { recallLayout, setFileTab, showPanel, showView } from "./state/layout";
 import { holdMail, stopMail } from "./state/mail";
 import {
   folderNow,
@@ -123,6 +123,7 @@ export function startWindow(): () => void {
   const gone = () => stopped;
   const load = (loading: Promise<unknown>) => void loading.catch(() => {});
 
+  recallLayout();
   load(loadWorkspaces(gone));
   load(loadAgents(gone));
   const stops = [

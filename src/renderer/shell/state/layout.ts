@@ -42,8 +42,7 @@ const MIN_DRAWER = 110;
 
 const width = (key: string) => Number(recall(key)) || undefined;
 
-/** What the last window left. */
-export function remembered(): Layout {
+function remembered(): Layout {
   const talk: Talk = recall("qm.talk") === "terminal" ? "terminal" : "chat";
   const height = Number.parseFloat(recall("qm.termH") ?? "");
   return {
@@ -68,6 +67,11 @@ export function remembered(): Layout {
 }
 
 export const useLayout = create<Layout>(remembered);
+
+/** Begins with what the last window left. */
+export function recallLayout(): void {
+  useLayout.setState(remembered(), true);
+}
 
 const set = (change: Partial<Layout>) => useLayout.setState(change);
 const px = (value: number | undefined) => (value === undefined ? "" : String(Math.round(value)));

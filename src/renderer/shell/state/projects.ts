@@ -19,6 +19,11 @@ export const useProjects = create<Surroundings>(unknown);
 export const useFolder = () => useProjects((store) => store.workspaces?.active ?? null);
 export const folderNow = () => useProjects.getState().workspaces?.active ?? null;
 
+/** The last name of a path. */
+export function folderName(path: string | null): string {
+  return path?.split(/[\\/]/).filter(Boolean).at(-1) ?? path ?? "";
+}
+
 export function setWorkspaces(workspaces: WorkspaceList): void {
   useProjects.setState({ workspaces });
 }
