@@ -22,6 +22,7 @@ test("starts once, remembers its window and leaves nothing behind", async () => 
 
   expect(await exitOf(launch(home))).toBe(0);
   expect(app.process.exitCode).toBeNull();
+  expect(processesOf(home).length).toBeGreaterThan(0);
 
   expect(await app.quit()).toBe(0);
   await until(() => processesOf(home).length === 0);
