@@ -1,17 +1,22 @@
 // The office alone on a page, with made-up agents: for pictures, tests and measures.
-import { ACTIVITIES, type AgentActivity } from "../../src/shared/agents";
+
 import { OfficeWorld } from "../../src/renderer/world/OfficeWorld";
 import type { AgentState, Intern, OfficeAgent } from "../../src/renderer/world/state";
+import { ACTIVITIES, type AgentActivity } from "../../src/shared/agents";
 
-const NAMES =
-  "ann bob cleo dev eli fay gus hana ivo june kit leo mia ned ola pia quin rosa sam tess".split(" ");
+const NAMES = "ann bob cleo dev eli fay gus hana ivo june kit leo mia ned ola pia quin rosa sam tess".split(" ");
 const DETAILS: Partial<Record<AgentActivity, string>> = {
   running: "npm test -- cart",
   implementing: "total.ts",
   researching: "round(",
 };
 
-export function agent(id: string, activity: AgentActivity, more: Partial<OfficeAgent> = {}, state: Partial<AgentState> = {}): OfficeAgent {
+export function agent(
+  id: string,
+  activity: AgentActivity,
+  more: Partial<OfficeAgent> = {},
+  state: Partial<AgentState> = {},
+): OfficeAgent {
   return {
     id,
     name: id,
@@ -50,7 +55,14 @@ function crowd(count: number, activity?: AgentActivity): OfficeAgent[] {
       {
         files: (i * 5) % 31,
         mode: ["default", "plan", "acceptEdits", "auto", "dontAsk", "bypassPermissions"][activity ? 0 : i % 6],
-        tasks: i % 2 ? [] : ["pending", "in_progress", "completed"].map((status, n) => ({ id: `${n}`, subject: "", status: status as "pending" })),
+        tasks:
+          i % 2
+            ? []
+            : ["pending", "in_progress", "completed"].map((status, n) => ({
+                id: `${n}`,
+                subject: "",
+                status: status as "pending",
+              })),
         interns: !activity && word === "delegating" ? interns(4) : new Map(),
       },
     );

@@ -124,14 +124,15 @@ export class OfficeWorld {
   /** Back to front. What never changes is grouped, so that the renderer leaves it alone. */
   private buildLayers(): void {
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
-    scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)), this.signs.view);
+    scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     road.addChild(this.street.view, still(groundsArea(OFFICE.map), drawLampPosts), this.visitors.view);
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),
+      this.signs.view,
       this.ambience.outside,
-      still(INSIDE, (g) => {
+      still({ ...INSIDE, h: INSIDE.h + 16 }, (g) => {
         drawFloors(g, OFFICE.map);
         drawShadows(g, OFFICE.furniture);
       }),
@@ -144,9 +145,8 @@ export class OfficeWorld {
   sync(agents: readonly OfficeAgent[]): void {
     this.street.setBusy(agents.filter(({ state }) => WORKING.has(state.activity)).length);
     this.ambient.busy(
-      agents.filter(({ state }) =>
-        [state, ...state.interns.values()].some(({ activity }) => activity === "running"),
-      ).length,
+      agents.filter(({ state }) => [state, ...state.interns.values()].some(({ activity }) => activity === "running"))
+        .length,
     );
     this.crew.sync(agents);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
@@ -287,7 +287,10 @@ export class OfficeWorld {
   }
 
   private publishVisits(): void {
-    this.publish("shouts", this.shouts.active().map(({ text }) => text));
+    this.publish(
+      "shouts",
+      this.shouts.active().map(({ text }) => text),
+    );
     const { visits } = this.fleet;
     const rider = (key: string) => {
       const figure = this.crew.figures.get(key);

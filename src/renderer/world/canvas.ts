@@ -30,11 +30,16 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
   Object.assign(element.style, { position: "absolute", inset: "0", width: "100%", height: "100%", display: "block" });
   host.append(element);
 
-  // Only the box in device pixels tells the canvas's true size: the page's are fractions of them.
+  // Only the box in device pixels tells the canvas's true size: the page's own are fractions of them. A page that
+  // merely plays another display's density reports a box that doesn't fit it.
   const watch = new ResizeObserver(([entry]) => {
-    const size = entry?.devicePixelContentBoxSize?.[0];
-    if (!size?.inlineSize || !size.blockSize) return;
-    renderer.resize(size.inlineSize, size.blockSize);
+    const page = element.getBoundingClientRect();
+    const box = entry?.devicePixelContentBoxSize?.[0];
+    const whole = (known: number | undefined, length: number) =>
+      known && Math.abs(known - length * devicePixelRatio) < 2 ? known : Math.round(length * devicePixelRatio);
+    const [w, h] = [whole(box?.inlineSize, page.width), whole(box?.blockSize, page.height)];
+    if (!w || !h) return;
+    renderer.resize(w, h);
     resized();
   });
   watch.observe(element, { box: "device-pixel-content-box" });

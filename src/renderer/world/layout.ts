@@ -54,10 +54,7 @@ const decor = (kind: string, x: number, w: number, variant?: number): Decor => (
 const FURNITURE: readonly Piece[] = [
   ...DESK_ROWS.flatMap((y) => DESK_XS.flatMap((x) => [piece("desk", x, y, 2), piece("chair-desk", x, y + 1, 2)])),
   piece("meeting", TABLE.x, TABLE.y, 6, 2),
-  ...INTERN_XS.flatMap((x) => [
-    piece("chair-top", x, TABLE.y - 1, 2),
-    piece("chair-bottom", x, TABLE.y + 2, 2),
-  ]),
+  ...INTERN_XS.flatMap((x) => [piece("chair-top", x, TABLE.y - 1, 2), piece("chair-bottom", x, TABLE.y + 2, 2)]),
   piece("plant", 1, 2),
   piece("plant", 1, 14),
   piece("cooler", 17, 2),
@@ -128,10 +125,7 @@ export function parseMap(rows: readonly string[]): TileMap {
 
 function buildOffice() {
   const desks = DESK_ROWS.flatMap((y) => DESK_XS.map((x) => seat(x, y + 1, "up", 8)));
-  const interns = INTERN_XS.flatMap((x) => [
-    seat(x, TABLE.y - 1, "down", 8),
-    seat(x, TABLE.y + 2, "up", 8),
-  ]);
+  const interns = INTERN_XS.flatMap((x) => [seat(x, TABLE.y - 1, "down", 8), seat(x, TABLE.y + 2, "up", 8)]);
   const sofas = [
     ...SOFA_XS.flatMap((x) => [seat(x, 8, "down"), seat(x, 11, "up")]),
     ...BEANBAG_XS.map((x) => seat(x, 4, "up")),

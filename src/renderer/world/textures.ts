@@ -1,4 +1,4 @@
-import { Container, Sprite, Texture } from "pixi.js";
+import { type Container, Sprite, Texture } from "pixi.js";
 import type { AgentActivity } from "../../shared/agents";
 import { paintColors } from "../pixel/canvas";
 import { textPixels } from "../pixel/font";

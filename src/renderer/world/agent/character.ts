@@ -12,7 +12,7 @@ import { LivePaint } from "../surface";
 import { characterTexture, Picture, pixelTexture, textTexture } from "../textures";
 import { type Caption, EFFECT_BEAT, type Effect, hologram, readingPill, thought, writing } from "./effects";
 import { asking, type Doing, drawDoing, typing } from "./hands";
-import { Tag, TAG_H } from "./tag";
+import { TAG_H, Tag } from "./tag";
 import { type Point, Walk } from "./walk";
 
 const STAND_Y = -8;
@@ -217,8 +217,7 @@ export class Character {
         for (const row of [13, 16]) g.rect(1 - wide, row, 14 + 2 * wide, 1, SELECTED);
         for (const x of [-wide, 15 + wide]) g.rect(x, 14, 1, 2, SELECTED);
       }
-      if (marked)
-        for (let dot = 1; dot <= 6; dot++) if ((dot + march) % 3) g.rect(dot * 2, 17, 1, 1, mode.color);
+      if (marked) for (let dot = 1; dot <= 6; dot++) if ((dot + march) % 3) g.rect(dot * 2, 17, 1, 1, mode.color);
       if (this.seated) return;
       g.rect(2, 14, 12, 3, 0x000000, 0.4);
       g.rect(4, 13, 8, 1, 0x000000, 0.25);

@@ -67,7 +67,14 @@ export function thought(g: Paint, top: number, t: number, atDesk: boolean): void
   });
   nodes.forEach(({ x, y }, i) => {
     for (let dot = 1; dot <= 5; dot++)
-      g.rect(cx + Math.round(((x - cx) * dot) / 6), cy + Math.round(((y - cy) * dot) / 6), 1, 1, VIOLET, i === lit ? 0.9 : 0.25);
+      g.rect(
+        cx + Math.round(((x - cx) * dot) / 6),
+        cy + Math.round(((y - cy) * dot) / 6),
+        1,
+        1,
+        VIOLET,
+        i === lit ? 0.9 : 0.25,
+      );
   });
   nodes.forEach(({ x, y }, i) => {
     g.rect(x - 1, y - 1, 3, 3, INK);
@@ -96,7 +103,9 @@ export function writing(g: Paint, top: number, t: number, detail: string | undef
     g.rect(x + 1, y + 2 + i * 2, long, 1, i ? 0x9a94a4 : 0x4a80d0);
     if (part < 1) g.rect(x + 1 + long, y + 1 + i * 2, 1, 3, 0xe03c3c);
   });
-  return { text: words(detail, "writing", 10), color: 0xf6e27a, x: x - 1, y: y - 8 };
+  const text = words(detail, "writing", 10);
+  g.rect(x - 2, y - 9, textWidth(text) + 2, 7, 0x0c0a12, 0.82);
+  return { text, color: 0xf6e27a, x: x - 1, y: y - 8 };
 }
 
 /** Reading at the shelf: a pill with a little book and the item's name. */

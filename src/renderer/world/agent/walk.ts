@@ -1,4 +1,4 @@
-import { sameTile, type Spot, TILE, type Tile, type TileMap } from "../layout";
+import { type Spot, sameTile, TILE, type Tile, type TileMap } from "../layout";
 import { findPath } from "../path";
 
 export interface Point {

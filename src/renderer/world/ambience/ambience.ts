@@ -1,5 +1,6 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import { INK } from "../../pixel/palette";
+import { frontLights } from "../furniture/front";
 import { OFFICE, TILE } from "../layout";
 import { drawLampGlows, groundsArea } from "../outside/grounds";
 import { ellipse, type Paint } from "../paint";
@@ -8,6 +9,7 @@ import { lightStrength, outsideLight, type Phase, phaseOf, tintFor } from "./lig
 
 const FAR = 2400;
 const WARM = 0xf6d27a;
+const RINGS = 8;
 const PANE = { w: 12, h: 20 };
 
 const SKY: Record<Phase, [number, number]> = {
@@ -43,7 +45,8 @@ function drawPane(g: Paint, x: number, y: number, phase: Phase): void {
 /** The pools of light that lie over the desks, the table, the lounge and the kitchen. */
 function drawPools(g: Paint, strength: number): void {
   const pool = (x: number, y: number, rx: number, ry: number) => {
-    for (let k = 4; k > 0; k--) ellipse(g, x, y, (rx * k) / 4, (ry * k) / 4, WARM, 0.08 * strength);
+    for (let k = RINGS; k > 0; k--)
+      ellipse(g, x, y, (rx * k) / RINGS, (ry * k) / RINGS, WARM, (0.32 / RINGS) * strength);
   };
   for (const { kind, x, y, w, h } of OFFICE.furniture) {
     if (kind === "desk") pool(x * TILE + 16, y * TILE + 8, 40, 26);
@@ -51,6 +54,22 @@ function drawPools(g: Paint, strength: number): void {
   }
   pool(376, 144, 70, 50);
   pool(384, 232, 60, 28);
+  // What shines by itself: the desk lamps' shades, the windows and lamps of the front.
+  for (const { kind, x, y } of OFFICE.furniture)
+    if (kind === "desk") ellipse(g, x * TILE + 28, y * TILE - 3, 6, 5, 0xffe9a0, 0.3 * strength);
+  for (const { x, y, w, h } of frontLights(OFFICE.map)) g.rect(x, y, w, h, 0xffb840, 0.75 * strength);
+}
+
+/** By day the sun falls through the windows onto the floor. */
+function drawSunbeams(g: Paint): void {
+  for (const { kind, x } of OFFICE.decor)
+    if (kind === "window")
+      for (let row = 0; row < 34; row++) {
+        const left = x * TILE + 4 - Math.floor(row / 2);
+        const alpha = 0.13 * (1 - row / 44);
+        g.rect(left, 2 * TILE + row, 5, 1, 0xffe8b0, alpha);
+        g.rect(left + 6, 2 * TILE + row, 5, 1, 0xffe8b0, alpha);
+      }
 }
 
 /** A sheet of one colour whose strength drifts toward what the hour asks. */
@@ -84,7 +103,7 @@ export class Ambience {
   private readonly add: Sheet;
   private readonly dim: Sheet;
   private readonly glow: Sprite;
-  private strength = 0;
+  private lit = "";
 
   constructor() {
     const grounds = groundsArea(OFFICE.map);
@@ -108,15 +127,18 @@ export class Ambience {
     this.windows.redraw(phase, (g) => {
       for (const { kind, x } of OFFICE.decor) if (kind === "window") drawPane(g, x * TILE + 2, 5, phase);
     });
-    this.light(live ? lightStrength(hour) : 0);
+    this.light(live ? lightStrength(hour) : 0, phase === "day");
   }
 
-  private light(strength: number): void {
-    if (strength === this.strength) return;
-    this.strength = strength;
+  private light(strength: number, sun: boolean): void {
+    const key = `${strength}/${sun}`;
+    if (key === this.lit) return;
+    this.lit = key;
     for (const old of this.lights.removeChildren()) old.destroy({ texture: true, textureSource: true });
-    if (!strength) return;
-    const pools = still({ x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE }, (g) => drawPools(g, strength));
+    const pools = still({ x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE }, (g) => {
+      if (strength) drawPools(g, strength);
+      if (sun) drawSunbeams(g);
+    });
     pools.blendMode = "add";
     this.lights.addChild(pools);
   }

@@ -66,7 +66,9 @@ export class VisitorsView {
 
   update(dtMs: number): void {
     const busy = () =>
-      Boolean(this.fleet.visits.size || this.marks.length || this.puffs.length || this.pictures.size || this.shouts.size);
+      Boolean(
+        this.fleet.visits.size || this.marks.length || this.puffs.length || this.pictures.size || this.shouts.size,
+      );
     if (!busy() && !this.drew) return;
     this.clock += dtMs;
     for (const visit of this.fleet.visits.values()) {

@@ -21,11 +21,15 @@ function drawBook(g: Paint, color: number): void {
 }
 
 function drawStool(g: Paint): void {
-  for (const x of [4, 10]) g.rect(x, 12, 2, 4, 0x8a9099);
-  g.rect(1, 7, 14, 6, INK, 0.6);
-  g.rect(2, 7, 12, 6, 0x5f9e5f);
-  g.rect(3, 8, 10, 1, 0x7fbe7a);
-  g.rect(3, 11, 10, 1, 0x4a7e4a);
+  g.rect(2, 19, 12, 1, 0x000000, 0.3);
+  for (const x of [3, 11]) {
+    g.rect(x - 1, 14, 4, 6, INK);
+    g.rect(x, 14, 2, 5, 0x8a9099);
+  }
+  g.rect(1, 11, 14, 5, INK);
+  g.rect(2, 12, 12, 3, 0x5f9e5f);
+  g.rect(2, 12, 12, 1, 0x7fbe7a);
+  g.rect(2, 14, 12, 1, 0x4a7e4a);
 }
 
 /** Sheets of paper, one a written file, on a desk whose tile's corner is at (x, y). */
@@ -104,9 +108,10 @@ export class DeskItems {
     const { figures, seats } = this.crew;
     const gathered = [...seats.retinue.keys()].flatMap((key) => figures.get(key) ?? []).filter((one) => !one.leaving);
     this.keep(this.stools, gathered, ({ home }) => {
-      const stool = still({ x: 0, y: 0, w: 16, h: 16 }, drawStool);
+      const stool = still({ x: 0, y: 0, w: 16, h: 20 }, drawStool);
       stool.position.set(home.x * TILE + home.ox, home.y * TILE);
-      stool.zIndex = home.y * TILE + 18;
+      // Behind its sitter, who would otherwise seem to carry it.
+      stool.zIndex = home.y * TILE + 7.5;
       return stool;
     });
   }

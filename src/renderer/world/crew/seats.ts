@@ -1,4 +1,4 @@
-import { OFFICE, RETINUE_SIZE, retinueSpot, sameTile, type Spot, type Tile } from "../layout";
+import { OFFICE, RETINUE_SIZE, retinueSpot, type Spot, sameTile, type Tile } from "../layout";
 
 export type Purpose = "desk" | "intern" | "lounge" | "whiteboard" | "shelf";
 
@@ -22,7 +22,10 @@ export function isDesk(spot: Tile): boolean {
 
 function nearest(spots: readonly Spot[], { x, y }: Tile): Spot | undefined {
   const distance = (spot: Spot) => Math.abs(spot.x - x) + Math.abs(spot.y - y);
-  return spots.reduce<Spot | undefined>((best, spot) => (best && distance(best) <= distance(spot) ? best : spot), undefined);
+  return spots.reduce<Spot | undefined>(
+    (best, spot) => (best && distance(best) <= distance(spot) ? best : spot),
+    undefined,
+  );
 }
 
 /** Who sits where: one spot a figure and purpose, no tile twice while there are free ones. */

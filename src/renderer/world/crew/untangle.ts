@@ -4,7 +4,9 @@ import { type Box, spread } from "./spread";
 /** Moves name tags down and bubbles up until none covers another. */
 export function untangle(figures: Iterable<Character>): void {
   const here = [...figures].filter(({ waiting }) => !waiting);
-  const tags: Box[] = here.filter((figure) => figure.tagShownNow).map((figure) => ({ id: figure.key, ...figure.tagBox }));
+  const tags: Box[] = here
+    .filter((figure) => figure.tagShownNow)
+    .map((figure) => ({ id: figure.key, ...figure.tagBox }));
   const down = spread(tags, 1);
   const placed = tags.map((tag) => ({ ...tag, id: `tag:${tag.id}`, y: tag.y + down.get(tag.id)! }));
   const bubbles = here.flatMap((figure) => {

@@ -1,5 +1,5 @@
 import { INK } from "../../pixel/palette";
-import { type Tile, TILE } from "../layout";
+import { TILE, type Tile } from "../layout";
 import type { Paint } from "../paint";
 import { LivePaint } from "../surface";
 
@@ -61,7 +61,17 @@ export function drawTv(g: Paint, x: number, y: number, w: number, h: number, t: 
   g.rect(x, y, w, 1, 0xffffff, 0.08);
 }
 
-const FACE = ["..#####..", ".#.....#.", "#.......#", "#.......#", "#.......#", "#.......#", "#.......#", ".#.....#.", "..#####.."];
+const FACE = [
+  "..#####..",
+  ".#.....#.",
+  "#.......#",
+  "#.......#",
+  "#.......#",
+  "#.......#",
+  "#.......#",
+  ".#.....#.",
+  "..#####..",
+];
 
 /** The computer's own time, whatever hour the office's light plays. */
 export function drawClock(g: Paint, cx: number, cy: number, now: Date): void {

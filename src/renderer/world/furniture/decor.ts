@@ -27,18 +27,18 @@ const shelf: Draw = (g, x, w, rand) => {
 };
 
 const kanban: Draw = (g, x, w) => {
-  g.rect(x, 0, w, 23, P.ink);
-  g.rect(x + 1, 1, w - 2, 21, 0x8f96a8);
-  g.rect(x + 2, 2, w - 4, 19, 0xeef0f2);
+  g.rect(x, 0, w, 28, P.ink);
+  g.rect(x + 1, 1, w - 2, 26, 0x8f96a8);
+  g.rect(x + 2, 2, w - 4, 24, 0xeef0f2);
   g.rect(x + 2, 2, w - 4, 1, 0xffffff);
   const column = Math.floor((w - 8) / 3);
   for (const [i, color] of [0xd85a50, 0xe8a838, 0x58a868].entries()) {
     g.rect(x + 5 + i * column, 5, column - 3, 3, color);
     g.rect(x + 5 + i * column, 5, column - 3, 1, 0xffffff, 0.3);
-    if (i) g.rect(x + 3 + i * column, 4, 1, 16, 0xc8ccd4);
+    if (i) g.rect(x + 3 + i * column, 4, 1, 21, 0xc8ccd4);
   }
-  g.rect(x + w - 22, 22, 18, 2, P.metalDark);
-  for (const [i, color] of [0xd85a50, 0x3f6fc0, 0x58a868].entries()) g.rect(x + w - 20 + i * 5, 21, 4, 1, color);
+  g.rect(x + w - 22, 28, 18, 2, P.metalDark);
+  for (const [i, color] of [0xd85a50, 0x3f6fc0, 0x58a868].entries()) g.rect(x + w - 20 + i * 5, 27, 4, 1, color);
 };
 
 const vine: Draw = (g, x, _w, rand) => {

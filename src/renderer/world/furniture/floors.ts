@@ -1,5 +1,6 @@
-import { type TileMap, TILE } from "../layout";
-import { box, type Paint, rng } from "../paint";
+import { TILE, type TileMap } from "../layout";
+import { type Paint, rng } from "../paint";
+import { doormat, front } from "./front";
 import { P } from "./tones";
 
 const BOARD = 40;
@@ -43,6 +44,16 @@ function carpet(g: Paint, x: number, y: number, rand: () => number): void {
     const [dx, dy] = [Math.floor(rand() * TILE), Math.floor(rand() * TILE)];
     g.rect(x * TILE + dx, y * TILE + dy, 1, 1, rand() < 0.5 ? P.carpetDot : P.carpetLit);
   }
+  // Small diamonds, woven in.
+  if ((x + y) % 2) return;
+  const [mx, my] = [x * TILE + 7, y * TILE + 7];
+  for (const [dx, dy] of [
+    [0, -2],
+    [-2, 0],
+    [2, 0],
+    [0, 2],
+  ] as const)
+    g.rect(mx + dx, my + dy, 2, 2, P.carpetLit, 0.7);
 }
 
 function checks(g: Paint, x: number, y: number): void {
@@ -85,41 +96,6 @@ function solid(g: Paint, map: TileMap, x: number, y: number): void {
   if (open(-1, 0)) g.rect(px, py, 2, TILE, P.ink);
   if (open(0, -1)) g.rect(px, py, TILE, 2, P.ink);
   if (open(0, 1)) g.rect(px, py + TILE - 2, TILE, 2, P.ink);
-}
-
-/** The front of the house, as seen from the street: bricks, lit windows and lamps beside the door. */
-function front(g: Paint, map: TileMap): void {
-  const top = (map.h - 1) * TILE;
-  const width = map.w * TILE;
-  const door = map.spots("E")[0]!.x * TILE;
-  const bricks = (from: number, to: number) => {
-    g.rect(from, top + 4, to - from, 12, P.brick);
-    for (let row = 0; row < 3; row++)
-      for (let x = from - (row % 2) * 4; x < to; x += 8) {
-        const left = Math.max(from, x);
-        const right = Math.min(to, x + 7);
-        if (right > left) g.rect(left, top + 5 + row * 4, right - left, 1, P.brickLit, 0.55);
-        if (x + 7 < to && x + 7 >= from) g.rect(x + 7, top + 5 + row * 4, 1, 3, P.brickDark);
-      }
-    for (let row = 0; row < 3; row++) g.rect(from, top + 8 + row * 4, to - from, 1, P.brickDark);
-    g.rect(from, top + 2, to - from, 2, P.ink);
-  };
-  bricks(0, door);
-  bricks(door + 2 * TILE, width);
-  g.rect(0, top + 15, door, 1, P.ink);
-  g.rect(door + 2 * TILE, top + 15, width - door - 2 * TILE, 1, P.ink);
-  for (let x = 24; x < width - 20; x += 48) {
-    if (x > door - 30 && x < door + 40) continue;
-    box(g, x, top + 5, 18, 9, 0xf0b860);
-    g.rect(x + 1, top + 6, 16, 2, 0xffdf90);
-    g.rect(x + 8, top + 6, 2, 7, P.ink);
-    g.rect(x - 1, top + 14, 20, 1, 0xa88890);
-  }
-  for (const x of [door - 6, door + 2 * TILE + 2]) {
-    box(g, x, top + 5, 4, 6, 0xffe28a);
-    g.rect(x + 1, top + 4, 2, 1, P.ink);
-  }
-  for (const x of [door - 2, door + 2 * TILE]) g.rect(x, top, 2, TILE, P.ink);
 }
 
 interface Rug {
@@ -180,11 +156,4 @@ export function drawFloors(g: Paint, map: TileMap): void {
   for (const each of RUGS) rug(g, each);
   front(g, map);
   doormat(g, map);
-}
-
-function doormat(g: Paint, map: TileMap): void {
-  const { x, y } = map.spots("E")[0]!;
-  g.rect(x * TILE + 3, y * TILE + 2, 26, 11, 0x4a3a3a);
-  g.rect(x * TILE + 5, y * TILE + 4, 22, 7, 0x7a5a44);
-  for (let i = 0; i < 22; i += 2) g.rect(x * TILE + 5 + i, y * TILE + 4 + (i % 4) / 2, 1, 6, 0x8f6c50);
 }

@@ -1,5 +1,5 @@
 import type { Container } from "pixi.js";
-import { type Decor, type Piece, type Tile, TILE } from "../layout";
+import { type Decor, type Piece, TILE, type Tile } from "../layout";
 import { type Paint, rng } from "../paint";
 import { still } from "../surface";
 import { Ambient } from "./ambient";
@@ -46,9 +46,7 @@ export function seatKey({ x, y }: Tile): string {
 function screensOf({ kind, x, y, h }: Piece): [string, Screen][] {
   const bottom = (y + h) * TILE;
   if (kind === "desk")
-    return [
-      [seatKey({ x, y: y + 1 }), new Screen({ x: x * TILE + 11, y: y * TILE - 5, w: 10, h: 7 }, bottom + 1)],
-    ];
+    return [[seatKey({ x, y: y + 1 }), new Screen({ x: x * TILE + 11, y: y * TILE - 5, w: 10, h: 7 }, bottom + 1)]];
   if (kind !== "meeting") return [];
   return work.LAPTOP_XS.map((dx, i) => [
     seatKey({ x: x + 2 * i, y: y + h }),
@@ -95,7 +93,10 @@ export function drawFurniture(
   return { screens, ambient };
 }
 
+/** What lies under everyone's feet: shadows, and the seats of the desk chairs, on which people sit. */
 export function drawShadows(g: Paint, furniture: readonly Piece[]): void {
-  for (const { kind, x, y, w, h } of furniture)
+  for (const { kind, x, y, w, h } of furniture) {
+    if (kind === "chair-desk" || kind === "chair-bottom") work.drawChairSeat(g, x * TILE, y * TILE, kind);
     if (!kind.startsWith("chair")) g.rect(x * TILE + 1, (y + h) * TILE - 1, w * TILE - 2, 3, P.ink, 0.22);
+  }
 }

@@ -16,9 +16,9 @@ export function drawSofaTop(g: Paint, x: number, y: number): void {
 
 export function drawSofaBottom(g: Paint, x: number, y: number): void {
   g.rect(x + 1, y + 17, 62, 2, P.ink, 0.3);
-  softBox(g, x - 1, y + 5, 66, 13, SOFA);
-  g.rect(x, y + 8, 64, 1, P.sofaDark, 0.6);
-  for (let i = 1; i < 4; i++) g.rect(x + i * 16, y + 9, 1, 7, P.sofaDark);
+  softBox(g, x - 1, y + 7, 66, 11, SOFA);
+  g.rect(x, y + 10, 64, 1, P.sofaDark, 0.6);
+  for (let i = 1; i < 4; i++) g.rect(x + i * 16, y + 11, 1, 6, P.sofaDark);
   for (const arm of [-3, 62]) softBox(g, x + arm, y, 5, 17, SOFA);
 }
 
@@ -40,10 +40,12 @@ const BAGS: [number, number, number][] = [
 
 export function drawBeanbag(g: Paint, x: number, y: number): void {
   const [lit, fill, dark] = BAGS[(x / 16) % 3]!;
-  ellipse(g, x + 8, y + 12, 10, 7, P.ink);
-  ellipse(g, x + 8, y + 12, 9, 6, dark);
-  ellipse(g, x + 8, y + 11, 9, 5, fill);
-  ellipse(g, x + 5, y + 9, 3, 1, lit);
+  ellipse(g, x + 8, y + 10, 11, 9, P.ink);
+  ellipse(g, x + 8, y + 10, 10, 8, dark);
+  ellipse(g, x + 8, y + 9, 10, 7, fill);
+  ellipse(g, x + 8, y + 5, 6, 2, dark, 0.45);
+  ellipse(g, x + 4, y + 7, 3, 2, lit);
+  g.rect(x + 7, y + 1, 3, 2, P.ink);
 }
 
 export function drawCarrom(g: Paint, x: number, y: number): void {

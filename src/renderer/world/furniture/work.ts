@@ -56,17 +56,26 @@ export function mug(g: Paint, x: number, y: number, color: number): void {
 /** The backrest stands between the reader and who sits there, low enough to show the shoulders. */
 export function drawDeskChair(g: Paint, x: number, y: number): void {
   g.rect(x + 11, y + 18, 10, 1, P.ink, 0.25);
-  g.rect(x + 15, y + 13, 2, 4, P.steel);
-  for (const leg of [11, 15, 19]) g.rect(x + leg, y + 16, 2, 2, P.ink);
-  softBox(g, x + 9, y + 7, 14, 8, CHAIR);
-  g.rect(x + 11, y + 10, 10, 1, P.chairDark, 0.7);
+  g.rect(x + 15, y + 16, 2, 3, P.steel);
+  for (const leg of [10, 15, 20]) g.rect(x + leg, y + 18, 2, 2, P.ink);
+  softBox(g, x + 9, y + 10, 14, 7, CHAIR);
+  g.rect(x + 11, y + 13, 10, 1, P.chairDark, 0.7);
+}
+
+/** The seat alone, which its sitter covers. */
+export function drawChairSeat(g: Paint, x: number, y: number, kind: string): void {
+  const tones: [number, number, number] =
+    kind === "chair-desk" ? [P.chair, P.chairDark, 0x28583c] : [0xf08a78, 0xd8584c, 0x9a3a3c];
+  softBox(g, x + 10, y + 4, 12, 9, tones);
 }
 
 export function drawTopChair(g: Paint, x: number, y: number): void {
-  softBox(g, x + 9, y - 3, 14, 13, SEAT_WOOD);
-  for (const slat of [12, 15, 18]) g.rect(x + slat, y - 1, 2, 6, 0x8a5634);
-  g.rect(x + 9, y + 9, 14, 3, P.ink);
-  g.rect(x + 10, y + 9, 12, 2, 0xe05a50);
+  for (const post of [9, 20]) {
+    g.rect(x + post, y - 5, 3, 15, P.ink);
+    g.rect(x + post + 1, y - 4, 1, 13, 0xb87c48);
+  }
+  for (const rail of [-4, 0]) softBox(g, x + 10, y + rail, 12, 4, SEAT_WOOD);
+  softBox(g, x + 8, y + 5, 16, 7, [0xf08a78, 0xd8584c, 0x9a3a3c]);
 }
 
 export function drawBottomChair(g: Paint, x: number, y: number): void {
@@ -75,8 +84,7 @@ export function drawBottomChair(g: Paint, x: number, y: number): void {
     g.rect(x + leg - 1, y + 11, 4, 6, P.ink);
     g.rect(x + leg, y + 11, 2, 5, 0x8a5634);
   }
-  softBox(g, x + 9, y + 7, 14, 7, SEAT_WOOD);
-  for (const slat of [12, 15, 18]) g.rect(x + slat, y + 9, 2, 3, 0x8a5634);
+  softBox(g, x + 9, y + 10, 14, 5, SEAT_WOOD);
 }
 
 export const LAPTOP_XS = [8, 40, 72];

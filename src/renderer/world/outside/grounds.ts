@@ -1,5 +1,5 @@
 import { INK } from "../../pixel/palette";
-import { type TileMap, TILE } from "../layout";
+import { TILE, type TileMap } from "../layout";
 import { type Area, ellipse, type Paint, rng } from "../paint";
 
 /** How far the grounds reach beyond the building, in art pixels. */
@@ -116,16 +116,16 @@ export function drawGrounds(g: Paint, map: TileMap): void {
     [x1 - 12, 240],
   ] as const)
     drawTree(g, x, y, 1.1);
-  for (const x of NEAR_LAMPS) lampPost(g, x, 276);
   // The house stands on the lawn.
   g.rect(-2, 2, 2, 272, INK, 0.5);
   g.rect(map.w * TILE, 4, 5, 270, INK, 0.3);
 }
 
-const NEAR_LAMPS = [20, 156, 292, 428];
+/** They stand before the front, which paints them; the second beside the door, not in it. */
+export const NEAR_LAMPS = [20, 168, 292, 428];
 const FAR_LAMPS = Array.from({ length: 8 }, (_, i) => -GROUNDS.west + 60 + i * 120);
 
-function lampPost(g: Paint, x: number, y: number): void {
+export function lampPost(g: Paint, x: number, y: number): void {
   g.rect(x - 1, y + 6, 4, 2, INK);
   g.rect(x, y - 12, 2, 20, 0x14121c);
   g.rect(x - 3, y - 15, 8, 5, INK);

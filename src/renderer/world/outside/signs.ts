@@ -1,6 +1,6 @@
 import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
-import { type TileMap, TILE } from "../layout";
+import { TILE, type TileMap } from "../layout";
 import { ellipse, type Paint, write, writeCentred } from "../paint";
 
 const FACE = 0x1c2848;

@@ -1,9 +1,10 @@
 import { Container, Sprite, type Texture } from "pixi.js";
-import { INK } from "../../pixel/palette";
+import { paletteFor, shade } from "../../pixel/palette";
+import { bodyPixels, type Pose } from "../../pixel/sprites";
 import { TILE, type TileMap } from "../layout";
-import { type Paint, rng } from "../paint";
-import { crispTexture, LivePaint, paintedCanvas } from "../surface";
-import { Picture } from "../textures";
+import { rng } from "../paint";
+import { crispTexture, paintedCanvas } from "../surface";
+import { Picture, pixelTexture } from "../textures";
 import { CAR_COLORS, carTexture, headlights } from "./car";
 import { GROUNDS } from "./grounds";
 import { carsFor, clearStart, driveLane, type LaneCar } from "./traffic";
@@ -21,6 +22,8 @@ interface Car extends LaneCar {
 }
 
 interface Walker {
+  key: string;
+  picture: Picture;
   x: number;
   dir: number;
   speed: number;
@@ -36,7 +39,6 @@ const HAIR = [0x3a2820, 0x6a4630, 0xe0bc60, 0x1c1a24];
 /** The road's ordinary traffic and the people on the pavement. */
 export class Street {
   readonly view = new Container({ eventMode: "none", interactiveChildren: false });
-  private readonly people = new LivePaint();
   private readonly beam: Texture = crispTexture(paintedCanvas({ x: 0, y: 0, w: 24, h: 12 }, headlights));
   private readonly rand = rng(29);
   private readonly left = -GROUNDS.west - 40;
@@ -48,14 +50,20 @@ export class Street {
 
   constructor(map: TileMap) {
     this.right = map.w * TILE + GROUNDS.east + 40;
-    this.walkers = [0, 1, 2].map(() => ({
+    this.walkers = ["mail", "dog", "bread"].map((key) => ({
+      key,
+      picture: new Picture(),
       x: this.left + this.rand() * (this.right - this.left),
       dir: this.rand() < 0.5 ? 1 : -1,
       speed: 0.012 + this.rand() * 0.01,
       shirt: this.pick(CAR_COLORS),
       hair: this.pick(HAIR),
     }));
-    this.view.addChild(this.people);
+    for (const { picture, dir } of this.walkers) {
+      picture.anchor.set(0.5, 0);
+      picture.scale.x = dir;
+      this.view.addChild(picture);
+    }
   }
 
   setBusy(busy: number): void {
@@ -75,10 +83,11 @@ export class Street {
     if (this.cars.length < this.wanted) this.cars.push(this.newCar());
     for (const car of this.cars) if (car.fadeMs !== undefined) car.fadeMs -= dt;
     this.keep((car) => car.fadeMs === undefined || car.fadeMs > 0);
-    for (const lane of [0, 1]) driveLane(
-      this.cars.filter((car) => car.lane === lane),
-      dt,
-    );
+    for (const lane of [0, 1])
+      driveLane(
+        this.cars.filter((car) => car.lane === lane),
+        dt,
+      );
     for (const car of this.cars.filter((each) => this.hasLeft(each))) {
       if (this.cars.length > this.wanted) this.keep((each) => each !== car);
       else this.enter(car);
@@ -132,29 +141,14 @@ export class Street {
       walker.x += walker.speed * walker.dir * dt;
       if (walker.x > this.right) walker.x = this.left;
       if (walker.x < this.left) walker.x = this.right;
+      const stride = Math.floor(t / 220 + walker.x / 9) % 2 ? "walk1" : "walk2";
+      walker.picture.wear(walkerTexture(walker, stride));
+      walker.picture.position.set(Math.round(walker.x), WALK_Y - 7);
     }
-    this.people.redraw(this.walkers.map(({ x }) => `${Math.round(x)}/${step(x, t)}`).join(), (g) => {
-      for (const walker of this.walkers) drawWalker(g, walker, t);
-    });
   }
 }
 
-function step(x: number, t: number): number {
-  return Math.floor(t / 220 + x / 9) % 2;
-}
-
-function drawWalker(g: Paint, { x, dir, shirt, hair }: Walker, t: number): void {
-  const [px, top] = [Math.round(x), WALK_Y + 5];
-  const stride = Math.abs(step(x, t));
-  g.rect(px - 1, top + 11, 9, 2, 0x000000, 0.3);
-  g.rect(px + 1, top + 7, 2, stride ? 5 : 4, 0x2d3552);
-  g.rect(px + 4, top + 7, 2, stride ? 4 : 5, 0x2d3552);
-  g.rect(px, top, 7, 8, INK);
-  g.rect(px + 1, top + 1, 5, 6, shirt);
-  g.rect(px + 1, top + 1, 5, 1, 0xffffff, 0.25);
-  g.rect(px, top - 7, 7, 8, INK);
-  g.rect(px + 1, top - 6, 5, 6, 0xecb78c);
-  g.rect(px + 1, top - 6, 5, 2, hair);
-  g.rect(dir > 0 ? px + 1 : px + 5, top - 4, 1, 2, hair);
-  g.rect(dir > 0 ? px + 5 : px + 1, top - 3, 1, 1, INK);
+function walkerTexture({ key, shirt, hair }: Walker, pose: Pose): Texture {
+  const colors = { ...paletteFor(key, "senior"), c: shirt, C: shade(shirt, 0.74), h: hair, H: shade(hair, 0.72) };
+  return pixelTexture(bodyPixels(key, "side", pose), colors, `walker/${key}/${pose}`);
 }

@@ -7,6 +7,7 @@ import { groundsArea } from "./grounds";
 const TILE_SIZE = 160;
 const FAR = 2400;
 const EDGE = 46;
+const CLEARING = 14;
 const CROWNS: readonly [number, number, number][] = [
   [0x14382a, 0x1c4a34, 0x28603e],
   [0x123428, 0x194430, 0x235638],
@@ -37,7 +38,9 @@ function treetops(g: Paint): void {
 
 /** Woods all around the grounds: the road leads into them, and so do the cars. */
 export function woods(map: TileMap): Container {
-  const { x, y, w, h } = groundsArea(map);
+  const grounds = groundsArea(map);
+  // The boards on the north lawn need the sky behind them.
+  const { x, y, w, h } = { ...grounds, y: grounds.y - CLEARING, h: grounds.h + CLEARING };
   const layer = new Container({ eventMode: "none", interactiveChildren: false });
   const texture = crispTexture(paintedCanvas({ x: 0, y: 0, w: TILE_SIZE, h: TILE_SIZE }, treetops));
   const strip = (sx: number, sy: number, width: number, height: number) => {
