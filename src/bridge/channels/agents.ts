@@ -11,6 +11,7 @@ import type {
   RemovalMode,
 } from "../../shared/agents";
 import type { ChatItem, ListedSession, SubagentInfo } from "../../shared/chat";
+import type { RepoBranches } from "../../shared/code";
 import type { Role } from "../../shared/projects";
 import type { SlashCommand } from "../../shared/providers";
 import { ask, type } from "../kinds";
@@ -25,7 +26,7 @@ export const agents = {
     >,
   ),
   "hire:leftover": ask("hireLeftover", type<(folder: string, name: string, inPlace?: boolean) => LeftoverInUse | null>),
-  "repo:branches": ask("repoBranches", type<(folder?: unknown) => unknown>),
+  "repo:branches": ask("repoBranches", type<(folder: string) => RepoBranches>),
   "agent-reconfigure": ask("reconfigure", type<(id: string, change: Pick<HireOptions, "model" | "effort">) => void>),
   "agent-set-role": ask("setRole", type<(id: string, role: Role | null) => HireOptions>),
   "set-group": ask("setGroup", type<(id: string, group: string) => void>),

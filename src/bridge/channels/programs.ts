@@ -1,3 +1,4 @@
+import type { GitInfo } from "../../shared/code";
 import type { AccountLimits } from "../../shared/events";
 import type { AccountRow, Preferences } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
@@ -6,7 +7,7 @@ import { ask, type } from "../kinds";
 // Agent programs and their accounts.
 export const programs = {
   "list-providers": ask("listProviders", type<(refresh?: boolean) => ProviderSummary[]>),
-  "git:info": ask("gitInfo", type<() => unknown>),
+  "git:info": ask("gitInfo", type<() => GitInfo | null>),
   "provider:sign-in": ask("openSignIn", type<(id: string, account?: string) => string>),
   "provider:install": ask("installProvider", type<(id: string) => string>),
   "provider:mail-plan": ask("mailPlan", type<(id?: unknown) => unknown>),

@@ -1,0 +1,76 @@
+// Builds the page and the main process into a folder named after their sources: a build that exists is never stale,
+// and one that a running app still loads from is never written over.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { giveUp, root } from "./prepare.mjs";
+
+const dist = join(root, "dist");
+const KEPT = 4;
+
+/** The folder of the build that fits the sources, made when it isn't there. */
+export function ensureBuilt() {
+  const folder = join(dist, sourcesHash());
+  if (existsSync(folder)) return folder;
+  console.log("Building…");
+  // In a process of its own: the app shouldn't carry the build tools in its memory.
+  const { status } = spawnSync(process.execPath, [fileURLToPath(import.meta.url), folder], { stdio: "inherit" });
+  if (status !== 0) giveUp("The app could not be built.");
+  return folder;
+}
+
+function sourcesHash() {
+  const hash = createHash("sha256");
+  const files = ["package-lock.json", "vite.config.ts", "scripts/build.mjs"];
+  for (const name of readdirSync(join(root, "src"), { recursive: true })) {
+    if (/\.\w+$/.test(name) && !/\.test\.tsx?$/.test(name)) files.push(join("src", name));
+  }
+  for (const file of files.sort())
+    hash
+      .update(file)
+      .update("\0")
+      .update(readFileSync(join(root, file)))
+      .update("\0");
+  return hash.digest("hex").slice(0, 12);
+}
+
+async function build(folder) {
+  const { build } = await import("vite");
+  const making = join(dist, `.making-${process.pid}`);
+  mkdirSync(making, { recursive: true });
+  try {
+    const shared = { root, logLevel: "warn" };
+    await Promise.all([
+      build({
+        ...shared,
+        configFile: join(root, "vite.config.ts"),
+        root: undefined,
+        build: { outDir: join(making, "page") },
+      }),
+      build({
+        ...shared,
+        configFile: false,
+        publicDir: false,
+        build: {
+          ssr: "src/main/index.ts",
+          outDir: join(making, "main"),
+          target: "node20",
+          minify: false,
+          sourcemap: true,
+        },
+      }),
+    ]);
+    if (!existsSync(folder)) renameSync(making, folder);
+  } finally {
+    rmSync(making, { recursive: true, force: true });
+  }
+  const age = (name) => statSync(join(dist, name)).mtimeMs;
+  const builds = readdirSync(dist).filter((name) => !name.startsWith("."));
+  for (const old of builds.sort((a, b) => age(b) - age(a)).slice(KEPT)) {
+    rmSync(join(dist, old), { recursive: true, force: true });
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build(process.argv[2] ?? join(dist, sourcesHash()));

@@ -1,0 +1,97 @@
+import { rmSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, describe, expect, it, vi } from "vitest";
+import { Refusal } from "../../shared/refusal";
+import { newRepo, removeTempFolders, tempFolder } from "./fixture";
+import { GitError, git, gitInfo, gitSaid, plainGitError, useGit } from "./git";
+import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+afterAll(removeTempFolders);
+
+describe("choosing a git", () => {
+  const choose = (files: string[], more: Partial<Parameters<typeof resolveGit>[0]> = {}) =>
+    resolveGit({
+      gitDir: "/app/git",
+      platform: "darwin",
+      path: "/x::/usr/bin",
+      exists: (path) => files.includes(path),
+      xcodeSelectOk: () => false,
+      prefer: "system",
+      env: {},
+      ...more,
+    });
+  const shipped = "/app/git/bin/git";
+
+  it.each([
+    ["a stub of a Mac without its tools is skipped", ["/usr/bin/git", shipped], {}, shipped],
+    ["with the tools it counts", ["/usr/bin/git", shipped], { xcodeSelectOk: () => true }, "/usr/bin/git"],
+    ["a Mac's usual places follow the path", ["/opt/homebrew/bin/git"], {}, "/opt/homebrew/bin/git"],
+    ["the shipped one first when asked", ["/x/git", shipped], { prefer: "bundled" as const }, shipped],
+    ["asked for but not there", ["/x/git"], { prefer: "bundled" as const }, "/x/git"],
+    ["none at all", [], {}, undefined],
+    ["Windows", ["C:\\b\\git.cmd"], { platform: "win32" as const, path: "C:\\a;C:\\b" }, "C:\\b\\git.cmd"],
+  ])("%s", (_, files, more, bin) => {
+    expect(choose(files, more)?.bin).toBe(bin);
+  });
+
+  it("gives the shipped git its environment, and puts it first on the agents' path", () => {
+    const env = { GIT_CONFIG_SYSTEM: "/mine", GIT_TEMPLATE_DIR: "/mine", PATH: "/bin" };
+    const git = choose([shipped, "/app/git/ssl/cacert.pem"], { platform: "linux", env })!;
+    expect(git.env).toEqual({
+      GIT_EXEC_PATH: "/app/git/libexec/git-core",
+      GIT_TEMPLATE_DIR: "/app/git/share/git-core/templates",
+      PREFIX: "/app/git",
+      GIT_SSL_CAINFO: "/app/git/ssl/cacert.pem",
+    });
+    expect(withGitOnPath(env, git, ":")).toMatchObject({ PATH: "/app/git/bin:/bin", PREFIX: "/app/git" });
+    expect(withGitOnPath(env, { ...git, source: "system" }, ":")).toBe(env);
+  });
+
+  it("tells the version of the git in use", async () => {
+    expect(parseGitVersion("git version 2.39.5 (Apple Git-154)")).toBe("2.39.5");
+    expect(await gitInfo()).toBeNull();
+    useGit({ bin: "/bin/true", source: "system", env: {}, pathDirs: [] });
+    expect(await gitInfo()).toEqual({ source: "system", bin: "/bin/true" });
+    useGit(null);
+  });
+});
+
+describe("running git", () => {
+  it("turns failures into sentences", async () => {
+    const repo = newRepo();
+    const error = await git(repo.dir, "rev-parse", "nowhere", "--").catch((e) => e);
+    expect(error).toBeInstanceOf(GitError);
+    expect(error.message.split("\n")[0]).toBe("Command failed: git rev-parse nowhere --");
+    expect(plainGitError(error)).toBe("git said: bad revision 'nowhere'");
+    expect(gitSaid(error)).toBe("fatal: bad revision 'nowhere'");
+    expect(plainGitError(new Error("Command failed: git x\n hook says no\nmore"))).toBe("hook says no");
+    expect(gitSaid(new Error("Command failed: git x\n"))).toBe("git gave no reason.");
+    await expect(git("/no/such/folder", "status")).rejects.toThrow("The folder /no/such/folder is not there any more.");
+  });
+
+  it("waits for a lock, then says who holds it", async () => {
+    const repo = newRepo();
+    const lock = join(repo.dir, ".git/index.lock");
+    repo.write("a", "1");
+    repo.write(".git/index.lock", "");
+    setTimeout(() => rmSync(lock), 300);
+    await git(repo.dir, "add", "a");
+    expect(repo.git("ls-files")).toBe("a\n");
+    repo.write(".git/index.lock", "");
+    repo.write("b", "1");
+    const refusal = await git(repo.dir, "add", "b").catch((error) => error);
+    expect(refusal).toBeInstanceOf(Refusal);
+    expect(refusal.message).toContain(`Another git command holds ${lock}`);
+  });
+
+  it("works on the folder it is given, whatever repository the app was started in", async () => {
+    const repo = newRepo();
+    process.env.GIT_DIR = join(tempFolder(), "elsewhere");
+    try {
+      expect(await git(repo.dir, "rev-parse", "--show-toplevel")).toBe(repo.dir);
+    } finally {
+      delete process.env.GIT_DIR;
+    }
+  });
+});

@@ -1,0 +1,152 @@
+import { existsSync } from "node:fs";
+import type { GitInfo } from "../../shared/code";
+import { Refusal } from "../../shared/refusal";
+import { RunFailure, type RunFailureReason, type RunResult, run } from "../app/run";
+import { type GitProgram, parseGitVersion } from "./program";
+
+let program: GitProgram | null = null;
+
+/** Makes this git the one that every call runs; without one, plain `git` from the path. */
+export function useGit(git: GitProgram | null): void {
+  program = git;
+}
+
+export const gitProgram = (): GitProgram | null => program;
+export const gitBin = (): string => program?.bin ?? "git";
+
+/** Variables that tie git to one repository: set when the app was started from a hook, wrong for every other folder. */
+const ONE_REPOSITORY = ["GIT_DIR", "GIT_WORK_TREE", "GIT_INDEX_FILE", "GIT_PREFIX", "GIT_COMMON_DIR"];
+
+export function gitProcessEnv(): NodeJS.ProcessEnv {
+  const env: NodeJS.ProcessEnv = { ...process.env, ...program?.env, GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en" };
+  for (const name of ONE_REPOSITORY) delete env[name];
+  return env;
+}
+
+/** Git refused, was stopped or could not start. The first line of the message is the command, the rest what it said. */
+export class GitError extends Error {
+  override readonly name = "GitError";
+  readonly code: number | null;
+  readonly stdout: string;
+  readonly stderr: string;
+  readonly reason: RunFailureReason;
+
+  constructor(args: readonly string[], failure: RunFailure) {
+    const said = failure.reason === "code" ? failure.stderr : failure.message;
+    super(`Command failed: git ${args.join(" ")}\n${said}`);
+    this.code = failure.code;
+    this.stdout = failure.stdout;
+    this.stderr = failure.stderr;
+    this.reason = failure.reason;
+  }
+}
+
+export interface GitOptions {
+  timeoutMs?: number;
+  input?: string;
+  /** Exit codes that are an answer, not a failure. */
+  okCodes?: readonly number[];
+}
+
+const MAX_BYTES = 64 * 1024 * 1024;
+/** Agents run git all the time: how long to wait for a lock, try after try. */
+const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
+
+/** The one way in which the app runs git. */
+export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
+  return attempt(cwd, args, () => run(gitBin(), args, { ...options, cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES }));
+}
+
+/** The same for contents that need not be text. */
+export function gitBytes(cwd: string, args: readonly string[]): Promise<RunResult<Buffer>> {
+  return attempt(cwd, args, () =>
+    run(gitBin(), args, { cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES, encoding: "buffer" }),
+  );
+}
+
+async function attempt<R>(cwd: string, args: readonly string[], start: () => Promise<R>): Promise<R> {
+  for (let tries = 0; ; tries++) {
+    try {
+      return await start();
+    } catch (error) {
+      if (!(error instanceof RunFailure)) throw error;
+      if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);
+      const lock = lockIn(error.stderr);
+      if (!lock) throw new GitError(args, error);
+      const wait = LOCK_WAITS[tries];
+      if (wait === undefined) {
+        throw new Refusal(
+          `Another git command holds ${lock}: try again in a moment, or delete that file if no git is running there.`,
+        );
+      }
+      await new Promise((resolve) => setTimeout(resolve, wait));
+    }
+  }
+}
+
+/** The lock file that another git holds, when that is why this one gave up. */
+function lockIn(stderr: string): string | undefined {
+  const held = /Unable to create '(.+\.lock)': File exists|could not lock config file (.+): File exists/.exec(stderr);
+  return held?.[1] ?? (held?.[2] && `${held[2]}.lock`);
+}
+
+/** What git prints, without white space around it. */
+export async function git(cwd: string, ...args: string[]): Promise<string> {
+  return (await gitRun(cwd, args)).stdout.trim();
+}
+
+/** What git prints, exactly. */
+export async function raw(cwd: string, ...args: string[]): Promise<string> {
+  return (await gitRun(cwd, args)).stdout;
+}
+
+/** Whether git agrees: any failure is a no. */
+export function gitOk(cwd: string, ...args: string[]): Promise<boolean> {
+  return gitRun(cwd, args).then(
+    () => true,
+    () => false,
+  );
+}
+
+/** The pieces of output written with `-z`. */
+export const pieces = (output: string): string[] => output.split("\0").filter(Boolean);
+
+export const lines = (output: string): string[] => output.split("\n").filter(Boolean);
+
+/** A branch or commit named from outside, which must not read as an option. */
+export function revision(name: string): string {
+  if (!name || name.startsWith("-")) throw new Refusal(`There is no branch called ${name}.`);
+  return name;
+}
+
+/** A git failure as a sentence without the command line. */
+export function plainGitError(error: unknown): string {
+  const message = messageOf(error);
+  const rows = message.split("\n");
+  const fatal = rows.find((row) => row.startsWith("fatal: "));
+  if (fatal) return `git said: ${fatal.slice("fatal: ".length)}`;
+  if (rows[0]?.startsWith("Command failed: ")) rows.shift();
+  return rows[0]?.trim() || message;
+}
+
+/** The first lines that git printed when it refused. */
+export function gitSaid(error: unknown): string {
+  const { stdout = "", stderr = "" } = error instanceof GitError ? error : {};
+  const said = [stderr, stdout, messageOf(error)].find((text) => text.trim()) ?? "";
+  const rows = said
+    .split("\n")
+    .map((row) => row.trim())
+    .filter((row) => row && !row.startsWith("Command failed"));
+  return rows.slice(0, 2).join(" ") || "git gave no reason.";
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** The git in use, for the settings. */
+export async function gitInfo(): Promise<GitInfo | null> {
+  if (!program) return null;
+  const { source, bin } = program;
+  const printed = await run(bin, ["--version"], { env: gitProcessEnv(), timeoutMs: 5_000 }).catch(() => null);
+  const version = printed && parseGitVersion(printed.stdout);
+  return { source, bin, ...(version && { version }) };
+}

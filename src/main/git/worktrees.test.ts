@@ -1,0 +1,135 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { branchHead } from "./repository";
+import {
+  attachLeftover,
+  createWorktree,
+  DirtyWorktreeError,
+  leftoverOf,
+  nameTaken,
+  removeLeftover,
+  removeWorktree,
+  slug,
+  worktreeFor,
+} from "./worktrees";
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+afterAll(removeTempFolders);
+
+let repo: TestRepo;
+let place: { repoPath: string; name: string; rootDir: string };
+beforeEach(() => {
+  repo = newRepo(join(tempFolder(), "my\nprojekt ü"));
+  place = { repoPath: repo.dir, name: "scout", rootDir: join(tempFolder(), "worktrees") };
+});
+
+describe("a worktree for an agent", () => {
+  it("works in place until there is a commit, and outside repositories", async () => {
+    expect(await worktreeFor(place)).toBeNull();
+    await expect(createWorktree(place)).rejects.toThrow("This repository has no commits yet");
+    repo.commit("one");
+    expect(await worktreeFor({ ...place, inPlace: true })).toBeNull();
+    expect(await worktreeFor({ ...place, repoPath: tempFolder() })).toBeNull();
+    const made = await worktreeFor(place);
+    expect(made).toEqual({ path: join(place.rootDir, slug(repo.dir), "scout"), branch: "qm/scout", base: "main" });
+    expect(repoAt(made!.path).git("branch", "--show-current")).toBe("qm/scout\n");
+  });
+
+  it("starts at the given branch and tracks nothing", async () => {
+    repo.commit("one");
+    const clone = tempFolder();
+    repo.git("clone", "-q", repo.dir, clone);
+    const made = await worktreeFor({ ...place, repoPath: clone, base: "origin/main" });
+    expect(made?.base).toBe("origin/main");
+    expect(() => repoAt(made!.path).git("rev-parse", "@{upstream}")).toThrow();
+  });
+
+  it("takes the commit as the base of a detached checkout", async () => {
+    const commit = repo.commit("one");
+    repo.git("checkout", "-q", "--detach");
+    expect((await worktreeFor(place))?.base).toBe(commit);
+  });
+
+  it("says in one sentence why git refused, and takes no branch name for an option", async () => {
+    repo.commit("one");
+    await worktreeFor(place);
+    await expect(worktreeFor(place)).rejects.toThrow(/^git said: a branch named 'qm\/scout' already exists$/);
+    await expect(worktreeFor({ ...place, name: "rex", base: "--force" })).rejects.toThrow("There is no branch called");
+  });
+});
+
+describe("what an earlier agent left", () => {
+  it("is nothing for a free name, and counts commits and changes", async () => {
+    expect(await leftoverOf(place)).toBeNull();
+    repo.commit("one");
+    const { path } = (await worktreeFor(place))!;
+    const work = repoAt(path);
+    work.commit("two");
+    work.write("new ü.txt", "x");
+    expect(await leftoverOf(place)).toEqual({
+      branch: "qm/scout",
+      path,
+      hasBranch: true,
+      hasFolder: true,
+      registered: true,
+      unmerged: 1,
+      dirty: 1,
+    });
+    expect(await nameTaken({ ...place, repoPath: tempFolder() })).toBe(false);
+  });
+
+  it("can be carried on from, with its uncommitted work or after its folder went", async () => {
+    repo.commit("one");
+    const { path } = (await worktreeFor(place))!;
+    repoAt(path).write("draft", "mine");
+    repo.git("checkout", "-q", "-b", "next");
+    expect(await attachLeftover(place)).toEqual({ path, branch: "qm/scout", base: "next" });
+    expect(readFileSync(join(path, "draft"), "utf8")).toBe("mine");
+    const done = repoAt(path).commit("done");
+    rmSync(path, { recursive: true });
+    await attachLeftover(place);
+    expect(repoAt(path).git("rev-parse", "HEAD").trim()).toBe(done);
+  });
+
+  it("refuses a folder without its branch or one git does not know, and deletes both on request", async () => {
+    repo.commit("one");
+    const path = join(place.rootDir, slug(repo.dir), "scout");
+    mkdirSync(path, { recursive: true });
+    writeFileSync(join(path, "a"), "");
+    expect(await leftoverOf(place)).toMatchObject({ hasBranch: false, hasFolder: true, registered: false, dirty: 1 });
+    await expect(attachLeftover(place)).rejects.toThrow("There is no branch qm/scout to carry on from.");
+    repo.git("branch", "qm/scout");
+    await expect(attachLeftover(place)).rejects.toThrow("The folder for qm/scout is not one git knows");
+    await removeLeftover(place);
+    expect([existsSync(path), await branchHead(repo.dir, "qm/scout")]).toEqual([false, null]);
+    await expect(removeLeftover({ ...place, name: "" })).rejects.toThrow("Give the agent a name");
+  });
+});
+
+describe("removing a worktree", () => {
+  it("leaves uncommitted work alone, even where the person's git hides new files", async () => {
+    repo.commit("one");
+    repo.git("config", "status.showUntrackedFiles", "no");
+    const { path } = (await worktreeFor(place))!;
+    repoAt(path).write("draft", "mine");
+    const refusal = await removeWorktree({ repoPath: repo.dir, path }).catch((error) => error);
+    expect(refusal).toBeInstanceOf(DirtyWorktreeError);
+    expect(refusal).toMatchObject({ path, status: "?? draft" });
+    expect(existsSync(join(path, "draft"))).toBe(true);
+    await removeWorktree({ repoPath: repo.dir, path, force: true });
+    expect(existsSync(path)).toBe(false);
+  });
+
+  it("removes one whose folder is gone, and never a folder that is no worktree", async () => {
+    repo.commit("one");
+    const { path } = (await worktreeFor(place))!;
+    rmSync(path, { recursive: true });
+    await removeWorktree({ repoPath: repo.dir, path });
+    expect(repo.git("worktree", "list", "--porcelain")).not.toContain("qm/scout");
+    const other = tempFolder();
+    await expect(removeWorktree({ repoPath: repo.dir, path: other, force: true })).rejects.toThrow();
+    expect(existsSync(other)).toBe(true);
+  });
+});

@@ -1,0 +1,179 @@
+import { createHash } from "node:crypto";
+import { existsSync } from "node:fs";
+import { readdir, realpath, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { Leftover } from "../../shared/agents";
+import { Refusal } from "../../shared/refusal";
+import { GitError, git, gitRun, plainGitError, revision } from "./git";
+import { branchHead, currentBase, hasCommits, isGitRepo, shortStatus } from "./repository";
+
+// Every agent that works on a git project gets a folder and a branch of its own.
+
+export interface Worktree {
+  path: string;
+  branch: string;
+  base: string;
+}
+
+/** Names one agent's place: the project folder, the agent, and the folder that holds all worktrees. */
+export interface AgentPlace {
+  repoPath: string;
+  name: string;
+  rootDir: string;
+}
+
+export class NoCommitsError extends Refusal {
+  constructor() {
+    super("This repository has no commits yet, so there is nothing to start a branch from.");
+  }
+}
+
+export class DirtyWorktreeError extends Error {
+  override readonly name = "DirtyWorktreeError";
+  constructor(
+    readonly path: string,
+    readonly status: string,
+  ) {
+    super(`Worktree ${path} has uncommitted changes`);
+  }
+}
+
+/** The project's key: its folder's name and the start of a hash of the path as given. */
+export function slug(repoPath: string): string {
+  return `${basename(repoPath)}-${createHash("sha1").update(repoPath).digest("hex").slice(0, 8)}`;
+}
+
+function placeOf({ repoPath, name, rootDir }: AgentPlace): { path: string; branch: string } {
+  // Whole folders are deleted by this path: an empty name would mean every agent of the project.
+  if (!/^[a-z0-9-]+$/.test(name)) throw new Refusal("Give the agent a name (letters, digits and dashes).");
+  return { path: join(rootDir, slug(repoPath), name), branch: `qm/${name}` };
+}
+
+/** The folders that git lists as the repository's worktrees. */
+export async function listed(repoPath: string): Promise<string[]> {
+  const list = ["worktree", "list", "--porcelain"];
+  const output = await gitRun(repoPath, [...list, "-z"]).then(
+    ({ stdout }) => stdout.split("\0"),
+    async (error) => {
+      // An older git doesn't know the option.
+      if (!(error instanceof GitError && error.code === 129)) throw error;
+      return (await gitRun(repoPath, list)).stdout.split("\n");
+    },
+  );
+  return output.filter((row) => row.startsWith("worktree ")).map((row) => row.slice("worktree ".length));
+}
+
+async function isListed(repoPath: string, path: string): Promise<boolean> {
+  const real = (place: string) => realpath(place).catch(() => place);
+  const [wanted, ...known] = await Promise.all([path, ...(await listed(repoPath))].map(real));
+  return known.includes(wanted as string);
+}
+
+/** Whether a hire here gets a branch and worktree of its own. */
+export async function makesBranch(options: { repoPath: string; inPlace?: boolean }): Promise<boolean> {
+  return !options.inPlace && (await isGitRepo(options.repoPath)) && (await hasCommits(options.repoPath));
+}
+
+/** A new branch and worktree, started at `from`, else at `base`, else at HEAD. */
+export async function createWorktree(options: AgentPlace & { base?: string; from?: string }): Promise<Worktree> {
+  const { repoPath } = options;
+  if (!(await hasCommits(repoPath))) throw new NoCommitsError();
+  const { path, branch } = placeOf(options);
+  const base = options.base || (await currentBase(repoPath));
+  const start = options.from || options.base;
+  // Tracking a remote branch would aim the agent's plain `git push` at it.
+  const add = ["worktree", "add", "--no-track", "-b", branch, path];
+  await git(repoPath, ...add, ...(start ? [revision(start)] : []));
+  return { path, branch, base };
+}
+
+/** The worktree of a new agent; null when it works in the project folder itself. */
+export async function worktreeFor(
+  options: AgentPlace & { inPlace?: boolean; base?: string; from?: string },
+): Promise<Worktree | null> {
+  if (!(await makesBranch(options))) return null;
+  return createWorktree(options).catch(inPlainWords);
+}
+
+function inPlainWords(error: unknown): never {
+  throw error instanceof GitError ? new Refusal(plainGitError(error)) : error;
+}
+
+/** Whether an earlier agent of this name left its branch or its folder. */
+export async function nameTaken(options: AgentPlace): Promise<boolean> {
+  if (!(await isGitRepo(options.repoPath))) return false;
+  const { path, branch } = placeOf(options);
+  return existsSync(path) || (await branchHead(options.repoPath, branch)) !== null;
+}
+
+export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> {
+  if (!(await nameTaken(options))) return null;
+  const { repoPath } = options;
+  const { path, branch } = placeOf(options);
+  const hasFolder = existsSync(path);
+  const hasBranch = (await branchHead(repoPath, branch)) !== null;
+  const registered = hasFolder && (await isListed(repoPath, path));
+  const ahead = hasBranch
+    ? await git(repoPath, "rev-list", "--count", `HEAD..refs/heads/${branch}`).catch(() => "")
+    : "";
+  const entries = registered ? shortStatus(path) : hasFolder ? readdir(path) : [];
+  return { branch, path, hasBranch, hasFolder, registered, unmerged: Number(ahead), dirty: (await entries).length };
+}
+
+/** Deletes whatever is left under the name, whatever work is in it. */
+export async function removeLeftover(options: AgentPlace): Promise<void> {
+  const left = await leftoverOf(options);
+  if (!left) return;
+  const { repoPath } = options;
+  if (left.registered) await removeRegistered(repoPath, left.path, true);
+  await rm(left.path, { recursive: true, force: true });
+  await git(repoPath, "worktree", "prune");
+  if (left.hasBranch) await git(repoPath, "branch", "-D", left.branch);
+}
+
+/** A worktree on the branch that an earlier agent left, so that a new one carries on from its work. */
+export async function attachLeftover(options: AgentPlace): Promise<Worktree> {
+  const { repoPath } = options;
+  const left = await leftoverOf(options);
+  const { path, branch } = placeOf(options);
+  if (!left?.hasBranch) throw new Refusal(`There is no branch ${branch} to carry on from.`);
+  if (left.hasFolder && !left.registered) {
+    throw new Refusal(`The folder for ${branch} is not one git knows, so it cannot be used. Remove it first.`);
+  }
+  const base = await currentBase(repoPath);
+  if (!left.hasFolder) {
+    await git(repoPath, "worktree", "prune");
+    await git(repoPath, "worktree", "add", path, branch).catch(inPlainWords);
+  }
+  return { path, branch, base };
+}
+
+/** Removes one agent's worktree; without `force` one with uncommitted changes is left alone. */
+export async function removeWorktree(options: { repoPath: string; path: string; force?: boolean }): Promise<void> {
+  const { repoPath, path, force = false } = options;
+  if (!force && existsSync(path)) {
+    const status = await shortStatus(path);
+    if (status.length) throw new DirtyWorktreeError(path, status.join("\n"));
+  }
+  await removeRegistered(repoPath, path, force);
+}
+
+async function removeRegistered(repoPath: string, path: string, force: boolean): Promise<void> {
+  const known = await isListed(repoPath, path);
+  try {
+    await git(repoPath, "worktree", "remove", ...(force ? ["--force"] : []), path);
+  } catch (error) {
+    // A program that still writes there keeps git from deleting the folder, but git forgets the worktree all the same.
+    if (!known || !existsSync(path) || (await isListed(repoPath, path))) throw error;
+    await rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  }
+}
+
+/** The one line that an agent is given about the product specification, or nothing. */
+export function pvdHint(cwd: string): string {
+  if (!existsSync(join(cwd, ".pvd"))) return "";
+  return (
+    ".pvd/spec.md holds this project's product specification. Do not read it up front: open it only when the user asks " +
+    "about the product (what it does, who it is for, how it should behave) and use it to answer."
+  );
+}

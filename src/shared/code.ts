@@ -1,0 +1,134 @@
+// An agent's work as git tells it: changes, status, history. Every path is relative to the agent's folder, with "/".
+
+export interface FileChange {
+  path: string;
+  status: "added" | "deleted" | "modified";
+}
+
+/** The uncommitted files. One that was staged and edited again stands in two lists; conflicts stand in `changed`. */
+export interface WorktreeStatus {
+  staged: FileChange[];
+  changed: FileChange[];
+  untracked: FileChange[];
+}
+
+/**
+ * Both sides of a file's diff, a missing one empty. A link's side is where it points, a submodule's its commit.
+ * With a `note` there is nothing to compare and its sentence stands in place of the diff.
+ */
+export interface DiffPair {
+  original: string;
+  current: string;
+  note?: string;
+}
+
+/** A repository directly inside the folder of an agent that works in place. */
+export interface ChildRepo {
+  name: string;
+  /** "HEAD" when no branch is checked out, empty before the first commit. */
+  branch: string;
+  dirty: number;
+}
+
+/** A base that the person may pick. */
+export interface BranchChoice {
+  name: string;
+  kind: "local" | "remote";
+  checkedOut: boolean;
+}
+
+/** Every file that differs from where the agent's branch left its base. */
+export interface AgentChanges {
+  base: string;
+  branch: string;
+  files: FileChange[];
+  /** The checked-out branch, when far fewer files differ from it than from a base that looks outdated. */
+  hint: { branch: string; files: number } | null;
+}
+
+export interface AgentPlace {
+  git: boolean;
+  branch: string;
+}
+
+export interface AgentBranches {
+  /** The agent's base. */
+  current: string;
+  branches: BranchChoice[];
+}
+
+export interface RepoBranches {
+  /** The branch that is checked out. */
+  current: string;
+  branches: BranchChoice[];
+  /** A repository without commits. */
+  unborn?: true;
+}
+
+export interface CommitEntry {
+  hash: string;
+  short: string;
+  subject: string;
+  author: string;
+  at: number;
+  files: number;
+  added: number;
+  deleted: number;
+  head: boolean;
+  /** The branch has an upstream and this commit isn't on it yet. */
+  local: boolean;
+}
+
+export interface HistoryPage {
+  /** Newest first. */
+  commits: CommitEntry[];
+  total: number;
+  more: boolean;
+  /** Of an agent that works in place: how many commits its folder got since it was hired. */
+  sinceHire?: { at: number; count: number };
+}
+
+export interface HistoryRequest {
+  scope?: "branch" | "all";
+  search?: string;
+  limit?: number;
+  skip?: number;
+}
+
+export interface CommitDetail {
+  author: string;
+  at: number;
+  subject: string;
+  body: string;
+  files: FileChange[];
+}
+
+/** The git that the app runs. */
+export interface GitInfo {
+  source: "system" | "bundled";
+  bin: string;
+  version?: string;
+}
+
+/** What stands between a branch and its base. */
+export interface FinishReadiness {
+  /** Commits that the base doesn't have. */
+  ahead: number;
+  uncommitted: number;
+  /** The person's checkout is on the base and holds no uncommitted work. */
+  baseReady: boolean;
+  conflicts: string[];
+  /** Branch and base share no history. */
+  unrelated: boolean;
+}
+
+/** What a merge would not bring along, in sentences for the person; empty when nothing stays behind. */
+export function staysBehind(work: { uncommitted: number; branch: string; standsOn: string }): string {
+  const { uncommitted, branch, standsOn } = work;
+  const notes: string[] = [];
+  if (uncommitted === 1) notes.push("1 listed file is not committed and stays behind.");
+  if (uncommitted > 1) notes.push(`${uncommitted} listed files are not committed and stay behind.`);
+  if (standsOn === "HEAD") notes.push(`The worktree stands on no branch, not on ${branch}.`);
+  else if (standsOn && standsOn !== branch) notes.push(`The worktree stands on ${standsOn}, not on ${branch}.`);
+  return notes.join(" ");
+}

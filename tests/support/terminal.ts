@@ -1,0 +1,64 @@
+// A program in a terminal that a test reads and types into, as the app does with its agents.
+import { setTimeout as pause } from "node:timers/promises";
+import { spawn } from "@lydell/node-pty";
+import headless from "@xterm/headless";
+
+export interface ProgramTerminal {
+  /** The visible rows without trailing blanks. */
+  screen(): string;
+  write(keys: string): void;
+  sleep(ms: number): Promise<void>;
+  /** Waits until the screen satisfies, and gives it; fails with the screen as it stands. */
+  until(what: string | RegExp | ((screen: string) => unknown), timeoutMs?: number): Promise<string>;
+  /** Settles with its exit code. */
+  ended: Promise<number>;
+  close(): Promise<void>;
+}
+
+export interface TerminalOptions {
+  cwd: string;
+  env: Record<string, string>;
+  cols?: number;
+  rows?: number;
+}
+
+export function openTerminal(program: string, args: string[], options: TerminalOptions): ProgramTerminal {
+  const { cols = 100, rows = 30 } = options;
+  const copy = new headless.Terminal({ cols, rows, allowProposedApi: true, scrollback: 0 });
+  const child = spawn(program, args, { name: "xterm-256color", cols, rows, cwd: options.cwd, env: options.env });
+  let running = true;
+  const ended = new Promise<number>((done) =>
+    child.onExit(({ exitCode }) => {
+      running = false;
+      done(exitCode);
+    }),
+  );
+  child.onData((data) => copy.write(data));
+  // The program asks the terminal what it can do.
+  copy.onData((answer) => running && child.write(answer));
+
+  const screen = () =>
+    Array.from({ length: rows }, (_, row) => copy.buffer.active.getLine(row)?.translateToString(true) ?? "").join("\n");
+  return {
+    screen,
+    write: (keys) => void (running && child.write(keys)),
+    sleep: (ms) => pause(ms),
+    async until(what, timeoutMs = 15_000) {
+      const holds =
+        typeof what === "function"
+          ? what
+          : (text: string) => (typeof what === "string" ? text.includes(what) : what.test(text));
+      for (const end = Date.now() + timeoutMs; Date.now() < end; await pause(50)) {
+        const text = screen();
+        if (holds(text)) return text;
+      }
+      throw new Error(`The screen never showed ${what}. It shows:\n${screen()}`);
+    },
+    ended,
+    async close() {
+      if (running) child.kill("SIGKILL");
+      await ended;
+      copy.dispose();
+    },
+  };
+}
