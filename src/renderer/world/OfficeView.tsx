@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import "./office.css";
 import { type OfficeHandlers, OfficeWorld } from "./OfficeWorld";
 import type { Identity } from "./outside/signs";
 import type { OfficeAgent } from "./state";
@@ -56,7 +57,7 @@ export function OfficeView(props: Props) {
   useEffect(() => office?.sync(agents), [office, agents]);
 
   return (
-    <div ref={stage} className="office-stage" style={{ position: "relative", width: "100%", height: "100%" }}>
+    <div ref={stage} className="office-stage">
       {failed && <p className="office-failed">The office can't be drawn on this machine.</p>}
     </div>
   );
