@@ -1,4 +1,5 @@
 import { createRoot } from "react-dom/client";
+import { makeQmDebug } from "../bridge/qm";
 import { HOOK, openLine } from "../shared/line";
 import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
@@ -6,7 +7,7 @@ import { installCleanCopy } from "./shell/cleanCopy";
 import { watchLongTasks } from "./shell/longTasks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
-import { connect } from "./ui/qm";
+import { connect, qm } from "./ui/qm";
 import "./ui/kit";
 
 installCleanCopy();
@@ -16,6 +17,8 @@ const root = createRoot(document.getElementById("root")!);
 if (HOOK in globalThis) {
   const line = openLine();
   connect(line);
+  // For a developer at the page's console; the views import it.
+  Object.assign(window, { qm, qmDebug: makeQmDebug(line) });
   void watchLongTasks();
   root.render(
     <Boundary>

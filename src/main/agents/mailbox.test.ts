@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { MailMessage } from "../../shared/agents";
-import { type Addressee, createMailbox, type Delivery, type Mailbox } from "./mailbox";
+import type { Delivery } from "./chat";
+import { type Addressee, createMailbox, type Mailbox } from "./mailbox";
 
 let agents: Addressee[];
 let typed: [id: string, text: string][];
@@ -82,7 +83,7 @@ test("what a menu kept out is the first to be typed when the agent is free", asy
   mailbox.fromOffice("bob", "two");
   mailbox.turnEnded("bob");
   expect(typed).toHaveLength(1);
-  await end("held");
+  await end("busy");
   expect(typed).toHaveLength(1);
   mailbox.looksIdle("bob");
   expect(typed[1]).toEqual(typed[0]);
@@ -94,7 +95,7 @@ test("mail on its way is queued again for a new program and dropped with one tha
   mailbox.restarting("bob");
   mailbox.started("bob");
   expect(typed).toHaveLength(1);
-  await end("relaunched");
+  await end("restarted");
   expect(typed).toHaveLength(2);
   mailbox.send("ann", "bob", "two");
   mailbox.gone("bob");

@@ -5,6 +5,7 @@ import type { MailMessage } from "../../shared/agents";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
+import type { Delivery } from "./chat";
 
 const PAIR_LIMIT = 6;
 const PAIR_WINDOW_MS = 600_000;
@@ -15,12 +16,6 @@ export interface Addressee {
   online: boolean;
   repoPath: string;
 }
-
-/**
- * How typing a text ended. "held": a menu stayed on the screen, nothing was typed. "relaunched": the program started
- * again meanwhile. "gone": it ended for good.
- */
-export type Delivery = "typed" | "held" | "relaunched" | "gone";
 
 export interface MailboxDeps {
   agents(): readonly Addressee[];
@@ -87,7 +82,7 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     deliver(id, letter.text())
       .catch((error: unknown): Delivery => {
         console.error("mailbox:", error);
-        return "held";
+        return "busy";
       })
       .then((how) => settle(id, box, letter, how));
   }
@@ -105,7 +100,7 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
       box.waiting[letter.kind].unshift(letter);
       if (letter.message) tell(letter.message, "queued");
       // Its menu is still there: the next end of a turn, or an idle screen, tries again.
-      if (how === "held" && box.state === "idle") box.state = "busy";
+      if (how === "busy" && box.state === "idle") box.state = "busy";
     }
     flush(id);
   }

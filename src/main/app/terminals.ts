@@ -11,6 +11,7 @@ import { gather, KeptOutput } from "./keptOutput";
 import { shellIntegration } from "./shellIntegration";
 
 const SIZE = { cols: 80, rows: 24 };
+const MAX_CELLS = 1_000;
 const PROMPT_MARK = "\x1b]133;A";
 
 export interface TerminalsDeps {
@@ -106,9 +107,14 @@ export function createTerminals({ integrationDir, environment, identityFor, push
           return [id, { front, idle: idle ?? front }];
         }),
       ),
-    has: (id: string) => terminals.has(id),
     write: (id: string, keys: string) => terminals.get(id)?.pty.write(keys),
-    resize: (id: string, cols: number, rows: number) => terminals.get(id)?.pty.resize(cols, rows),
+    /** False for an id that isn't one of these terminals. */
+    resize(id: string, cols: number, rows: number): boolean {
+      const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
+      const terminal = terminals.get(id);
+      if (fits(cols) && fits(rows)) terminal?.pty.resize(cols, rows);
+      return terminal !== undefined;
+    },
     buffer: (id: string): PtyBuffer | undefined => terminals.get(id)?.output.buffer(),
     /** Ends them all; for the app's end. */
     stop: () => [...terminals.keys()].forEach(close),
