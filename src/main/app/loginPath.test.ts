@@ -15,6 +15,7 @@ test("only the first call waits; later ones refresh in the background, one at a 
   const answers: (string | undefined | Error)[] = ["/new", undefined, new Error("slow")];
   let reads = 0;
   const path = cachedLoginPath({
+    own: "/own",
     readSync: () => "/first",
     readAsync: async () => {
       const answer = answers[reads++];
@@ -54,6 +55,20 @@ test("reads a real shell, and has its own PATH when there is none", () => {
   expect(read(shell("echo Welcome; PATH=/mine:$PATH"))).toBe("/mine:/usr/bin:/bin");
   expect(read(join(dir, "missing"))).toBe("/usr/bin:/bin");
   expect(read("/bin/bash")).toMatch(/^\//);
+});
+
+test("a PATH that was read ahead needs no blocking look, even when there was none", async () => {
+  for (const [SHELL, path] of [
+    [shell("PATH=/mine"), "/mine"],
+    [join(dir, "missing"), "/bin"],
+  ]) {
+    const login = loginPathReader({ PATH: "/bin", SHELL });
+    await login.load();
+    writeFileSync(join(dir, "shell"), "#!/bin/sh\nsleep 3\n");
+    const start = Date.now();
+    expect(login()).toBe(path);
+    expect(Date.now() - start).toBeLessThan(100);
+  }
 });
 
 test("start-up files can't hold up the app: neither by asking, hanging nor leaving something running", () => {
