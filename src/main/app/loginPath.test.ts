@@ -2,12 +2,12 @@ import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { cachedLoginPath, loginPathReader, packagedPath, parseLoginPath } from "./loginPath";
+import { cachedLoginPath, extendedPath, loginPathReader, parseLoginPath } from "./loginPath";
 
 test("the PATH stands between the markers, whatever is printed around it", () => {
   expect(parseLoginPath("hello\n__QM__/a:/b\n/c__QM__bye")).toBe("/a:/b\n/c");
   for (const none of ["", "/a:/b", "__QM____QM__"]) expect(parseLoginPath(none)).toBeUndefined();
-  expect(packagedPath("/a::/b", "/home/x")).toBe("/a:/b:/home/x/.local/bin:/opt/homebrew/bin:/usr/local/bin");
+  expect(extendedPath("/a::/b:/a", "/home/x")).toBe("/a:/b:/home/x/.local/bin:/opt/homebrew/bin:/usr/local/bin");
 });
 
 test("only the first call waits; later ones refresh in the background, one at a time", async () => {

@@ -14,11 +14,10 @@ export function parseLoginPath(output: string): string | undefined {
   return /__QM__([\s\S]*)__QM__/.exec(output)?.[1] || undefined;
 }
 
-/** The PATH of an installed copy: the login shell's, then where the agent programs and Homebrew install. */
-export function packagedPath(loginPath: string, home: string): string {
-  return [...loginPath.split(":"), join(home, ".local", "bin"), "/opt/homebrew/bin", "/usr/local/bin"]
-    .filter(Boolean)
-    .join(":");
+/** Where programs are looked for: a PATH, then the folders that the agent programs and Homebrew install into. */
+export function extendedPath(path: string, home: string): string {
+  const folders = [...path.split(":"), join(home, ".local", "bin"), "/opt/homebrew/bin", "/usr/local/bin"];
+  return [...new Set(folders)].filter(Boolean).join(":");
 }
 
 export interface LoginPathOptions {
@@ -34,7 +33,7 @@ export interface LoginPathOptions {
 export interface LoginPath {
   /** The PATH. Only the very first call waits for a shell; later ones have it read again behind the caller's back. */
   (): string;
-  /** Reads it without blocking, so that the first call needn't. */
+  /** Reads it without blocking; calls meanwhile get the app's own. */
   load(): Promise<void>;
 }
 
@@ -57,6 +56,7 @@ export function cachedLoginPath({
   }
 
   const get = () => {
+    if (!known && reading) return own;
     if (!known) known = { path: readSync() || own, at: now() };
     else if (!reading && now() - known.at > ttlMs) void read();
     return known.path;
