@@ -40,8 +40,9 @@ const inHome = (name: string) => join(home, name);
 const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("preferences", () => ({ prefs: createPreferences(inHome("preferences.json")) }))
 
-  .step("quit", () => {
+  .step("quit", ({ lock }) => {
     const quit = createQuit();
+    quit.onRequest(lock.leave);
     quitOnSignals(quit);
     return { quit };
   })
