@@ -24,6 +24,7 @@ import { createWindows } from "./app/windows";
 import { createWorkspaces } from "./app/workspaces";
 import { gitProgram, useGit } from "./git/git";
 import { chooseGit, withGitOnPath } from "./git/program";
+import { repoFolders } from "./git/repoFolders";
 import { isGitRepo } from "./git/repository";
 import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
@@ -101,7 +102,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         file: inHome("workspaces.json"),
         agents: () => [],
         isGitRepo,
-        reposIn: async () => [],
+        reposIn: repoFolders,
         discardAgent: async () => {},
       }),
     };
