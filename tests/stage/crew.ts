@@ -156,6 +156,8 @@ export function crew({ count = 3, folder = FOLDER, names, done = true }: CrewOpt
       return prefs;
     },
     "list-providers": () => [claude],
+    "identity:state": () => ({ identity: { profiles: [], byProject: {} }, logins: [] }),
+    "subagents:list": () => [],
     "roles:list": () => [...BUILT_IN_ROLES],
     "rename-agent": rename,
     "set-group": () => {},
