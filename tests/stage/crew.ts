@@ -67,6 +67,8 @@ export interface CrewOptions {
   names?: readonly string[];
   /** The first setup is behind the person. */
   done?: boolean;
+  /** Everybody is idle. */
+  resting?: boolean;
 }
 
 export function makeAgents(count: number, folder = FOLDER, names: readonly string[] = NAMES): ListedAgent[] {
@@ -125,8 +127,9 @@ export const TALK: ChatItem[] = [
 ];
 
 /** Answers for a window on a project with so many agents. */
-export function crew({ count = 3, folder = FOLDER, names, done = true }: CrewOptions = {}): Answers {
+export function crew({ count = 3, folder = FOLDER, names, done = true, resting }: CrewOptions = {}): Answers {
   const agents = makeAgents(count, folder ?? FOLDER, names);
+  if (resting) for (const agent of agents) Object.assign(agent, { online: true, activity: "idle" });
   const item = (path: string, agents: number) => ({
     path,
     name: path.split("/").at(-1)!,
@@ -143,6 +146,7 @@ export function crew({ count = 3, folder = FOLDER, names, done = true }: CrewOpt
   let prefs = DEFAULT_PREFS;
   prefs = { ...prefs, setup: { ...prefs.setup, done } };
   const rename = (id: string, name: string) => {
+    if (agents.some((agent) => agent.name === name)) throw new Error(`The name ${name} is taken.`);
     agents.find((agent) => agent.id === id)!.name = name;
     return name;
   };

@@ -1,12 +1,29 @@
 import { App } from "../../../src/renderer/shell/App";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
-import { crew, FOLDER, stir } from "../crew";
-import type { Scene } from "../stage";
+import { crew, FOLDER, reading, stir } from "../crew";
+import type { Scene, Stage } from "../stage";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
 
 const app = (scene: Partial<Scene>): Scene => ({ view: () => <App />, ...scene });
 const selected = { "qm.selected": "agent-0" };
+
+/** Ten events a second from each of twenty agents, for so many seconds. */
+function talkers(stage: Stage) {
+  const tools = ["Read", "Edit", "Bash", "Grep"];
+  return async (seconds: number) => {
+    for (let tick = 0; tick < seconds * 10; tick++) {
+      for (let i = 0; i < 20; i++) {
+        const activity = (["researching", "implementing", "running", "thinking"] as const)[(tick + i) % 4]!;
+        const names = { agentId: `agent-${i}`, sessionId: `session-${i}` };
+        const detail = `src/part-${tick}/file-${i}.ts`;
+        stage.push("agent-event", { type: "activity", ...names, activity, tool: tools[(tick + i) % 4], detail });
+        if (tick % 3 === 0) stage.push("agent-stats", names.agentId, { ...reading(i), costUsd: tick / 100 });
+      }
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+  };
+}
 
 function Broken(): never {
   throw new Error("Cannot read properties of undefined (reading 'rows')");
@@ -16,6 +33,11 @@ export const scenes: Record<string, Scene> = {
   three: app({ answers: crew(), memory: selected, play: (stage) => stir(stage, 3) }),
   twenty: app({ answers: crew({ count: 20 }), play: (stage) => stir(stage, 20) }),
   "twenty-selected": app({ answers: crew({ count: 20 }), memory: selected, play: (stage) => stir(stage, 20) }),
+  resting: app({
+    answers: crew({ count: 20, resting: true }),
+    memory: selected,
+    play: (stage) => void Object.assign(window, { talk: talkers(stage) }),
+  }),
   one: app({ answers: crew({ count: 1 }), play: (stage) => stir(stage, 1) }),
   none: app({ answers: crew({ count: 0 }) }),
   lobby: app({ answers: crew({ folder: null, count: 3 }) }),
