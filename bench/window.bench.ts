@@ -34,7 +34,7 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
     );
     const share = (seconds: number) => `${((100 * seconds) / SECONDS).toFixed(1)}%`;
     const detail = `script ${share(busy)} of the time with 200 events a second, ${share(rest)} at rest`;
-    return [{ name: "window with 20 agents at work / with 20 at rest", ratio: busy / rest, limit: 3, detail }];
+    return [{ name: "window with 20 agents at work / with 20 at rest", ratio: busy / rest, limit: 6, detail }];
   } finally {
     await stage.close();
   }

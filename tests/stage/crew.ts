@@ -87,8 +87,8 @@ export function makeAgents(count: number, folder = FOLDER, names: readonly strin
       online: activity !== "asleep",
       activity,
       activeAt: 1000 * i,
-      options: i % 4 === 1 ? { role: "Reviewer" } : {},
-      group: count > 8 && i % 3 === 2 ? "backend" : undefined,
+      options: i % 4 === 1 || name.length > 12 ? { role: "Reviewer" } : {},
+      group: (count > 8 && i % 3 === 2) || name.length > 12 ? "backend" : undefined,
     };
   });
 }
@@ -193,6 +193,7 @@ export function stir(stage: Stage, count: number): void {
         detail: "npm test -- cart --run",
       });
   }
+  stage.push("agent-event", { type: "mode", agentId: "agent-0", sessionId: "session-0", mode: "acceptEdits" });
   const tasks = ["Find where totals are rounded", "Round once, at the end", "Test with a discount"];
   tasks.forEach((subject, i) => {
     const status = (["completed", "in_progress", "pending"] as const)[i];

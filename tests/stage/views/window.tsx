@@ -1,11 +1,15 @@
 import { App } from "../../../src/renderer/shell/App";
+import { remove } from "../../../src/renderer/shell/actions";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
+import { open } from "../../../src/renderer/shell/state/dialogs";
+import { toggleBars } from "../../../src/renderer/shell/state/layout";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
 
 const app = (scene: Partial<Scene>): Scene => ({ view: () => <App />, ...scene });
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 const selected = { "qm.selected": "agent-0" };
 
 /** Ten events a second from each of twenty agents, for so many seconds. */
@@ -51,6 +55,32 @@ export const scenes: Record<string, Scene> = {
     memory: selected,
     play: (stage) => stir(stage, 3),
   }),
+  "agents-menu": app({
+    answers: crew({ count: 20 }),
+    memory: selected,
+    play(stage) {
+      stir(stage, 20);
+      setTimeout(() => press(".agents-menu button"), 400);
+    },
+  }),
+  refused: app({
+    answers: { ...crew(), "remove-agent": () => ({ ok: false, dirty: " M cart/total.ts\n?? cart/notes.txt" }) },
+    memory: selected,
+    play(stage) {
+      stir(stage, 3);
+      void remove("agent-0");
+      open({ grouping: "agent-0" });
+    },
+  }),
+  "bars-off": app({
+    answers: crew(),
+    memory: selected,
+    play(stage) {
+      stir(stage, 3);
+      toggleBars();
+    },
+  }),
+  hire: app({ answers: crew(), memory: selected, play: () => open({ hiring: true }) }),
   setup: app({ answers: crew({ count: 0, done: false }) }),
   starting: app({}),
   broken: {
