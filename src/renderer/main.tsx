@@ -1,3 +1,15 @@
 import { createRoot } from "react-dom/client";
+import { openLine } from "../shared/line";
+import { Asks } from "./ui/Asks";
+import { connect } from "./ui/qm";
+import "./ui/kit";
 
-createRoot(document.getElementById("root")!).render(<p>Quillmoor has no views yet.</p>);
+const line = openLine();
+connect(line);
+
+createRoot(document.getElementById("root")!).render(
+  <>
+    <p className="note">Quillmoor has no views yet.</p>
+    <Asks line={line} />
+  </>,
+);

@@ -35,6 +35,15 @@ export function readJson(file: string, onDamaged: (file: string) => void = keepC
   }
 }
 
+/** Whether there is a folder at that path now. */
+export function isFolder(path: string): boolean {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
 /** Moves a damaged file out of the way, under its own name with the time behind it. */
 export function setAside(file: string): void {
   renameSync(file, `${file}.corrupt-${Date.now()}`);

@@ -153,6 +153,11 @@ export interface ScreenReader {
   planMenu(screen: string): PlanMenu | null;
   genericMenu(screen: string): ScreenMenu | null;
   answerMenu(io: ScreenIo, detect: (screen: string) => MenuState | null, want: number): Promise<boolean>;
+  /**
+   * Answers the plan menu at that option; words go along with the one that takes them as they are typed. Without this
+   * they are typed into the input box after the answer.
+   */
+  answerPlan?(io: ScreenIo, want: number, words: string): Promise<boolean>;
   /** The program's question menu, or null. */
   parseAsk(screen: string): object | null;
   driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
@@ -165,7 +170,7 @@ export interface ScreenReader {
   driveRewind(io: ScreenIo, target: string): Promise<boolean>;
   btwOverlay(screen: string): BtwOverlay | null;
   readRemote?(text: string): { link: string } | { unavailable: string } | null;
-  /** What is typed in the input box. */
+  /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
   typedText?(screen: string): string;
   /** The last line the program drew, for a program that ended during its launch. */
   lastLine?(screen: string): string;

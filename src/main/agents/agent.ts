@@ -1,0 +1,65 @@
+import type { AgentActivity, AgentRecord } from "../../shared/agents";
+import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
+import type { KeptOutput } from "../app/keptOutput";
+import type { Run } from "./run";
+import type { Size } from "./screenCopy";
+import type { WorkClock } from "./workClock";
+
+/** What the app knows of an agent while it runs: all that outlives one run of the agent's program. */
+export interface Agent {
+  readonly record: AgentRecord;
+  /** The run of its program; an agent without one is asleep. */
+  run?: Run;
+  /** The exit of this run is followed by a new launch. Only the exit takes it away, or what ends the agent's run for good. */
+  relaunch?: { freshInstructions: boolean };
+  /** Its program is about to be started, unless it is stopped before. */
+  starting?: { stopped: boolean };
+  /** It is being removed: nothing launches it any more. */
+  leaving: boolean;
+  /** What the program said when it ended before it was ready. */
+  lastLine?: string;
+  readonly output: KeptOutput;
+  size?: Size;
+  /** As last told to the windows. */
+  mode?: string;
+  remote: RemoteState;
+  readonly turn: Turn;
+}
+
+/** What an agent is doing, as its program reports it. */
+export interface Turn {
+  activity?: AgentActivity;
+  /** When it last did something. */
+  busyAt: number;
+  /** When the person last stopped it. */
+  stoppedAt: number;
+  clock: WorkClock;
+  /** The questions it last asked. */
+  questions: AskQuestion[];
+  /** Its last question and its last plan, for a window that opens later. */
+  sticky: { question?: AgentEvent; plan?: AgentEvent };
+  stats?: StatusReading;
+  cost: number;
+  /** Its program reports each request exactly, so the totals of its status readings don't count. */
+  exact: boolean;
+  seenRequests: Set<string>;
+}
+
+const atRest = new Set<AgentActivity | undefined>(["idle", "waiting", undefined]);
+
+/** Nothing is under way in it: its conversation may be cleared, rewound, or taken into a new launch. */
+export const isAtRest = (agent: Agent): boolean => atRest.has(agent.turn.activity);
+
+/** Its program starts, or starts again: what is typed now would be lost. */
+export const isStarting = ({ run, relaunch, starting }: Agent): boolean =>
+  relaunch !== undefined || (run ? !run.ready : starting?.stopped === false);
+
+/** What a window hears about the agent's activity. */
+export function activityEvent(
+  { record }: Agent,
+  activity: AgentActivity,
+  detail?: string,
+): AgentEvent & { type: "activity" } {
+  const { id: agentId, sessionId } = record;
+  return { type: "activity", agentId, sessionId, activity, ...(detail && { detail }) };
+}

@@ -1,0 +1,105 @@
+// What is said to an agent: by the person, by the office, and by other agents.
+import { setTimeout as pause } from "node:timers/promises";
+import { Refusal } from "../../shared/refusal";
+import { typeable } from "../../shared/typed";
+import { type Agent, isAtRest, isStarting } from "./agent";
+import type { AgentsDeps } from "./deps";
+import { ProgramGone } from "./keyboard";
+import type { Roster } from "./roster";
+import { type Typed, type TypedText, tryType } from "./typing";
+
+/** How long a message waits for the input box of a program that is starting. */
+const READY_WAIT_MS = 20_000;
+/** How long it waits for one that is up and is only being drawn, or closes an overlay. */
+const PATIENCE_MS = 5_000;
+const LOOK_MS = 100;
+const MAIL_DELAY_MS = 700;
+const MAIL_LOOK_MS = 1_000;
+const MAIL_LOOKS = 60;
+
+const ASLEEP = "That agent is not running. Wake it first.";
+const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
+
+/**
+ * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another run of the program
+ * than the one it was meant for, "gone" none at all.
+ */
+export type Delivery = "typed" | "busy" | "restarted" | "gone";
+
+export interface Chat {
+  /** Types the person's message, after those sent before it. */
+  send(agent: Agent, text: string): Promise<void>;
+  /** Types a mail once the agent's input box is free for it. */
+  deliver(agent: Agent, text: string): Promise<Delivery>;
+  /** Types a command of the agent's program. */
+  command(agent: Agent, line: string): Promise<void>;
+}
+
+export function createChat({ providerOf, chats }: Pick<AgentsDeps, "providerOf" | "chats">, roster: Roster): Chat {
+  const lines = new WeakMap<Agent, Promise<void>>();
+  const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
+    tryType(agent.run!, providerOf(agent.record), what);
+
+  async function sendNow(agent: Agent, what: TypedText) {
+    const began = Date.now();
+    let patience = 0;
+    for (; ; await pause(LOOK_MS)) {
+      if (isStarting(agent) && Date.now() - began < READY_WAIT_MS) {
+        patience = 0;
+        continue;
+      }
+      if (!agent.run) throw new Refusal(ASLEEP);
+      patience ||= Date.now() + (agent.run.ready ? PATIENCE_MS : 0);
+      const typed = await attempt(agent, what).catch(whenGone);
+      if (typed === "typed") return;
+      if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
+    }
+  }
+
+  return {
+    send(agent, raw) {
+      roster.touch(agent);
+      const text = typeable(raw).trim();
+      const before = lines.get(agent) ?? Promise.resolve();
+      const sent = before.then(async () => {
+        if (!agent.run && !isStarting(agent)) throw new Refusal(ASLEEP);
+        if (!text) return;
+        // A new side question must not be closed in place of the old one.
+        if (/^\/btw\s/i.test(text) && agent.run) agent.run.btw.closeWhenSeen = false;
+        const clears = /^\/clear$/i.test(text) && isAtRest(agent);
+        await sendNow(agent, { text, own: true });
+        if (clears) chats.clearNow(agent.record.id);
+      });
+      lines.set(
+        agent,
+        sent.catch(() => {}),
+      );
+      return sent;
+    },
+    async deliver(agent, raw) {
+      const { run } = agent;
+      const text = typeable(raw);
+      await pause(MAIL_DELAY_MS);
+      for (let look = 0; look < MAIL_LOOKS; look++) {
+        if (!run || agent.run !== run || run.over) return agent.run || isStarting(agent) ? "restarted" : "gone";
+        if ((await attempt(agent, { text, own: false }).catch(whenGone)) === "typed") return "typed";
+        await pause(MAIL_LOOK_MS);
+      }
+      return "busy";
+    },
+    async command(agent, line) {
+      if (!agent.run) throw new ProgramGone();
+      for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS)) {
+        const typed = await attempt(agent, { text: line, own: true, plain: true });
+        if (typed === "typed") return;
+        if (typed === "menu" || Date.now() >= end) throw new Refusal("Answer the open menu first.");
+      }
+    },
+  };
+}
+
+/** The next look finds out what became of the program. */
+function whenGone(error: unknown): Typed {
+  if (error instanceof ProgramGone) return "later";
+  throw error;
+}

@@ -1,0 +1,137 @@
+// Stopping an agent's turn, taking queued messages back, and switching its permission mode.
+import type { Push } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+import { type Agent, activityEvent, isAtRest } from "./agent";
+import type { AgentsDeps } from "./deps";
+import type { Launcher } from "./launch";
+import type { Permissions } from "./permissions";
+import type { Roster } from "./roster";
+import type { GiveBack, Run } from "./run";
+import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
+import { tellMode } from "./watch";
+
+const GIVE_BACK_MS = 800;
+const UNQUEUE_STEPS = 24;
+const UNQUEUE_MS = 250;
+
+export interface Control {
+  /** Stops the turn; `restore` comes back to the message box when the program gives its prompt back. */
+  interrupt(agent: Agent, restore: string | undefined, giveBack: GiveBack): void;
+  /** What follows whenever the app presses Esc on a turn. */
+  settleAfterEsc(agent: Agent): void;
+  /** Takes the queued messages back; false when there was nothing to take. */
+  unqueue(agent: Agent): Promise<boolean>;
+  cycleMode(agent: Agent): Promise<void>;
+  setMode(agent: Agent, mode: string): Promise<void>;
+}
+
+interface ControlDeps extends Pick<AgentsDeps, "providerOf"> {
+  push: Push;
+}
+
+export function createControl(
+  { push, providerOf }: ControlDeps,
+  roster: Roster,
+  launcher: Launcher,
+  permissions: Permissions,
+): Control {
+  function settleAfterEsc(agent: Agent) {
+    agent.turn.stoppedAt = Date.now();
+    permissions.denyAll(agent.record.id);
+    if (agent.turn.activity !== "permission") return;
+    agent.turn.activity = "thinking";
+    push("agent-event", activityEvent(agent, "thinking"));
+  }
+
+  /** Looks again until the interrupt has settled, then moves what the program put back to the message box. */
+  function takePromptBack(agent: Agent, run: Run) {
+    const provider = providerOf(agent.record);
+    const { interrupt } = run;
+    if (!interrupt?.giveBack) return;
+    if (!hasSettled(run, interrupt, provider)) run.later(GIVE_BACK_MS / 4, () => takePromptBack(agent, run));
+    else {
+      run.keyboard
+        .take(async (io) => {
+          const screen = io.screen();
+          if (run.interrupt !== interrupt || provider.screen.anyMenu(screen) || !provider.screen.inputReady(screen))
+            return;
+          await returnPrompt(run, io, provider);
+        })
+        .catch(() => {});
+    }
+  }
+
+  return {
+    settleAfterEsc,
+    interrupt(agent, restore, giveBack) {
+      const { run } = agent;
+      if (!run) return;
+      const provider = providerOf(agent.record);
+      settleAfterEsc(agent);
+      if (run.interrupt) run.interrupt.done = true;
+      const { first, then } = provider.keys.interrupt;
+      const interrupt: Run["interrupt"] = { at: Date.now(), before: run.screen(), done: then.length === 0 };
+      if (restore) interrupt.giveBack = () => giveBack(restore, "stop");
+      run.interrupt = interrupt;
+      run.write(first);
+      for (const [index, [delay, keys]] of then.entries()) {
+        run.later(delay, () => {
+          // Once it took, one more would stop what was queued behind it.
+          if (!interrupt.done && tookInterrupt(run, interrupt, provider)) interrupt.done = true;
+          if (interrupt.done) return;
+          run.write(keys);
+          interrupt.done = index === then.length - 1;
+        });
+      }
+      if (restore && provider.screen.typedText) run.later(GIVE_BACK_MS, () => takePromptBack(agent, run));
+    },
+    async unqueue({ run, record }) {
+      const { keys } = providerOf(record);
+      if (!run || !keys.editQueued || !keys.unqueueStep) return false;
+      return run.keyboard
+        .take(async (io) => {
+          for (let step = 0; step < UNQUEUE_STEPS; step++) {
+            const key = keys.unqueueStep!(io.screen(), step > 0);
+            if (!key) return step > 0;
+            io.write(key);
+            await io.sleep(UNQUEUE_MS);
+          }
+          return false;
+        })
+        .catch(() => false);
+    },
+    async cycleMode({ run, record }) {
+      const { screen: ui, keys } = providerOf(record);
+      await run?.keyboard.take((io) => {
+        if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+        io.write(keys.nextMode);
+      });
+    },
+    async setMode(agent, mode) {
+      const { run, record } = agent;
+      if (!run) throw new Refusal("That agent is not running.");
+      const provider = providerOf(record);
+      const { screen: ui, label } = provider;
+      const switched = await run.keyboard.take(async (io) => {
+        const screen = io.screen();
+        if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
+        return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
+      });
+      if (switched) {
+        run.prompts.leftStartMode = true;
+        tellMode(push, agent, mode);
+        return;
+      }
+      if (mode === "auto" && ui.autoUnavailable(run.screen())) {
+        throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
+      }
+      if (!provider.relaunchModes.includes(mode)) {
+        throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
+      }
+      if (!isAtRest(agent)) throw new Refusal("Wait until it finishes its turn to switch to that mode.");
+      record.options = { ...record.options, permissionMode: mode };
+      roster.persist();
+      launcher.relaunch(agent);
+    },
+  };
+}

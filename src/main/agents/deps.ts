@@ -1,0 +1,84 @@
+import type { Asker, Push } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import type { AccountLimits } from "../../shared/events";
+import type { Preferences } from "../../shared/projects";
+import type { AgentProvider, Environment, EventHandle, RequestRecord } from "../providers/provider";
+
+/** What the agents take of the other domains. */
+export interface AgentsDeps {
+  /** The app's home folder. */
+  home: string;
+  /** What every agent's program starts from. */
+  environment: Environment;
+  push: Push;
+  /** Pushes to the window that asked, or to the one that shows the project when that one is gone. */
+  pushTo(asker: Asker, project: string): Push;
+  preferences(): Preferences;
+  providerOf(agent: Pick<AgentRecord, "provider">): AgentProvider;
+  /** The handle of the provider's event source, once it has started. */
+  eventsOf(provider: AgentProvider): EventHandle | undefined;
+  /** The path of a provider's program. */
+  binFor(provider: AgentProvider): string;
+  /** Where the office's tools are served; empty while there are none. */
+  mcpUrl?(): string;
+  /** The followed conversations. */
+  chats: {
+    follow(agent: AgentRecord, start?: boolean): void;
+    clearNow(id: string): void;
+    forget(id: string): void;
+  };
+  mailbox: {
+    /** The agent's program was told to start again; its mail waits. */
+    restarting(id: string): void;
+    /** Its input box shows. */
+    started(id: string): void;
+    ready(id: string): void;
+    busy(id: string): void;
+    turnEnded(id: string): void;
+    looksIdle(id: string): void;
+    gone(id: string): void;
+  };
+  accounts: {
+    /** Puts the agent on that login; the program's own for an unknown id. */
+    assign(agent: AgentRecord, account: string): void;
+    envFor(provider: string, configDir: string | undefined): Environment;
+  };
+  /** The git and GitHub environment of whoever works in that folder. */
+  identityFor(folder: string): Environment;
+  /** Makes the folder the active and newest remembered project. */
+  rememberProject(folder: string): void;
+  ledger: Ledger;
+  desktop: DesktopForAgents;
+  /** The running agents changed. */
+  noteRunning(): void;
+  /** An agent printed that; dev servers are looked for in it. */
+  noteOutput?(id: string, text: string): void;
+  /** An agent's turn is over; "waiting" when it waits for the person. */
+  onTurnEnded?(agent: AgentRecord, turn: { activity: "idle" | "waiting"; interrupted: boolean }): void;
+  /** An agent is gone for good. */
+  onRemoved?(id: string): void;
+}
+
+export interface Ledger {
+  record(event: Record<string, unknown>): void;
+  /** Keeps an account's reading; gives the tightest of all accounts. */
+  noteLimits(account: string, limits: AccountLimits): AccountLimits;
+  /** Dollars for the tokens, or null when the model has no price. */
+  estimate(model: string, input: number, output: number): number | null;
+  requestEvents(
+    records: RequestRecord[],
+    who: Record<string, unknown>,
+    seen: Set<string>,
+    estimate?: Ledger["estimate"],
+  ): Record<string, unknown>[];
+}
+
+export interface DesktopForAgents {
+  hidden: boolean;
+  /** Some main window has the person's attention. */
+  focused(): boolean;
+  notify(notice: { title: string; body: string; silent: boolean; onClick(): void }): void;
+  setBadge(count: number): void;
+  keepAwake(reason: string): { stop(): void };
+  comeForward(agent: AgentRecord): void;
+}

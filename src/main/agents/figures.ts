@@ -1,0 +1,118 @@
+// An agent's running figures: to the windows, into the usage ledger, and against its budget.
+import { basename } from "node:path";
+import type { AgentRecord, TokenTotals } from "../../shared/agents";
+import type { StatusReading } from "../../shared/events";
+import type { RequestRecord } from "../providers/provider";
+import type { Agent } from "./agent";
+import type { Attention } from "./attention";
+import type { AgentsDeps } from "./deps";
+import type { Roster } from "./roster";
+
+/** What a young agent has spent is all its own; an old one seen for the first time brings costs that were counted before. */
+const YOUNG_MS = 1_800_000;
+const NEAR = 0.8;
+
+export interface Figures {
+  onStatus(reading: StatusReading, agentId: string): void;
+  onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
+}
+
+/** How the ledger names an agent. */
+export const ledgerName = ({ id, name, repoPath, provider, account }: AgentRecord) => ({
+  agent: id,
+  project: basename(repoPath),
+  provider,
+  name,
+  ...(account && { account }),
+});
+
+/** What was added since; a lower total is a new conversation, counted from zero. */
+export const growth = (before: number, now: number): number => (now >= before ? now - before : now);
+
+export function budgetAlert(before: number, now: number, budget = 0): "near" | "over" | null {
+  const crosses = (line: number) => before < line && now >= line;
+  if (!(budget > 0)) return null;
+  if (crosses(budget)) return "over";
+  return crosses(budget * NEAR) ? "near" : null;
+}
+
+type FiguresDeps = Pick<AgentsDeps, "push" | "providerOf" | "ledger"> & {
+  noteSession(agent: Agent, sessionId: string): void;
+};
+
+export function createFigures(
+  { push, providerOf, ledger, noteSession }: FiguresDeps,
+  roster: Roster,
+  attention: Attention,
+): Figures {
+  /** A program that reports no price gets an estimated one. */
+  const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : ledger.estimate);
+
+  function cost({ record }: Agent, reading: StatusReading, young: boolean) {
+    const before = record.costSeen ?? (young ? 0 : reading.costUsd);
+    const usd = growth(before, reading.costUsd);
+    if (usd === 0 && record.costSeen !== undefined) return;
+    record.costSeen = reading.costUsd;
+    roster.persist();
+    if (usd <= 0) return;
+    ledger.record({ k: "cost", t: Date.now(), ...ledgerName(record), model: reading.model ?? "unknown", usd });
+  }
+
+  function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, young: boolean) {
+    const before = record.tokensSeen ?? (young ? { input: 0, output: 0 } : totals);
+    const input = growth(before.input, totals.input);
+    const output = growth(before.output, totals.output);
+    const grew = input > 0 || output > 0;
+    if (!grew && record.tokensSeen) return;
+    record.tokensSeen = { input: totals.input, output: totals.output };
+    roster.persist();
+    if (!grew) return;
+    const model = reading.model ?? "unknown";
+    const entry = { t: Date.now(), ...ledgerName(record), model };
+    ledger.record({ k: "tokens", ...entry, input, output });
+    const usd = estimateFor(record)?.(model, input, output);
+    if (usd != null) ledger.record({ k: "cost", ...entry, usd, est: true });
+  }
+
+  function budget(agent: Agent, { costUsd }: StatusReading) {
+    const limit = agent.record.options?.budgetUsd ?? 0;
+    const alert = budgetAlert(agent.turn.cost, costUsd, limit);
+    agent.turn.cost = costUsd;
+    if (!alert) return;
+    const text =
+      alert === "over"
+        ? `Over its $${limit.toFixed(2)} budget ($${costUsd.toFixed(2)} spent).`
+        : `At 80% of its $${limit.toFixed(2)} budget.`;
+    attention.notify("budget", agent, text);
+    push("budget-alert", agent.record.id, alert);
+  }
+
+  return {
+    onStatus(reading, agentId) {
+      const agent = roster.byId(agentId);
+      if (!agent) return;
+      noteSession(agent, reading.sessionId);
+      agent.turn.stats = reading;
+      push("agent-stats", agentId, reading);
+      const { limits } = reading;
+      if (limits.fiveHour || limits.sevenDay) push("usage", ledger.noteLimits(agent.record.account ?? "", limits));
+      const young = Date.now() - (agent.record.hiredAt ?? 0) < YOUNG_MS;
+      cost(agent, reading, young);
+      const totals = reading.tokens ?? reading.tokenTotals;
+      if (totals && !agent.turn.exact) tokens(agent, reading, totals, young);
+      budget(agent, reading);
+    },
+    onUsage(agentId, records, cursor) {
+      const agent = roster.byId(agentId);
+      if (!agent) return;
+      const { record, turn } = agent;
+      turn.exact = true;
+      if (cursor !== undefined && cursor !== record.usageCursor) {
+        record.usageCursor = cursor;
+        roster.persist();
+      }
+      const events = ledger.requestEvents(records, ledgerName(record), turn.seenRequests, estimateFor(record));
+      for (const event of events) ledger.record(event);
+    },
+  };
+}

@@ -1,0 +1,61 @@
+import { setTimeout as pause } from "node:timers/promises";
+import { Refusal } from "../../shared/refusal";
+import type { ScreenIo } from "../providers/provider";
+
+/** The program ended while, or before, something was typed into it. */
+export class ProgramGone extends Refusal {
+  constructor() {
+    super("That agent is not running.");
+  }
+}
+
+/**
+ * The one hand on an agent's keyboard: whatever the app types waits here for its turn and reads the screen when that
+ * comes. Only keystrokes may hold it; what can't be typed yet has to leave and come back, else a message that waits for
+ * a prompt to go would hold back the prompt's answer.
+ */
+export interface Keyboard {
+  take<T>(job: (io: ScreenIo) => Promise<T> | T): Promise<T>;
+}
+
+export interface KeyboardDeps {
+  /** Settles once the screen copy shows everything the program has printed. */
+  caughtUp(): Promise<void>;
+  screen(): string;
+  write(keys: string): void;
+  over(): boolean;
+}
+
+export function createKeyboard({ caughtUp, screen, write, over }: KeyboardDeps): Keyboard {
+  let last: Promise<unknown> = Promise.resolve();
+  // A driver that goes on after the program's end would take the empty screen for an answered menu.
+  const living = () => {
+    if (over()) throw new ProgramGone();
+  };
+  const io: ScreenIo = {
+    screen() {
+      living();
+      return screen();
+    },
+    write(keys) {
+      living();
+      write(keys);
+    },
+    async sleep(ms) {
+      await pause(ms);
+      await caughtUp();
+      living();
+    },
+  };
+  return {
+    take(job) {
+      const turn = last.then(async () => {
+        await caughtUp();
+        living();
+        return job(io);
+      });
+      last = turn.catch(() => {});
+      return turn;
+    },
+  };
+}

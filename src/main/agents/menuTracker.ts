@@ -1,0 +1,55 @@
+import type { ScreenMenu } from "../providers/provider";
+
+const STABLE_MS = 800;
+
+/**
+ * Decides when a menu on the screen is offered to the person. What was offered stands by itself: an answer counts only
+ * for that menu, also while the tracker looks at the screen afresh.
+ */
+export interface MenuTracker {
+  /** One look at the screen; `menu` is null when none shows or another card covers it. */
+  update(menu: ScreenMenu | null): "offer" | "withdraw" | null;
+  /** A key was pressed for it: if it stays, it is offered again. */
+  pressed(): void;
+  /** Every open menu is offered again, to a window that missed it. */
+  again(): void;
+  /** Whether this is the menu that the person has before them. */
+  isOffered(menu: ScreenMenu): boolean;
+  offering(): boolean;
+}
+
+/** What makes it this menu and no other one that looks alike. */
+export const menuKey = ({ title, context, options }: ScreenMenu): string => JSON.stringify([title, context, options]);
+
+export function createMenuTracker(now: () => number = Date.now): MenuTracker {
+  let seen = { key: "", since: 0 };
+  let sent = "";
+  let offered: string | null = null;
+  const again = () => {
+    seen = { key: "", since: 0 };
+    sent = "";
+  };
+  return {
+    update(menu) {
+      if (!menu) {
+        again();
+        if (offered === null) return null;
+        offered = null;
+        return "withdraw";
+      }
+      const key = menuKey(menu);
+      if (key !== seen.key) {
+        seen = { key, since: now() };
+        return null;
+      }
+      if (now() - seen.since < STABLE_MS || key === sent) return null;
+      sent = key;
+      offered = key;
+      return "offer";
+    },
+    pressed: again,
+    again,
+    isOffered: (menu) => menuKey(menu) === offered,
+    offering: () => offered !== null,
+  };
+}

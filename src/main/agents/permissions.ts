@@ -1,0 +1,82 @@
+// Tool requests that an agent's program holds open until the person decides.
+import type { PermissionCard, PermissionDecision } from "../../shared/events";
+import type { EventHandle } from "../providers/provider";
+import { activityEvent } from "./agent";
+import type { Attention } from "./attention";
+import type { AgentsDeps } from "./deps";
+import { shownTo } from "./family";
+import type { Roster } from "./roster";
+
+export interface Permissions {
+  held(): number;
+  /** An event source began to hold a request. */
+  opened(card: PermissionCard): void;
+  /** It is over, however it ended. */
+  settled(id: string): void;
+  decide(id: string, decision: PermissionDecision): void;
+  /** The person stopped the agent: what it asked for is refused. */
+  denyAll(agentId: string): void;
+  /** Tells a window that opens late what is held. */
+  replay(): void;
+}
+
+export interface PermissionsDeps extends Pick<AgentsDeps, "push" | "providerOf"> {
+  /** Every provider's event source; each ignores what it doesn't hold. */
+  sources(): EventHandle[];
+  attention(): Attention;
+}
+
+export function createPermissions(
+  { push, providerOf, sources, attention }: PermissionsDeps,
+  roster: Roster,
+): Permissions {
+  const cards = new Map<string, PermissionCard>();
+  /** Requests of subagents, and the agent on whose card each is shown. */
+  const lent = new Map<string, string>();
+  const shown = (card: PermissionCard) =>
+    shownTo(
+      roster.all().map(({ record }) => record),
+      card,
+    );
+
+  const decide = (id: string, decision: PermissionDecision) => {
+    for (const source of sources()) source.decide(id, decision);
+  };
+
+  return {
+    held: () => cards.size,
+    opened(card) {
+      cards.set(card.id, card);
+      const asker = roster.byId(card.agentId);
+      if (asker?.run && providerOf(asker.record).screen.anyMenu(asker.run.screen())) {
+        asker.run.prompts.menuWhileHeld = true;
+      }
+      attention().refresh();
+      const seen = shown(card);
+      push("permission", seen);
+      const agent = roster.byId(seen.agentId);
+      if (!agent) return;
+      attention().notify("permission", agent, `Wants to use ${seen.tool}: ${seen.detail}`);
+      if (agent === asker) return;
+      lent.set(card.id, seen.agentId);
+      push("agent-event", activityEvent(agent, "permission", seen.detail));
+    },
+    settled(id) {
+      cards.delete(id);
+      attention().refresh();
+      push("permission-settled", id);
+      const top = lent.get(id);
+      lent.delete(id);
+      if (top === undefined || [...lent.values()].includes(top)) return;
+      const agent = roster.byId(top);
+      if (agent) push("agent-event", activityEvent(agent, agent.turn.activity ?? "delegating"));
+    },
+    decide,
+    denyAll(agentId) {
+      for (const card of [...cards.values()]) if (card.agentId === agentId) decide(card.id, "deny");
+    },
+    replay() {
+      for (const card of cards.values()) push("permission", shown(card));
+    },
+  };
+}

@@ -1,0 +1,78 @@
+// The agents' records: one ordered list in memory, written whole to agents.json after every change.
+import type { AgentRecord } from "../../shared/agents";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { readJson, setAside, writeJson } from "../app/files";
+
+const TOUCH_SAVE_MS = 10_000;
+const MAX_DEPTH = 20;
+
+export interface Records {
+  /** In the order they were hired. */
+  all(): readonly AgentRecord[];
+  byId(id: string): AgentRecord | undefined;
+  add(record: AgentRecord): void;
+  drop(id: string): void;
+  /** Writes the list; follows every change of a record. */
+  persist(): void;
+  /** The agent is in use now. */
+  touch(record: AgentRecord): void;
+}
+
+export function createRecords(file: string, now: () => number = Date.now): Records {
+  let list = withoutOrphans(loadAgents(file));
+  const savedAt = new Map<string, number>();
+  const persist = () => writeJson(file, list);
+  return {
+    all: () => list,
+    byId: (id) => list.find((record) => record.id === id),
+    add(record) {
+      list = [...list, record];
+      persist();
+    },
+    drop(id) {
+      list = list.filter((record) => record.id !== id);
+      savedAt.delete(id);
+      persist();
+    },
+    persist,
+    touch(record) {
+      record.activeAt = now();
+      if (record.activeAt - (savedAt.get(record.id) ?? 0) <= TOUCH_SAVE_MS) return;
+      savedAt.set(record.id, record.activeAt);
+      persist();
+    },
+  };
+}
+
+/** What agents.json holds. One that can't be read is moved aside, so that nothing overwrites it. */
+export function loadAgents(file: string): AgentRecord[] {
+  const damaged = (reason: string) => {
+    // A failure here ends the start: better no app than one that writes over the person's agents.
+    setAside(file);
+    console.error(`agent store unreadable (${reason}), moved aside: ${file}`);
+  };
+  let unreadable = false;
+  const list = readJson(file, () => {
+    unreadable = true;
+    damaged("no JSON");
+  });
+  if (unreadable || list === undefined) return [];
+  if (!Array.isArray(list) || !list.every(isAgent)) {
+    damaged("not a list of agents");
+    return [];
+  }
+  return list.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
+}
+
+const isAgent = (value: AgentRecord | null): value is AgentRecord =>
+  [value?.id, value?.name, value?.sessionId, value?.repoPath, value?.cwd].every((field) => typeof field === "string");
+
+/** Leaves out subagents that have nobody to answer to. */
+export function withoutOrphans(list: readonly AgentRecord[]): AgentRecord[] {
+  const byId = new Map(list.map((record) => [record.id, record]));
+  return list.filter((record) => {
+    let at: AgentRecord | undefined = record;
+    for (let depth = 0; at?.parent && depth <= MAX_DEPTH; depth++) at = byId.get(at.parent);
+    return at !== undefined && !at.parent;
+  });
+}

@@ -1,0 +1,63 @@
+import type { AgentRecord } from "../../shared/agents";
+import { KeptOutput } from "../app/keptOutput";
+import type { Agent } from "./agent";
+import type { Records } from "./records";
+import type { Run } from "./run";
+
+export type RunningAgent = Agent & { run: Run };
+
+/** Every agent the app has, in the order they were hired. */
+export interface Roster {
+  all(): Agent[];
+  byId(id: string): Agent | undefined;
+  /** Those whose program runs, in the order their programs were started. */
+  running(): RunningAgent[];
+  add(record: AgentRecord): Agent;
+  drop(id: string): void;
+  persist(): void;
+  touch(agent: Agent): void;
+}
+
+export function createRoster(records: Records): Roster {
+  const agents = new Map<string, Agent>();
+  const know = (record: AgentRecord): Agent => {
+    const agent: Agent = {
+      record,
+      leaving: false,
+      output: new KeptOutput(),
+      remote: { state: "off" },
+      turn: {
+        busyAt: 0,
+        stoppedAt: 0,
+        clock: { total: record.workedMs ?? 0, since: null },
+        questions: [],
+        sticky: {},
+        cost: 0,
+        exact: false,
+        seenRequests: new Set(),
+      },
+    };
+    agents.set(record.id, agent);
+    return agent;
+  };
+  for (const record of records.all()) know(record);
+  return {
+    all: () => [...agents.values()],
+    byId: (id) => agents.get(id),
+    running: () =>
+      [...agents.values()]
+        .filter((agent): agent is RunningAgent => agent.run !== undefined)
+        .sort((a, b) => a.run.startedAt - b.run.startedAt),
+    add(record) {
+      const agent = know(record);
+      records.add(record);
+      return agent;
+    },
+    drop(id) {
+      agents.delete(id);
+      records.drop(id);
+    },
+    persist: records.persist,
+    touch: (agent) => records.touch(agent.record),
+  };
+}

@@ -1,0 +1,120 @@
+// What an agent is doing, from the events of its program and, where none come, from its screen.
+import type { AgentActivity } from "../../shared/agents";
+import { WORKING } from "../../shared/agents";
+import type { ActivityEvent, AgentEvent } from "../../shared/events";
+import { type Agent, activityEvent } from "./agent";
+import type { Attention } from "./attention";
+import type { AgentsDeps } from "./deps";
+import { ledgerName } from "./figures";
+import type { Roster, RunningAgent } from "./roster";
+import { advanceWork } from "./workClock";
+
+/** A screen at rest this long after the last output and the last busy event is an idle agent's. */
+const QUIET_MS = 700;
+const NOT_BUSY_MS = 3_000;
+/** A turn that ends so soon after a stop was ended by it. */
+const STOPPED_MS = 30_000;
+
+export interface Turns {
+  /** An event of an agent's program, on its way to the windows. */
+  onEvent(event: AgentEvent): void;
+  /** The program's conversation may have another id than before: after a clear, a fork, a resume. */
+  noteSession(agent: Agent, sessionId: string): void;
+  /** The agent's program is gone. */
+  asleep(agent: Agent): void;
+  /** Calls an agent idle whose screen says so although no event did, as after Esc. */
+  lookIdle(agent: RunningAgent, screen: string): void;
+}
+
+type TurnsDeps = Pick<AgentsDeps, "push" | "providerOf" | "mailbox" | "chats" | "ledger" | "onTurnEnded">;
+
+export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
+  const { push, providerOf, mailbox, chats } = deps;
+
+  function runClock(agent: Agent, activity: AgentActivity) {
+    const { turn, record } = agent;
+    const now = Date.now();
+    const { since } = turn.clock;
+    turn.clock = advanceWork(turn.clock, activity, now);
+    if (since === null || turn.clock.since !== null) return;
+    record.workedMs = turn.clock.total;
+    roster.persist();
+    deps.ledger.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
+  }
+
+  function noteSession(agent: Agent, sessionId: string) {
+    if (!sessionId || sessionId === agent.record.sessionId) return;
+    agent.record.sessionId = sessionId;
+    roster.persist();
+    chats.follow(agent.record, true);
+  }
+
+  function track(event: AgentEvent) {
+    const agent = roster.byId(event.agentId);
+    if (!agent) return;
+    noteSession(agent, event.sessionId);
+    if (event.type === "question") {
+      agent.turn.questions = event.questions;
+      agent.turn.sticky.question = event;
+    }
+    if (event.type === "plan") agent.turn.sticky.plan = event;
+    if (event.type === "session-start") mailbox.ready(event.agentId);
+    if (event.type === "activity" && !event.subagentId) activity(agent, event);
+  }
+
+  function activity(agent: Agent, { activity }: ActivityEvent) {
+    const { turn, record } = agent;
+    roster.touch(agent);
+    if (!record.started) {
+      record.started = true;
+      delete record.forkOf;
+      roster.persist();
+    }
+    if (finishedTurn(turn.activity, activity)) {
+      attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
+    }
+    turn.activity = activity;
+    if (!resting.has(activity)) turn.busyAt = Date.now();
+    runClock(agent, activity);
+    if (activity === "idle" || activity === "waiting") {
+      mailbox.turnEnded(record.id);
+      deps.onTurnEnded?.(record, { activity, interrupted: Date.now() - turn.stoppedAt < STOPPED_MS });
+    }
+    if (activity !== "idle") mailbox.busy(record.id);
+  }
+
+  return {
+    noteSession,
+    onEvent(event) {
+      // The exit of the program tells that by itself.
+      if (event.type === "session-end") return;
+      track(event);
+      attention.refresh();
+      push("agent-event", event);
+    },
+    asleep(agent) {
+      runClock(agent, "asleep");
+      agent.turn.activity = undefined;
+      agent.turn.cost = 0;
+    },
+    lookIdle(agent, screen) {
+      const { run, turn, record } = agent;
+      const { screen: ui } = providerOf(record);
+      const now = Date.now();
+      if (now - run.lastOutput <= QUIET_MS || now - turn.busyAt < NOT_BUSY_MS) return;
+      if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
+      mailbox.looksIdle(record.id);
+      if (!turn.activity || !WORKING.has(turn.activity)) return;
+      turn.activity = "idle";
+      // Without this a stopped turn would count as work until the next one ends.
+      runClock(agent, "idle");
+      attention.refresh();
+      push("agent-event", activityEvent(agent, "idle"));
+    },
+  };
+}
+
+const resting: ReadonlySet<AgentActivity | undefined> = new Set(["idle", "waiting", "asleep", undefined]);
+
+export const finishedTurn = (before: AgentActivity | undefined, now: AgentActivity): boolean =>
+  !resting.has(before) && (now === "idle" || now === "waiting");

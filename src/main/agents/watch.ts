@@ -1,0 +1,195 @@
+// What an agent's screen says, read once after each batch of output and told to the windows once per change.
+import { join, resolve } from "node:path";
+import type { Push } from "../../bridge/table";
+import type { RemoteState } from "../../shared/events";
+import type { AgentProvider } from "../providers/provider";
+import type { Agent } from "./agent";
+import type { Attention } from "./attention";
+import type { AgentsDeps } from "./deps";
+import { isInside, mayTrust } from "./family";
+import type { Roster } from "./roster";
+import type { Run } from "./run";
+
+/** The word of a screen-read program for a footer that names no mode. */
+const NO_MODE = "request-review";
+/** Enough of the newest output for a link that flashes by. */
+const LINK_CHARS = 2_000;
+
+export interface Watch {
+  /** Reads one screen, in a fixed order. */
+  read(agent: Agent, run: Run): void;
+  /** Looks for a remote link in what was just printed, which the screen may never show. */
+  readOutput(agent: Agent, text: string): void;
+  /** Takes back what was shown of a run that is over. */
+  runOver(agent: Agent, run: Run): void;
+  /** Tells a window that opens late what stands open. */
+  replay(): void;
+}
+
+type WatchDeps = Pick<AgentsDeps, "home" | "push" | "providerOf" | "eventsOf" | "mailbox">;
+
+export function createWatch(
+  { home, push, providerOf, eventsOf, mailbox }: WatchDeps,
+  roster: Roster,
+  attention: Attention,
+): Watch {
+  const worktrees = join(home, "worktrees");
+
+  function heldPermission({ record }: Agent, run: Run, provider: AgentProvider, screen: string) {
+    const source = eventsOf(provider);
+    if (!source?.hasPending(record.id)) run.prompts.menuWhileHeld = false;
+    else if (provider.screen.anyMenu(screen)) run.prompts.menuWhileHeld = true;
+    else if (run.prompts.menuWhileHeld) {
+      // The person answered the program's own dialog.
+      run.prompts.menuWhileHeld = false;
+      source.dismiss(record.id);
+    }
+  }
+
+  function permissionMode(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+    const named = ui.readMode(screen);
+    if (named && named !== NO_MODE) run.prompts.leftStartMode = true;
+    const started = run.prompts.leftStartMode ? undefined : agent.record.options?.permissionMode;
+    const mode = ui.readMode(screen, started);
+    if (mode && mode !== agent.mode) tellMode(push, agent, mode);
+  }
+
+  function remoteControl(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+    const read = run.remoteLink ? { link: run.remoteLink } : ui.readRemote?.(screen);
+    tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? null));
+  }
+
+  function trust(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+    const { prompts } = run;
+    const prompt = ui.trustPrompt(screen);
+    const mine = roster.all().map(({ record }) => record);
+    if (prompt && prompts.trustAnswer !== "failed" && mayTrust(mine, agent.record.id, worktrees)) {
+      if (prompts.trustAnswer) return;
+      prompts.trustAnswer = "under way";
+      run.keyboard
+        .take((io) => ui.answerTrust(io, true))
+        .then((took) => {
+          // The person has to see a prompt that the office can't answer.
+          if (!took) prompts.trustAnswer = "failed";
+        })
+        .catch(() => {});
+      return;
+    }
+    const folder = prompt ? prompt.path || agent.record.cwd : undefined;
+    if (folder === prompts.trust) return;
+    const opened = prompts.trust === undefined;
+    prompts.trust = folder;
+    push("trust-prompt", agent.record.id, folder ?? null);
+    if (folder && opened) attention.notify("trust", agent, "Needs you to trust its workspace before it can start.");
+    attention.refresh();
+  }
+
+  function addedFolder(run: Run, { screen: ui }: AgentProvider, screen: string) {
+    const prompt = ui.addDirPrompt?.(screen);
+    if (!prompt || run.prompts.addingFolder || !isInside(resolve(home), resolve(prompt.path))) return;
+    run.prompts.addingFolder = true;
+    run.keyboard
+      .take(async (io) => {
+        // Its turn may come when another folder is asked for.
+        const now = ui.addDirPrompt?.(io.screen());
+        if (now && isInside(resolve(home), resolve(now.path))) await ui.answerAddDir?.(io, true);
+      })
+      .catch(() => {})
+      .finally(() => {
+        run.prompts.addingFolder = false;
+      });
+  }
+
+  function questions(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+    const asks = ui.parseAsk(screen) !== null;
+    if (asks === run.prompts.question) return;
+    run.prompts.question = asks;
+    if (asks) attention.notify("permission", agent, "Has a question for you.");
+    push("question-menu", agent.record.id, asks);
+    attention.refresh();
+  }
+
+  function plan(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+    const options = ui.planMenu(screen)?.options;
+    const before = run.prompts.plan;
+    if (options?.join("\n") === before?.join("\n")) return;
+    run.prompts.plan = options;
+    if (options && !before) attention.notify("permission", agent, "Has a plan ready for your review.");
+    tellPlan(agent, options);
+    attention.refresh();
+  }
+
+  const tellPlan = ({ record }: Agent, options: string[] | undefined) =>
+    options ? push("plan-menu", record.id, true, options) : push("plan-menu", record.id, false);
+
+  return {
+    read(agent, run) {
+      const provider = providerOf(agent.record);
+      const screen = run.screen();
+      heldPermission(agent, run, provider, screen);
+      permissionMode(agent, run, provider, screen);
+      remoteControl(agent, run, provider, screen);
+      if (provider.screen.inputReady(screen)) {
+        run.ready = true;
+        mailbox.started(agent.record.id);
+      }
+      trust(agent, run, provider, screen);
+      addedFolder(run, provider, screen);
+      questions(agent, run, provider, screen);
+      plan(agent, run, provider, screen);
+    },
+    readOutput(agent, text) {
+      const { run, record } = agent;
+      if (!run || run.remoteLink || !record.options?.remote) return;
+      const found = providerOf(record).screen.readRemote?.(agent.output.last(Math.max(LINK_CHARS, text.length)));
+      if (found && "link" in found) run.remoteLink = found.link;
+    },
+    runOver(agent, { prompts, menus, btw }) {
+      const { id } = agent.record;
+      if (prompts.trust !== undefined) push("trust-prompt", id, null);
+      if (prompts.plan) tellPlan(agent, undefined);
+      if (prompts.question) push("question-menu", id, false);
+      if (menus.offering()) push("terminal-menu", id, null);
+      if (btw.shown) push("btw", id, null);
+      attention.refresh();
+    },
+    replay() {
+      const running = roster.running();
+      for (const { record, run, turn } of running) {
+        if (!run.prompts.question) continue;
+        if (turn.sticky.question) push("agent-event", turn.sticky.question);
+        push("question-menu", record.id, true);
+      }
+      for (const agent of running) {
+        if (!agent.run.prompts.plan) continue;
+        if (agent.turn.sticky.plan) push("agent-event", agent.turn.sticky.plan);
+        tellPlan(agent, agent.run.prompts.plan);
+      }
+      for (const { record, run } of running) {
+        if (run.prompts.trust !== undefined) push("trust-prompt", record.id, run.prompts.trust);
+        // The next looks at the screen offer these again.
+        run.menus.again();
+        run.btw.shown = "";
+      }
+      for (const agent of roster.all()) if (agent.mode) tellMode(push, agent, agent.mode);
+      for (const { record, remote } of roster.all()) if (remote.state !== "off") push("remote", record.id, remote);
+    },
+  };
+}
+
+export function tellMode(push: Push, agent: Agent, mode: string): void {
+  agent.mode = mode;
+  push("agent-event", { type: "mode", agentId: agent.record.id, sessionId: agent.record.sessionId, mode });
+}
+
+export function tellRemote(push: Push, agent: Agent, state: RemoteState): void {
+  if (JSON.stringify(state) === JSON.stringify(agent.remote)) return;
+  agent.remote = state;
+  push("remote", agent.record.id, state);
+}
+
+export function remoteState(asked: boolean, read: { link: string } | { unavailable: string } | null): RemoteState {
+  if (!asked) return { state: "off" };
+  if (!read) return { state: "starting" };
+  return "link" in read ? { state: "on", link: read.link } : { state: "unavailable", reason: read.unavailable };
+}

@@ -1,0 +1,190 @@
+import { existsSync, lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { AgentRecord } from "../../shared/agents";
+import type { Detection } from "../../shared/providers";
+import type { AgentProvider } from "../providers/provider";
+import { type Accounts, createAccounts, signInsNeeded } from "./accounts";
+import { createPreferences, type PreferencesStore } from "./preferences";
+import { createDetector, installCommand, installLaunch, programKeep } from "./programs";
+
+let dir: string;
+let prefs: PreferencesStore;
+let accounts: Accounts;
+let moved: (string | undefined)[][];
+let asked: number;
+/** Folders whose login is signed in; "own" for the program's own. */
+let signedIn: Set<string>;
+let time: number;
+
+const claude = {
+  id: "claude",
+  bin: "claude",
+  accounts: {
+    ownHome: () => join(dir, "user", ".claude"),
+    shared: ["CLAUDE.md", "skills"],
+    env: (folder: string) => ({ CONFIG: folder }),
+    signInArgs: ["auth", "login"],
+    status: async (program: string, env: Record<string, string | undefined>) => {
+      asked++;
+      if (program !== "/bin/claude") throw new Error("not there");
+      const loggedIn = signedIn.has(env.CONFIG ?? "own");
+      return { loggedIn, email: loggedIn ? "a@b" : "" };
+    },
+    shareConversation: (_: AgentRecord, from?: string, to?: string) => void moved.push([from, to]),
+  },
+} as unknown as AgentProvider;
+const agy = { id: "agy", bin: "agy" } as AgentProvider;
+
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), "accounts-"));
+  mkdirSync(join(dir, "user", ".claude", "skills"), { recursive: true });
+  writeFileSync(join(dir, "user", ".claude", "login.json"), "secret");
+  prefs = createPreferences(join(dir, "preferences.json"));
+  moved = [];
+  asked = 0;
+  time = 0;
+  signedIn = new Set();
+  accounts = createAccounts({
+    home: dir,
+    userHome: join(dir, "user"),
+    providers: [claude, agy],
+    prefs,
+    binFor: () => "/bin/claude",
+    environment: () => ({ PATH: "/bin" }),
+    now: () => time,
+  });
+});
+afterEach(() => rmSync(dir, { recursive: true, force: true }));
+
+const folder = (id: string) => join(dir, "accounts", id);
+const agent = (name: string, account?: string, more = {}) => ({ name, account, ...more }) as AgentRecord;
+
+test("a new account has a folder of its own that links what is shared, never the sign-in", () => {
+  expect(accounts.add("claude", ` ${"Work ".repeat(10)}`)).toBe("work-work-work-work-work");
+  const made = folder("work-work-work-work-work");
+  expect(readlinkSync(join(made, "skills"))).toBe(join(dir, "user", ".claude", "skills"));
+  expect(["CLAUDE.md", "login.json"].filter((name) => existsSync(join(made, name)))).toEqual([]);
+  expect(["!!!", "???"].map((name) => accounts.add("claude", name))).toEqual(["account", "account-2"]);
+  expect(createPreferences(join(dir, "preferences.json")).get().accounts).toHaveLength(3);
+});
+
+test("names stay apart within a program", () => {
+  const work = accounts.add("claude", "Work");
+  const refused: [() => unknown, string][] = [
+    [() => accounts.add("claude", "work"), "An account with that name exists."],
+    [() => accounts.add("claude", "  "), "Give the account a name."],
+    [() => accounts.add("agy", "Work"), "That program does not keep separate accounts."],
+    [() => accounts.rename(work, "this COMPUTER", ""), "An account with that name exists."],
+    [() => accounts.rename("", "WORK", "claude"), "An account with that name exists."],
+    [() => accounts.rename("", "Mine", "other"), "That program is not known."],
+    [() => accounts.rename("gone", "Mine", ""), "That account was removed."],
+  ];
+  for (const [act, sentence] of refused) expect(act).toThrow(sentence);
+  expect(accounts.rename("", "Mine", "claude").ownNames).toEqual({ claude: "Mine" });
+  expect(accounts.rename(work, "This computer", "").accounts).toEqual([
+    { id: work, name: "This computer", provider: "claude" },
+  ]);
+});
+
+test("an account goes only when no agent runs on it, and is nobody's default then", () => {
+  const work = accounts.add("claude", "Work");
+  prefs.change({ defaults: { ...prefs.get().defaults, accounts: { claude: work } } });
+  expect(() => accounts.remove(work, [agent("ann", work), agent("bob", work)])).toThrow(
+    "ann, bob still run on it. Move them to another account first.",
+  );
+  expect(() => accounts.remove(work, [agent("ann", work)])).toThrow(
+    "ann still runs on it. Move it to another account first.",
+  );
+  const left = accounts.remove(work, [agent("cy")]);
+  expect([left.accounts, left.defaults.accounts]).toEqual([[], {}]);
+  expect(lstatSync(folder(work)).isDirectory()).toBe(true);
+});
+
+test("lists every login with who is signed in and how many agents run on it", async () => {
+  const work = accounts.add("claude", "Work");
+  signedIn.add(folder(work));
+  const rows = await accounts.list([agent("a"), agent("b", work), agent("c", undefined, { provider: "agy" })]);
+  expect(rows).toEqual([
+    {
+      id: "",
+      name: "This computer",
+      provider: "claude",
+      dir: join("~", ".claude"),
+      loggedIn: false,
+      email: "",
+      agents: 1,
+    },
+    { id: work, name: "Work", provider: "claude", dir: folder(work), loggedIn: true, email: "a@b", agents: 1 },
+  ]);
+  expect(signInsNeeded(rows)).toBe(1);
+});
+
+test("an agent moves with its conversation, and falls back to the own login", () => {
+  const work = accounts.add("claude", "Work");
+  const ann = agent("ann", undefined, { started: true });
+  for (const id of [work, work, "gone"]) accounts.moveConversation(ann, id);
+  expect(moved).toEqual([
+    [undefined, folder(work)],
+    [folder(work), undefined],
+  ]);
+  expect(ann).toEqual({ name: "ann", started: true });
+  accounts.moveConversation(agent("new"), work);
+  expect(moved).toHaveLength(2);
+});
+
+test("a program whose own login is out is ready on a signed-in account", async () => {
+  const out: Detection = { state: "needs-sign-in", version: "2.1.0", hint: "Sign in." };
+  let looks = 0;
+  const keep = programKeep(() => time);
+  const detect = createDetector({
+    keep,
+    binFor: () => "/bin/claude",
+    signedIn: accounts.signedIn,
+    run: async () => "",
+  });
+  const look = async () => {
+    looks++;
+    return out;
+  };
+  const program = { ...claude, detect: look } as AgentProvider;
+  expect(await detect(program)).toEqual(out);
+
+  signedIn.add(folder(accounts.add("claude", "Work")));
+  asked = 0;
+  time += 5_000;
+  expect(await detect(program)).toEqual({ state: "ready", version: "2.1.0" });
+  time += 4_999;
+  await detect(program);
+  expect([looks, asked]).toEqual([1, 1]);
+  keep.refresh();
+  await detect(program);
+  expect(looks).toBe(2);
+});
+
+test("answers of programs are kept per login, failures are not", async () => {
+  let runs = 0;
+  const keep = programKeep(() => time);
+  const run = async (_: string, args: string[]) => {
+    runs++;
+    if (args[0] === "bad") throw new Error("bad");
+    return `${runs}`;
+  };
+  expect(await keep.ask(run, "")("p", ["a", "b"])).toBe("1");
+  expect(await keep.ask(run, "")("p", ["a", "b"])).toBe("1");
+  expect(await keep.ask(run, "work")("p", ["a", "b"])).toBe("2");
+  expect(await keep.ask(run, "")("p", ["ab"])).toBe("3");
+  for (let n = 0; n < 2; n++) await expect(keep.ask(run, "")("p", ["bad"])).rejects.toThrow("bad");
+  expect(runs).toBe(5);
+});
+
+test("only a missing program gets installed, by its own command", () => {
+  const missing: Detection = { state: "not-installed", install: "get it" };
+  expect(installCommand(missing, {})).toBe("get it");
+  expect(installCommand(missing, { QM_INSTALL_COMMAND: "test it" })).toBe("test it");
+  expect(installCommand({ state: "not-installed" }, { QM_INSTALL_COMMAND: "test it" })).toBeUndefined();
+  expect(installCommand({ ...missing, state: "ready" }, {})).toBeUndefined();
+  expect(installLaunch("get it", "linux", undefined)).toEqual({ file: "/bin/sh", args: ["-lc", "get it"] });
+  expect(installLaunch("get it", "win32", undefined)).toBeUndefined();
+});

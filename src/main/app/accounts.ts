@@ -1,0 +1,235 @@
+// Further logins of agent programs, each in a config folder of its own. The empty id is a program's own login.
+import { existsSync, lstatSync, mkdirSync, symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { OWN_LOGIN } from "../../shared/accounts";
+import type { AgentRecord } from "../../shared/agents";
+import type { Account, AccountRow, Preferences } from "../../shared/projects";
+import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
+import type { AccountSupport, AgentProvider, Environment } from "../providers/provider";
+import type { PreferencesStore } from "./preferences";
+
+const MAX_NAME = 40;
+const COUNT_FRESH_MS = 5_000;
+
+export interface AccountsDeps {
+  /** The app's home folder. */
+  home: string;
+  userHome: string;
+  providers: readonly AgentProvider[];
+  prefs: PreferencesStore;
+  /** The path of a program, as a launch uses it. */
+  binFor(provider: AgentProvider): string;
+  /** The environment in which programs are asked who is signed in. */
+  environment(): Environment;
+  now?(): number;
+}
+
+export type Accounts = ReturnType<typeof createAccounts>;
+
+export function createAccounts(deps: AccountsDeps) {
+  const { home, providers, prefs, now = Date.now } = deps;
+  const provider = (id = DEFAULT_PROVIDER as string) => providers.find((each) => each.id === id);
+  const support = (id?: string): AccountSupport | undefined => provider(id)?.accounts;
+  const accounts = () => prefs.get().accounts;
+  const ownName = (id: string) => prefs.get().ownNames[id] || OWN_LOGIN;
+  const counts = new Map<string, { at: number; signedIn: Promise<number> }>();
+
+  function supported(id: string): AccountSupport {
+    const found = support(id);
+    if (!found) throw new Refusal("That program does not keep separate accounts.");
+    return found;
+  }
+
+  /** The folder of an added account; undefined for the own login, a removed account or another program's. */
+  function dirOf(providerId: string | undefined, id: string | undefined): string | undefined {
+    const of = providerId ?? DEFAULT_PROVIDER;
+    const known = id && support(of) && accounts().some((account) => account.id === id && account.provider === of);
+    return known ? accountDir(home, id) : undefined;
+  }
+
+  const envFor = (providerId: string | undefined, folder: string | undefined): Record<string, string> =>
+    (folder && support(providerId)?.env(folder)) || {};
+
+  /** Points an agent's record at a login; one that is gone means the program's own. */
+  function assign(agent: AgentRecord, id: string | undefined): void {
+    const folder = dirOf(agent.provider, id);
+    delete agent.account;
+    delete agent.configDir;
+    if (folder) Object.assign(agent, { account: id, configDir: folder });
+  }
+
+  async function status(of: AgentProvider, folder: string | undefined) {
+    const signedOut = { loggedIn: false, email: "" };
+    if (!of.accounts) return signedOut;
+    const environment = { ...deps.environment(), ...envFor(of.id, folder) };
+    return of.accounts.status(deps.binFor(of), environment).catch(() => signedOut);
+  }
+
+  /** Whether another login of the program has that label; `id` is the login that gets it. */
+  function taken(providerId: string, label: string, id: string): boolean {
+    const same = (name: string) => name.toLowerCase() === label.toLowerCase();
+    if (id && same(ownName(providerId))) return true;
+    return accounts().some((other) => other.provider === providerId && other.id !== id && same(other.name));
+  }
+
+  return {
+    support,
+    dirOf,
+    envFor,
+    assign,
+
+    /** Makes a further login of a program, still signed out, and gives its id. */
+    add(providerId: string, name: string): string {
+      const program = supported(providerId);
+      const label = labelOf(name);
+      const same = ({ provider: of, name: other }: Account) =>
+        of === providerId && other.toLowerCase() === label.toLowerCase();
+      if (accounts().some(same)) throw new Refusal("An account with that name exists.");
+      const account: Account = {
+        id: accountId(
+          label,
+          accounts().map(({ id }) => id),
+        ),
+        name: label,
+        provider: providerId,
+      };
+      prepareAccount(accountDir(home, account.id), program);
+      prefs.change({ accounts: [...accounts(), account] });
+      return account.id;
+    },
+
+    /** Gives a login another label; nothing else of it changes. */
+    rename(id: string, name: string, providerId: string): Preferences {
+      if (!id && !provider(providerId)) throw new Refusal("That program is not known.");
+      const label = labelOf(name);
+      const account = accounts().find((each) => each.id === id);
+      if (id && !account) throw new Refusal("That account was removed.");
+      if (taken(account?.provider ?? providerId, label, id)) throw new Refusal("An account with that name exists.");
+      if (!account) return prefs.change({ ownNames: { ...prefs.get().ownNames, [providerId]: label } });
+      return prefs.change({ accounts: accounts().map((each) => (each === account ? { ...each, name: label } : each)) });
+    },
+
+    /** Takes a login off the list; its folder and sign-in stay on disk. */
+    remove(id: string, agents: readonly AgentRecord[]): Preferences {
+      const names = agents.filter(({ account }) => id && account === id).map(({ name }) => name);
+      if (names.length > 0) {
+        const [runs, them] = names.length === 1 ? ["runs", "it"] : ["run", "them"];
+        throw new Refusal(`${names.join(", ")} still ${runs} on it. Move ${them} to another account first.`);
+      }
+      const current = prefs.get();
+      const chosen = Object.entries(current.defaults.accounts).filter(([, account]) => account !== id);
+      const without = {
+        accounts: current.accounts.filter((account) => account.id !== id),
+        defaults: { ...current.defaults, accounts: Object.fromEntries(chosen) },
+      };
+      // Nothing of the removed account may come back as the value in force.
+      const base = { ...current, accounts: [], defaults: { ...current.defaults, accounts: {} } };
+      return prefs.change(without, base);
+    },
+
+    /** Every login of every program that keeps several: its own first, then the added ones. */
+    async list(agents: readonly AgentRecord[]): Promise<AccountRow[]> {
+      counts.clear();
+      const rows = providers.flatMap((of) => {
+        if (!of.accounts) return [];
+        const own: Account = { id: "", name: ownName(of.id), provider: of.id };
+        return [own, ...accounts().filter((account) => account.provider === of.id)].map((account) => ({ of, account }));
+      });
+      return Promise.all(
+        rows.map(async ({ of, account }) => {
+          const folder = dirOf(of.id, account.id);
+          const { loggedIn, email } = await status(of, folder);
+          const runsOn = (agent: AgentRecord) =>
+            (agent.provider ?? DEFAULT_PROVIDER) === of.id && (agent.account ?? "") === account.id;
+          const dir = (folder ?? of.accounts!.ownHome()).replace(deps.userHome, "~");
+          return { ...account, dir, loggedIn, email, agents: agents.filter(runsOn).length };
+        }),
+      );
+    },
+
+    /** How many added accounts of a program are signed in. */
+    signedIn(providerId: string): Promise<number> {
+      const of = provider(providerId);
+      if (!of?.accounts) return Promise.resolve(0);
+      const known = counts.get(providerId);
+      if (known && now() - known.at < COUNT_FRESH_MS) return known.signedIn;
+      const theirs = accounts().filter((account) => account.provider === providerId);
+      const signedIn = Promise.all(theirs.map(({ id }) => status(of, dirOf(providerId, id)))).then(
+        (all) => all.filter(({ loggedIn }) => loggedIn).length,
+      );
+      counts.set(providerId, { at: now(), signedIn });
+      return signedIn;
+    },
+
+    /** How a login's sign-in is started: what the program's terminal gets. */
+    signIn(providerId: string, id: string): { env: Record<string, string>; args: string[] } {
+      const program = supported(providerId);
+      const folder = dirOf(providerId, id);
+      return { env: envFor(providerId, folder), args: folder ? program.signInArgs : [] };
+    },
+
+    /** Moves an agent to another login, with its conversation. */
+    moveConversation(agent: AgentRecord, id: string): void {
+      const from = agent.configDir;
+      assign(agent, id);
+      if (agent.started && agent.configDir !== from) {
+        support(agent.provider)?.shareConversation(agent, from, agent.configDir);
+      }
+    },
+  };
+}
+
+export function accountDir(home: string, id: string): string {
+  return join(process.env.QM_ACCOUNTS_DIR || join(home, "accounts"), id);
+}
+
+/** A folder name from a label: plain letters and digits, numbered when it is taken. */
+export function accountId(name: string, taken: readonly string[]): string {
+  const plain = name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, "-")
+    .replace(/^-|-$/g, "")
+    .slice(0, 24);
+  const id = plain || "account";
+  for (let n = 1; ; n++) {
+    const numbered = n === 1 ? id : `${id}-${n}`;
+    if (!taken.includes(numbered)) return numbered;
+  }
+}
+
+/** Makes an account's folder and links what it has in common with the program's own. */
+export function prepareAccount(folder: string, { ownHome, shared }: Pick<AccountSupport, "ownHome" | "shared">): void {
+  mkdirSync(folder, { recursive: true });
+  for (const name of shared) {
+    const own = join(ownHome(), name);
+    const link = join(folder, name);
+    try {
+      if (isThere(own) && !isThere(link)) symlinkSync(own, link);
+    } catch {
+      // The program works without it.
+    }
+  }
+}
+
+/** Also for a link whose target is gone. */
+function isThere(path: string): boolean {
+  return existsSync(path) || lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+}
+
+function labelOf(name: string): string {
+  const label = name.trim().slice(0, MAX_NAME).trim();
+  if (!label) throw new Refusal("Give the account a name.");
+  return label;
+}
+
+/** A program whose own login is out can still run agents on a login that is signed in. */
+export function withAccounts(detection: Detection, signedIn: number): Detection {
+  if (detection.state !== "needs-sign-in" || signedIn === 0) return detection;
+  const { hint: _hint, ...rest } = detection;
+  return { ...rest, state: "ready" };
+}
+
+export function signInsNeeded(rows: readonly AccountRow[]): number {
+  return rows.filter(({ loggedIn }) => !loggedIn).length;
+}

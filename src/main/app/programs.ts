@@ -1,0 +1,80 @@
+// Questions to the outside programs: each starts the whole program, so answers are kept for a while.
+import type { Detection } from "../../shared/providers";
+import type { AgentProvider, RunProgram } from "../providers/provider";
+import { withAccounts } from "./accounts";
+import { shared } from "./once";
+import { run } from "./run";
+
+export const PROGRAMS_FRESH_MS = 900_000;
+const PLAIN_RUN_MS = 30_000;
+
+/** Runs a program and gives what it printed; fails when the program fails. */
+export type Runner = (file: string, args: string[]) => Promise<string>;
+
+export const plainRun: Runner = async (file, args) => (await run(file, args, { timeoutMs: PLAIN_RUN_MS })).stdout;
+
+export interface ProgramKeep {
+  /** A runner whose answers are remembered; each login (empty for the program's own) has answers of its own. */
+  ask(run: Runner, login: string): Runner;
+  detect(programId: string, look: () => Promise<Detection>): Promise<Detection>;
+  /** The person acted: everything is asked anew. */
+  refresh(): void;
+}
+
+export function programKeep(now?: () => number): ProgramKeep {
+  const answers = shared<string>(PROGRAMS_FRESH_MS, now);
+  const detections = shared<Detection>(PROGRAMS_FRESH_MS, now);
+  return {
+    ask: (run, login) => (file, args) => answers.get([login, file, ...args].join("\0"), () => run(file, args)),
+    detect: (programId, look) => detections.get(programId, look),
+    refresh() {
+      answers.clear();
+      detections.clear();
+    },
+  };
+}
+
+/** The path of a program: the environment's, else the person's, else the name it is installed under. */
+export function binFor(
+  { id, bin }: Pick<AgentProvider, "id" | "bin">,
+  paths: Record<string, { path: string }>,
+): string {
+  return process.env[`QM_${id.toUpperCase()}_BIN`] || paths[id]?.path || bin;
+}
+
+export interface DetectorDeps {
+  keep: ProgramKeep;
+  binFor(provider: AgentProvider): string;
+  /** How many added accounts of the program are signed in. */
+  signedIn(providerId: string): Promise<number>;
+  run?: Runner;
+}
+
+/** Tells whether a program can be used; the look itself is shared, the accounts are counted each time. */
+export function createDetector({ keep, binFor, signedIn, run = plainRun }: DetectorDeps) {
+  const ask = keep.ask(run, "");
+  return async (provider: AgentProvider): Promise<Detection> => {
+    const file = binFor(provider);
+    const runProgram: RunProgram = (args) => ask(file, args);
+    const detection = await keep.detect(provider.id, () => provider.detect(file, runProgram));
+    if (detection.state !== "needs-sign-in") return detection;
+    return withAccounts(detection, await signedIn(provider.id));
+  };
+}
+
+/** The command that installs a missing program. It comes from the detection, never from a terminal's screen. */
+export function installCommand(
+  { state, install }: Detection,
+  env: NodeJS.ProcessEnv = process.env,
+): string | undefined {
+  return state === "not-installed" && install ? env.QM_INSTALL_COMMAND || install : undefined;
+}
+
+/** How an install command is run, so that it sees the person's usual environment; on Windows they run it themselves. */
+export function installLaunch(
+  command: string,
+  platform: NodeJS.Platform,
+  shell: string | undefined,
+): { file: string; args: string[] } | undefined {
+  return platform === "win32" ? undefined : { file: shell || "/bin/sh", args: ["-lc", command] };
+}

@@ -1,0 +1,21 @@
+import type { Handlers } from "../../../bridge/table";
+import type { AgentRecord } from "../../../shared/agents";
+import { type Accounts, signInsNeeded } from "../accounts";
+
+export interface AccountsRequestsDeps {
+  accounts: Accounts;
+  agents(): readonly AgentRecord[];
+}
+
+const text = (value: unknown) => (typeof value === "string" ? value : "");
+
+/** The logins of agent programs. */
+export function accountsRequests({ accounts, agents }: AccountsRequestsDeps): Handlers {
+  return {
+    "accounts:list": () => accounts.list(agents().filter(({ builder }) => !builder)),
+    "accounts:needing-sign-in": async () => signInsNeeded(await accounts.list(agents())),
+    "accounts:add": (_, provider, name) => accounts.add(text(provider), text(name)),
+    "accounts:rename": (_, id, name, provider) => accounts.rename(text(id), text(name), text(provider)),
+    "accounts:remove": (_, id) => accounts.remove(text(id), agents()),
+  };
+}

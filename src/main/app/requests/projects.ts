@@ -1,0 +1,56 @@
+import type { Handlers } from "../../../bridge/table";
+import { isRecord } from "../../../shared/clean";
+import type { Preferences } from "../../../shared/projects";
+import type { IdentityStore } from "../identity";
+import type { PreferencesStore } from "../preferences";
+import type { Roles } from "../roles";
+import type { Workspaces } from "../workspaces";
+
+export interface ProjectsRequestsDeps {
+  prefs: PreferencesStore;
+  /** What follows the preferences at once: the badge, the computer kept awake, the browser tool. */
+  prefsChanged(prefs: Preferences): void;
+  workspaces: Workspaces;
+  identity: IdentityStore;
+  roles: Roles;
+}
+
+/** Preferences, projects, identities and roles. */
+export function projectsRequests({ prefs, prefsChanged, workspaces, identity, roles }: ProjectsRequestsDeps): Handlers {
+  const identityState = async () => ({ identity: identity.get(), logins: await identity.logins() });
+  return {
+    "prefs:get": () => {
+      const current = prefs.get();
+      return process.env.QM_NO_SETUP ? { ...current, setup: { ...current.setup, done: true } } : current;
+    },
+    "prefs:set": (_, patch) => {
+      const next = prefs.change(isRecord(patch) ? patch : {});
+      prefsChanged(next);
+      return next;
+    },
+
+    "workspaces:get": ({ id }) => workspaces.list(id),
+    "workspaces:activate": ({ id }, path) => {
+      workspaces.activate(id, String(path));
+      return workspaces.list(id);
+    },
+    "workspaces:forget": ({ id }, path) => {
+      workspaces.forget(String(path));
+      return workspaces.list(id);
+    },
+    "workspaces:remove-missing": async ({ id }, path) => {
+      await workspaces.removeMissing(String(path));
+      return workspaces.list(id);
+    },
+
+    "identity:state": identityState,
+    "identity:save": async (_, next) => {
+      await identity.save(next);
+      return identityState();
+    },
+
+    "roles:list": (_, folder) => roles.list(typeof folder === "string" ? folder : undefined),
+    "roles:save": (_, role) => roles.save(role),
+    "roles:delete": (_, id) => roles.delete(String(id)),
+  };
+}

@@ -1,0 +1,92 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { BUILT_IN_ROLES, isCurrentRole, withRole } from "../../shared/roles";
+import { createRoles, type Roles } from "./roles";
+
+let dir: string;
+let roles: Roles;
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), "roles-"));
+  for (const folder of ["project", "home"]) mkdirSync(join(dir, folder, ".claude", "agents"), { recursive: true });
+  roles = createRoles({ file: join(dir, "roles.json"), userHome: () => join(dir, "home"), models: ["opus"] });
+});
+afterEach(() => rmSync(dir, { recursive: true, force: true }));
+
+const define = (where: string, name: string, text: string) =>
+  writeFileSync(join(dir, where, ".claude", "agents", name), text);
+
+test("definition files of the project and of the person become roles", () => {
+  define(
+    "project",
+    "b.md",
+    `---\r\nname: "Judge"\r\nDescription: ${"d".repeat(200)}\r\nmodel: opus\r\n---\r\nBe fair.\r\n`,
+  );
+  define("project", "a.md", "Just words.\n---\nmore");
+  define("project", "notes.txt", "no");
+  define("home", "judge.md", `---\nname: Judge\nmodel: inherit\n---\n${"x".repeat(7000)}`);
+  const found = roles.list(join(dir, "project")).slice(BUILT_IN_ROLES.length);
+  expect(found).toEqual([
+    {
+      id: "project:a",
+      title: "a",
+      blurb: "",
+      source: "project",
+      options: { role: "a", instructions: "Just words.\n---\nmore" },
+    },
+    {
+      id: "project:Judge",
+      title: "Judge",
+      blurb: "d".repeat(160),
+      source: "project",
+      options: { role: "Judge", model: "opus", instructions: "Be fair." },
+    },
+    {
+      id: "your:Judge",
+      title: "Judge",
+      blurb: "",
+      source: "your",
+      options: { role: "Judge", instructions: "x".repeat(6000) },
+    },
+  ]);
+  expect(roles.list(join(dir, "nowhere"))).toEqual(BUILT_IN_ROLES);
+});
+
+test("a saved role replaces the one of the same name, in any script", () => {
+  const save = (title: string) => roles.save({ title, blurb: "", options: { role: "old", model: "opus" } }).id;
+  expect(save(" My Role! ")).toBe("saved:my-role");
+  const others = ["Ревизор", "审查", "测试", "🚀", "🔥"].map(save);
+  expect(new Set(others).size).toBe(5);
+  save("my role");
+  const saved = roles.list().slice(BUILT_IN_ROLES.length);
+  expect(saved.map(({ title }) => title)).toEqual(["Ревизор", "审查", "测试", "🚀", "🔥", "my role"]);
+  expect(saved.at(-1)!.options).toEqual({ role: "my role", model: "opus" });
+  for (const id of others) roles.delete(id);
+  expect(roles.list().slice(BUILT_IN_ROLES.length)).toHaveLength(1);
+  expect(() => save("  ")).toThrow("Give the role a name.");
+});
+
+test("a new job replaces what the old one brought and leaves the rest", () => {
+  const before = {
+    model: "opus",
+    effort: "high",
+    permissionMode: "auto",
+    instructions: "old",
+    role: "Old",
+    account: "work",
+  };
+  const reviewer = BUILT_IN_ROLES.find(({ id }) => id === "reviewer")!;
+  const after = withRole(before, reviewer);
+  expect(after).toMatchObject({
+    model: "opus",
+    effort: "high",
+    permissionMode: "plan",
+    role: "Reviewer",
+    account: "work",
+  });
+  expect(after.instructions).toMatch(/^You are a code reviewer\. Read and run/);
+  expect(isCurrentRole(after, reviewer)).toBe(true);
+  expect(withRole(before, null)).toEqual({ model: "opus", effort: "high", account: "work" });
+  expect(isCurrentRole(withRole(before, null), null)).toBe(true);
+});

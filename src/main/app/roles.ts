@@ -1,0 +1,115 @@
+// Roles: the built-in crew, the definition files of a project and of the person, and those saved from the hire form.
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { isRecord } from "../../shared/clean";
+import type { NewRole, Role } from "../../shared/projects";
+import { Refusal } from "../../shared/refusal";
+import { BUILT_IN_ROLES } from "../../shared/roles";
+import { isFolder, readJson, writeJson } from "./files";
+
+const MAX_BLURB = 160;
+const MAX_INSTRUCTIONS = 6000;
+
+export interface RolesDeps {
+  file: string;
+  userHome(): string;
+  /** The model names a definition file may ask for. */
+  models: readonly string[];
+}
+
+export interface Roles {
+  list(folder?: string): Role[];
+  save(role: NewRole): Role;
+  delete(id: string): void;
+}
+
+export function createRoles({ file, userHome, models }: RolesDeps): Roles {
+  const saved = (): Role[] => {
+    const list = readJson(file);
+    return Array.isArray(list) ? list.filter((role): role is Role => isRecord(role)) : [];
+  };
+  return {
+    list: (folder) => [
+      ...BUILT_IN_ROLES,
+      ...(folder && isFolder(folder)
+        ? [
+            ...readAgents(definitions(folder), "project", models),
+            ...readAgents(definitions(userHome()), "your", models),
+          ]
+        : []),
+      ...saved(),
+    ],
+    save(given) {
+      const title = String(given.title ?? "")
+        .trim()
+        .slice(0, 40);
+      if (!title) throw new Refusal("Give the role a name.");
+      const role: Role = {
+        id: `saved:${slugOf(title)}`,
+        title,
+        blurb: String(given.blurb ?? "").slice(0, MAX_BLURB),
+        source: "saved",
+        ...(given.nameHint && { nameHint: String(given.nameHint) }),
+        options: { ...(isRecord(given.options) && given.options), role: title },
+      };
+      writeJson(file, [...saved().filter(({ id }) => id !== role.id), role]);
+      return role;
+    },
+    delete: (id) =>
+      writeJson(
+        file,
+        saved().filter((role) => role.id !== id),
+      ),
+  };
+}
+
+const definitions = (folder: string) => join(folder, ".claude", "agents");
+
+/** Letters and digits of every script count, and a title of signs alone stands for itself: no two share an id by accident. */
+function slugOf(title: string): string {
+  const slug = title
+    .normalize("NFC")
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, "-")
+    .replace(/^-|-$/g, "");
+  return slug || title;
+}
+
+/** The roles that a folder of definition files describes. */
+export function readAgents(folder: string, source: "project" | "your", models: readonly string[]): Role[] {
+  let names: string[];
+  try {
+    names = readdirSync(folder).filter((name) => name.endsWith(".md"));
+  } catch {
+    return [];
+  }
+  return names.sort().flatMap((file) => {
+    let text: string;
+    try {
+      text = readFileSync(join(folder, file), "utf8");
+    } catch {
+      return [];
+    }
+    const { name, description, model, body } = parseAgentFile(text, file.slice(0, -".md".length));
+    const options: Role["options"] = { role: name };
+    if (model && models.includes(model)) options.model = model;
+    if (body) options.instructions = body.slice(0, MAX_INSTRUCTIONS);
+    return [{ id: `${source}:${name}`, title: name, blurb: description.slice(0, MAX_BLURB), source, options }];
+  });
+}
+
+/** A definition file: "key: value" lines between two "---" lines, then the instructions. */
+export function parseAgentFile(text: string, fallbackName: string) {
+  const head = /^---\r?\n(?:([\s\S]*?)\r?\n)?---(?:\r?\n|$)/.exec(text);
+  const values = new Map<string, string>();
+  for (const line of head?.[1]?.split(/\r?\n/) ?? []) {
+    const [, key, value] = /^([A-Za-z_-]+):\s*(.*)$/.exec(line) ?? [];
+    if (key) values.set(key.toLowerCase(), value!.trim().replace(/^["']|["']$/g, ""));
+  }
+  return {
+    name: values.get("name") || fallbackName,
+    description: values.get("description") ?? "",
+    model: values.get("model"),
+    body: text.slice(head?.[0].length ?? 0).trim(),
+  };
+}

@@ -1,0 +1,123 @@
+// The projects a person works in: those remembered, newest first, and the one each window shows.
+import { basename } from "node:path";
+import type { AgentRecord } from "../../shared/agents";
+import { isRecord } from "../../shared/clean";
+import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
+import { Refusal } from "../../shared/refusal";
+import { isFolder, readJson, writeJson } from "./files";
+
+/** As kept in workspaces.json. */
+export interface Remembered {
+  /** Opened or hired into last, in any window. */
+  active: string | null;
+  /** Where agents were hired, newest first. */
+  recent: string[];
+}
+
+const MAX_RECENT = 12;
+
+export function cleanWorkspaces(raw: unknown): Remembered {
+  const given = isRecord(raw) ? raw : {};
+  return {
+    active: typeof given.active === "string" ? given.active : null,
+    recent: Array.isArray(given.recent) ? given.recent.filter((path) => typeof path === "string") : [],
+  };
+}
+
+export function remember({ recent }: Remembered, path: string): Remembered {
+  return { active: path, recent: [path, ...recent.filter((other) => other !== path)].slice(0, MAX_RECENT) };
+}
+
+export function forget({ active, recent }: Remembered, path: string): Remembered {
+  const left = recent.filter((other) => other !== path);
+  return { active: active === path ? (left[0] ?? null) : active, recent: left };
+}
+
+export interface WorkspacesDeps {
+  file: string;
+  agents(): readonly AgentRecord[];
+  isGitRepo(folder: string): Promise<boolean>;
+  /** The repositories directly inside a folder; fails when it can't be read. */
+  reposIn(folder: string): Promise<readonly unknown[]>;
+  /** Removes an agent with all its work. */
+  discardAgent(id: string): Promise<void>;
+}
+
+export interface Workspaces {
+  /** The project a window shows, or null while it still chooses. */
+  of(window: string): string | null;
+  list(window: string): Promise<WorkspaceList>;
+  activate(window: string, path: string): void;
+  /** An agent was hired there. */
+  remember(path: string): void;
+  forget(path: string): void;
+  /** Forgets a project whose folder is gone, with its agents. */
+  removeMissing(path: string): Promise<void>;
+  /** The window closed. */
+  drop(window: string): void;
+  /** What `list` shows to a window, without the facts; without a window only what all of them share. */
+  paths(window?: string): string[];
+  /** Every project the app knows that is a folder now. */
+  all(): string[];
+}
+
+export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
+  let known = cleanWorkspaces(readJson(deps.file));
+  const shown = new Map<string, string>();
+
+  const set = (next: Remembered) => {
+    known = next;
+    writeJson(deps.file, next);
+  };
+  const unique = (paths: readonly (string | null | undefined)[]) => [
+    ...new Set(paths.filter((path): path is string => !!path)),
+  ];
+  const paths = (window?: string) =>
+    unique([
+      ...known.recent,
+      window === undefined ? null : shown.get(window),
+      ...deps
+        .agents()
+        .filter(({ parent }) => !parent)
+        .map(({ repoPath }) => repoPath),
+    ]);
+
+  async function item(path: string): Promise<WorkspaceItem> {
+    const exists = isFolder(path);
+    const git = exists && (await deps.isGitRepo(path));
+    // A folder that may not be read is still one the person can see and forget.
+    const repos = exists && !git ? (await deps.reposIn(path).catch(() => [])).length : 0;
+    const agents = deps.agents().filter(({ repoPath }) => repoPath === path).length;
+    return { path, name: basename(path), exists, git, repos, agents, saved: known.recent.includes(path) };
+  }
+
+  function forgetProject(path: string) {
+    set(forget(known, path));
+    for (const [window, project] of shown) if (project === path) shown.delete(window);
+  }
+
+  return {
+    of: (window) => shown.get(window) ?? null,
+    list: async (window) => ({
+      active: shown.get(window) ?? null,
+      items: await Promise.all(paths(window).map(item)),
+    }),
+    activate(window, path) {
+      if (!isFolder(path)) throw new Refusal("That folder is not there any more.");
+      shown.set(window, path);
+      set({ ...known, active: path });
+    },
+    remember: (path) => set(remember(known, path)),
+    forget: forgetProject,
+    async removeMissing(path) {
+      if (isFolder(path)) throw new Refusal("That folder is there; forget it instead.");
+      const theirs = deps.agents().filter((agent) => agent.repoPath === path && !agent.parent);
+      for (const { id } of theirs) await deps.discardAgent(id);
+      forgetProject(path);
+    },
+    drop: (window) => void shown.delete(window),
+    paths,
+    all: () =>
+      unique([known.active, ...known.recent, ...deps.agents().map(({ repoPath }) => repoPath)]).filter(isFolder),
+  };
+}

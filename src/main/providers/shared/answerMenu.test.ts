@@ -1,0 +1,54 @@
+import { describe, expect, test } from "vitest";
+import type { ScreenIo } from "../provider";
+import { answerMenu } from "./answerMenu";
+
+/** A menu of a few options whose state is the screen; `enter` says what Enter makes of it. */
+function menu(
+  at: number,
+  count: number,
+  enter: (state: { at: number; key: string }) => { at: number; key: string } | null,
+) {
+  let state: { at: number; key: string } | null = { at, key: "first" };
+  const pressed: string[] = [];
+  const io: ScreenIo = {
+    screen: () => JSON.stringify(state),
+    async sleep() {},
+    write(key) {
+      pressed.push(key === "\r" ? `Enter on ${state?.key} ${state?.at}` : key === "\x1b[B" ? "Down" : "Up");
+      if (!state) return;
+      if (key === "\r") state = enter(state);
+      else state = { ...state, at: Math.min(count - 1, Math.max(0, state.at + (key === "\x1b[B" ? 1 : -1))) };
+    },
+  };
+  const detect = (screen: string) => {
+    const now = JSON.parse(screen);
+    return now && { highlighted: now.at, key: now.key };
+  };
+  return { io, detect, pressed };
+}
+
+describe("answering a menu", () => {
+  test("moves to the option, whichever way it lies, and presses Enter only there", async () => {
+    const below = menu(0, 5, () => null);
+    expect(await answerMenu(below.io, below.detect, 4)).toBe(true);
+    expect(below.pressed).toEqual(["Down", "Down", "Down", "Down", "Enter on first 4"]);
+    const above = menu(2, 3, () => null);
+    expect(await answerMenu(above.io, above.detect, 1)).toBe(true);
+    expect(above.pressed).toEqual(["Up", "Enter on first 1"]);
+  });
+
+  test("presses nothing on the menu that follows", async () => {
+    const { io, detect, pressed } = menu(0, 3, () => ({ at: 0, key: "second" }));
+    expect(await answerMenu(io, detect, 0)).toBe(true);
+    expect(pressed).toEqual(["Enter on first 0"]);
+  });
+
+  test("presses Enter again when the first was swallowed, and gives up on an option out of reach", async () => {
+    let swallowed = 0;
+    const deaf = menu(0, 3, (state) => (swallowed++ ? null : state));
+    expect(await answerMenu(deaf.io, deaf.detect, 0)).toBe(true);
+    const far = menu(0, 9, () => null);
+    expect(await answerMenu(far.io, far.detect, 7)).toBe(false);
+    expect(far.pressed).not.toContain("Enter");
+  });
+});

@@ -1,0 +1,37 @@
+import type { MenuState, ScreenIo } from "../provider";
+
+const MOVE_SETTLE_MS = 200;
+const CONFIRM_SETTLE_MS = 1_200;
+const MAX_STEPS = 6;
+const UP = "\x1b[A";
+const DOWN = "\x1b[B";
+const ENTER = "\r";
+
+/**
+ * Moves to an option and presses Enter, one key for each look at the screen: Enter never falls on an option that wasn't
+ * seen highlighted. True once the menu is gone or another one has taken its place.
+ */
+export async function answerMenu(
+  io: ScreenIo,
+  detect: (screen: string) => MenuState | null,
+  want: number,
+): Promise<boolean> {
+  let name: string | undefined;
+  const look = (): MenuState | null => {
+    const menu = detect(io.screen());
+    name ??= menu?.key;
+    return menu && menu.key === name ? menu : null;
+  };
+  for (let step = 0; step < MAX_STEPS; step++) {
+    const menu = look();
+    if (!menu) return true;
+    if (menu.highlighted === want) {
+      io.write(ENTER);
+      await io.sleep(CONFIRM_SETTLE_MS);
+    } else {
+      io.write(menu.highlighted < want ? DOWN : UP);
+      await io.sleep(MOVE_SETTLE_MS);
+    }
+  }
+  return !look();
+}

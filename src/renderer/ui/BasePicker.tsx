@@ -1,0 +1,126 @@
+import { useEffect, useRef, useState } from "react";
+import { errText } from "../../bridge/errors";
+import { OutlineIcon } from "./Icons";
+import { moveFocus, Popup } from "./Popup";
+import { useDismiss } from "./popups";
+
+export interface PickedBranch {
+  name: string;
+  kind: "local" | "remote";
+  /** Checked out in the project folder. */
+  checkedOut: boolean;
+}
+
+interface BasePickerProps {
+  /** The branch in use; may be empty. */
+  value: string;
+  load(): Promise<{ branches: PickedBranch[] }>;
+  onPick(name: string): void | Promise<void>;
+  label: string;
+  /** A sentence at the foot of the list. */
+  note: string;
+}
+
+/** A button that opens a list of a repository's branches, with a box to find one. */
+export function BasePicker({ value, load, onPick, label, note }: BasePickerProps) {
+  const [open, setOpen] = useState(false);
+  const [branches, setBranches] = useState<PickedBranch[]>();
+  const [filter, setFilter] = useState("");
+  const [error, setError] = useState("");
+  const wrap = useRef<HTMLSpanElement>(null);
+  useDismiss(wrap, open, () => setOpen(false));
+
+  useEffect(() => {
+    if (!open) return;
+    let current = true;
+    setFilter("");
+    setError("");
+    load().then(
+      (answer) => current && setBranches(answer.branches),
+      (failure) => current && setError(errText(failure)),
+    );
+    return () => {
+      current = false;
+    };
+  }, [open, load]);
+
+  const pick = async (name: string) => {
+    try {
+      if (name !== value) await onPick(name);
+      setOpen(false);
+    } catch (failure) {
+      setError(errText(failure));
+    }
+  };
+
+  const wanted = filter.trim().toLowerCase();
+  const passing = branches?.filter((branch) => branch.name.toLowerCase().includes(wanted));
+  const group = (title: string, kind: PickedBranch["kind"]) => {
+    const entries = passing?.filter((branch) => branch.kind === kind) ?? [];
+    return (
+      entries.length > 0 && (
+        <div role="group" aria-label={title}>
+          <div className="menu-head">{title}</div>
+          {entries.map((branch) => (
+            <button
+              key={branch.name}
+              type="button"
+              role="option"
+              aria-selected={branch.name === value}
+              className="menu-item"
+              onClick={() => void pick(branch.name)}
+            >
+              <span className="cut mono">{branch.name}</span>
+              <span className="end">
+                {branch.name === value ? "in use" : branch.checkedOut ? "checked out" : undefined}
+              </span>
+            </button>
+          ))}
+        </div>
+      )
+    );
+  };
+
+  return (
+    <span className="base-picker pop-anchor" ref={wrap}>
+      <button
+        type="button"
+        className="btn small"
+        aria-label={`${label}: ${value}`}
+        aria-haspopup="listbox"
+        aria-expanded={open}
+        title={label}
+        onClick={() => setOpen(!open)}
+      >
+        <span className="cut mono">{value || "default"}</span>
+        <OutlineIcon name="chevron" size={12} />
+      </button>
+      {open && (
+        <Popup label={label} className="branches">
+          <div onKeyDown={(event) => event.key.startsWith("Arrow") && moveFocus(event, "input, [role=option]")}>
+            <input
+              className="field"
+              aria-label="Find a branch"
+              placeholder="Find a branch…"
+              value={filter}
+              autoFocus
+              onChange={(event) => setFilter(event.target.value)}
+            />
+            <div role="listbox" aria-label="Branches">
+              {group("Local", "local")}
+              {group("Remote", "remote")}
+            </div>
+            {passing?.length === 0 && <p className="note">No branch matches.</p>}
+            {!branches && !error && <p className="note">Loading…</p>}
+            {error && (
+              <p className="wrong" role="alert">
+                {error}
+              </p>
+            )}
+            <p className="note">{note}</p>
+          </div>
+        </Popup>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,83 @@
+import { ICONS, type IconName } from "./icons";
+
+export function OutlineIcon({ name, size = 16 }: { name: IconName; size?: number }) {
+  return (
+    <svg
+      width={size}
+      height={size}
+      viewBox="0 0 24 24"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={2}
+      strokeLinecap="square"
+      strokeLinejoin="miter"
+      aria-hidden="true"
+    >
+      <path d={ICONS[name]} />
+    </svg>
+  );
+}
+
+export interface IconButtonProps {
+  icon: IconName;
+  /** The accessible name; a count that the badge shows is part of it. */
+  label: string;
+  /** What the button does. */
+  tip: string;
+  onClick(): void;
+  disabled?: boolean;
+  pressed?: boolean;
+  expanded?: boolean;
+  /** It opens a dialog. */
+  haspopup?: boolean;
+  badge?: number | string;
+  alert?: boolean;
+  dim?: boolean;
+  className?: string;
+}
+
+export function IconButton(props: IconButtonProps) {
+  const { icon, label, tip, badge, alert, dim, className = "" } = props;
+  return (
+    <button
+      type="button"
+      className={`icon-btn ${dim ? "dimmed" : ""} ${className}`}
+      aria-label={label}
+      aria-pressed={props.pressed}
+      aria-expanded={props.expanded}
+      aria-haspopup={props.haspopup ? "dialog" : undefined}
+      data-hint={tip === label ? label : `${label} · ${tip}`}
+      disabled={props.disabled}
+      onClick={props.onClick}
+    >
+      <OutlineIcon name={icon} />
+      {badge !== undefined && (
+        <span className="count" aria-hidden="true">
+          {badge}
+        </span>
+      )}
+      {alert && <span className="alert" aria-hidden="true" />}
+    </button>
+  );
+}
+
+interface FullscreenProps {
+  /** The top bars are hidden now. */
+  hidden: boolean;
+  onToggle(): void;
+  keys: string;
+}
+
+export function FullscreenButton({ hidden, onToggle, keys }: FullscreenProps) {
+  return (
+    <IconButton
+      icon={hidden ? "shrink" : "expand"}
+      label={hidden ? "Exit full screen" : "Full screen"}
+      tip={
+        hidden ? `Show the top bars again (${keys})` : `Hide the top bars; point at the top edge to see them (${keys})`
+      }
+      pressed={hidden}
+      onClick={onToggle}
+    />
+  );
+}

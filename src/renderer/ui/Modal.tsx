@@ -1,0 +1,131 @@
+import { type MouseEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { IconButton } from "./Icons";
+
+/**
+ * Closes a native dialog by its backdrop, which counts as the dialog element itself. A drag that only ends there,
+ * as when text is marked up to the edge, closes nothing.
+ */
+export function closeOnBackdrop(onClose: () => void) {
+  let pressed = false;
+  return {
+    onMouseDown: (event: MouseEvent) => {
+      pressed = event.target === event.currentTarget;
+    },
+    onClick: (event: MouseEvent) => {
+      if (pressed && event.target === event.currentTarget) onClose();
+    },
+  };
+}
+
+interface ModalProps {
+  label: string;
+  className?: string;
+  role?: string;
+  /** The owner hides the dialog; it may be told twice. */
+  onClose(): void;
+  children: ReactNode;
+}
+
+/** A dialog over the whole window. */
+export function Modal({ label, className = "", role, onClose, children }: ModalProps) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const latest = useRef(onClose);
+  latest.current = onClose;
+  const [backdrop] = useState(() => closeOnBackdrop(() => latest.current()));
+  // The content comes once the dialog is open: nothing in a closed one can take the focus.
+  const [shown, setShown] = useState(false);
+
+  useLayoutEffect(() => {
+    const element = dialog.current!;
+    const before = document.activeElement;
+    element.showModal();
+    setShown(true);
+    return () => {
+      element.close();
+      // A native dialog gives the focus back only when it closes before it leaves the page.
+      if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    };
+  }, []);
+
+  return (
+    <dialog
+      ref={dialog}
+      className={`dialog ${className}`}
+      aria-label={label}
+      role={role}
+      onCancel={(event) => {
+        event.preventDefault();
+        onClose();
+      }}
+      {...backdrop}
+    >
+      {shown && children}
+    </dialog>
+  );
+}
+
+/** The head of a dialog: its title, what belongs beside it, and the way out. */
+export function DialogHead({ title, onClose, children }: { title: string; onClose(): void; children?: ReactNode }) {
+  return (
+    <div className="dialog-head">
+      <h2 className="cut grow">{title}</h2>
+      {children}
+      <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
+    </div>
+  );
+}
+
+export interface Question {
+  title: string;
+  body?: string;
+  /** The words of the button that says yes. */
+  confirm: string;
+  /** Confirming destroys something. */
+  danger?: boolean;
+}
+
+/** Marks a confirmation: pop-ups under it stay open and leave Esc to it. */
+export const CONFIRM = "[data-confirm]";
+
+export function ConfirmDialog({ title, body, confirm, danger, onAnswer }: Question & { onAnswer(yes: boolean): void }) {
+  return (
+    <Modal label={title} className="confirm" role="alertdialog" onClose={() => onAnswer(false)}>
+      <div className="ask" data-confirm="">
+        <h2>{title}</h2>
+        {body && <p>{body}</p>}
+        <div className="choices">
+          {/* Enter must never destroy anything. */}
+          <button type="button" className="btn" autoFocus onClick={() => onAnswer(false)}>
+            Cancel
+          </button>
+          <button type="button" className={`btn ${danger ? "danger" : "primary"}`} onClick={() => onAnswer(true)}>
+            {confirm}
+          </button>
+        </div>
+      </div>
+    </Modal>
+  );
+}
+
+/** Asks a yes/no question inside the window: `ask` answers a promise, and the node goes anywhere in the asking view. */
+export function useConfirm(): [ask: (question: Question) => Promise<boolean>, node: ReactNode] {
+  const [question, setQuestion] = useState<Question>();
+  const resolver = useRef<(yes: boolean) => void>(undefined);
+
+  const answer = useCallback((yes: boolean) => {
+    resolver.current?.(yes);
+    resolver.current = undefined;
+    setQuestion(undefined);
+  }, []);
+
+  const ask = useCallback((next: Question) => {
+    // A question that another one replaces counts as cancelled.
+    resolver.current?.(false);
+    setQuestion(next);
+    return new Promise<boolean>((resolve) => {
+      resolver.current = resolve;
+    });
+  }, []);
+
+  return [ask, question && <ConfirmDialog key={question.title} {...question} onAnswer={answer} />];
+}

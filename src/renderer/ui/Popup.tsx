@@ -1,0 +1,123 @@
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { OutlineIcon } from "./Icons";
+import type { IconName } from "./icons";
+import { useDismiss } from "./popups";
+
+interface PopupProps {
+  label: string;
+  role?: "menu" | "dialog" | "listbox" | "group";
+  /** "end" hangs it on the anchor's right edge, "above" opens it upwards. */
+  className?: string;
+  children: ReactNode;
+}
+
+/**
+ * A panel in the page's top layer beside its anchor, the nearest element around it with the class "pop-anchor":
+ * nothing cuts it off. When it shows and when it goes is its owner's business.
+ */
+export function Popup({ label, role = "dialog", className = "", children }: PopupProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => panel.current?.showPopover(), []);
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role it takes has a name
+    <div ref={panel} popover="manual" className={`pop ${className}`} role={role} aria-label={label}>
+      {children}
+    </div>
+  );
+}
+
+/** Moves the focus through the items of a menu or list with the arrow keys, Home and End. */
+export function moveFocus(event: KeyboardEvent, items: string): void {
+  const all = [...event.currentTarget.querySelectorAll<HTMLElement>(items)].filter(
+    (item) => item.offsetParent !== null,
+  );
+  const at = all.indexOf(document.activeElement as HTMLElement);
+  const step = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key];
+  const to =
+    event.key === "Home" ? 0 : event.key === "End" ? all.length - 1 : step && (at + step + all.length) % all.length;
+  if (to === undefined || !all.length) return;
+  event.preventDefault();
+  event.stopPropagation();
+  all[at < 0 && step === -1 ? all.length - 1 : to]!.focus();
+}
+
+export interface MenuEntry {
+  label: string;
+  icon?: IconName;
+  /** Small words at the line's end: a key, a state. */
+  end?: string;
+  bad?: boolean;
+  disabled?: boolean;
+  current?: boolean;
+  onPick(): void;
+}
+
+interface MenuButtonProps {
+  /** What the button shows. */
+  children: ReactNode;
+  label: string;
+  className?: string;
+  /** Where the menu hangs, as for `Popup`. */
+  place?: string;
+  /** Entries, with a line where an entry is null. */
+  entries: (MenuEntry | null)[];
+}
+
+/** A button with a menu of plain entries. */
+export function MenuButton({ children, label, className = "btn", place, entries }: MenuButtonProps) {
+  const [open, setOpen] = useState(false);
+  const wrap = useRef<HTMLSpanElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
+  useDismiss(wrap, open, () => {
+    setOpen(false);
+    button.current?.focus();
+  });
+
+  return (
+    <span className="pop-anchor" ref={wrap}>
+      <button
+        ref={button}
+        type="button"
+        className={className}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        data-hint={label}
+        onClick={() => setOpen(!open)}
+      >
+        {children}
+      </button>
+      {open && (
+        <Popup label={label} role="menu" className={place}>
+          <div onKeyDown={(event) => moveFocus(event, "button:enabled")}>
+            {entries.map((entry, i) =>
+              entry ? (
+                <button
+                  key={entry.label}
+                  type="button"
+                  role="menuitem"
+                  className={`menu-item ${entry.bad ? "bad" : ""}`}
+                  aria-current={entry.current}
+                  disabled={entry.disabled}
+                  autoFocus={i === 0}
+                  onClick={() => {
+                    setOpen(false);
+                    button.current?.focus();
+                    entry.onPick();
+                  }}
+                >
+                  {entry.icon && <OutlineIcon name={entry.icon} size={14} />}
+                  {entry.label}
+                  {entry.end && <span className="end">{entry.end}</span>}
+                </button>
+              ) : (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+                <hr key={i} className="menu-line" />
+              ),
+            )}
+          </div>
+        </Popup>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,4 @@
+// The kit's style sheets in their order: import it before any view.
+import "./base.css";
+import "./controls.css";
+import "./floats.css";

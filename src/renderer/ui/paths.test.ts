@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
+
+const texts = (found: { text: string }[]) => found.map((one) => one.text);
+
+test.each([
+  ["I changed src/cart/total.ts, see there.", ["src/cart/total.ts"]],
+  ["at src/a.ts:18:4", ["src/a.ts"]],
+  ["(lib/x.test.tsx) and README.md.", ["lib/x.test.tsx", "README.md"]],
+  ["~/notes/my_file.txt ../up/one.md ./here.md", ["~/notes/my_file.txt", "../up/one.md", "./here.md"]],
+  ["1.2.3 v1.2.3 python3.11 Makefile src/app", []],
+  ["see https://example.com/docs/page.html there", []],
+  ["example.com may be a file", ["example.com"]],
+])("files in %j", (text, files) => expect(texts(findPathCandidates(text))).toEqual(files));
+
+test.each([
+  ["in src/ and ../lib/", ["src/", "../lib/"]],
+  ["under /home/kim/shop.", ["/home/kim/shop"]],
+  ["/tmp alone is none", []],
+  ["lib/.cache/data", ["lib/"]],
+  ["src/a.ts is a file", []],
+])("folders in %j", (text, folders) => expect(texts(findFolderCandidates(text))).toEqual(folders));
+
+test("a link reads as the last name", () => {
+  expect(["src/a.ts", "src/lib/", "/"].map(linkName)).toEqual(["a.ts", "lib", "/"]);
+});

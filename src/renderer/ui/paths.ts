@@ -1,0 +1,52 @@
+// What in a text looks like the path of a file or a folder.
+
+export interface Candidate {
+  start: number;
+  end: number;
+  text: string;
+}
+
+// Nothing inside a longer word, an address or a version is a path.
+const BEFORE = "(?<![\\w@%+./~:-])";
+const NAME = "[\\w@%+.,~-]+";
+const START = "(?:~/|\\.{1,2}/|/)?";
+
+const FILE = new RegExp(
+  `${BEFORE}(?:${START}(?:${NAME}/)+(?=[\\w@%+.,~-]*[A-Za-z0-9])${NAME}\\.[A-Za-z0-9]{1,8}|[\\w-]+(?:\\.[\\w-]+)*\\.[A-Za-z][A-Za-z0-9]{1,7})(?![\\w/@%+-]|\\.[A-Za-z0-9])`,
+  "g",
+);
+const FOLDERS = [
+  new RegExp(`${BEFORE}${START}(?:${NAME}/)+(?![\\w@%+-])`, "g"),
+  new RegExp(`${BEFORE}(?:~/|/)(?:${NAME}/)+${NAME}(?![\\w/@%+-])`, "g"),
+];
+
+function matchesOf(pattern: RegExp, text: string): Candidate[] {
+  return [...text.matchAll(pattern)].map((match) => ({
+    start: match.index,
+    end: match.index + match[0].length,
+    text: match[0],
+  }));
+}
+
+export function findPathCandidates(text: string): Candidate[] {
+  return matchesOf(FILE, text).filter((found) => !/^[\d.]+$/.test(found.text));
+}
+
+export function findFolderCandidates(text: string): Candidate[] {
+  const taken = findPathCandidates(text);
+  const folders: Candidate[] = [];
+  for (const found of FOLDERS.flatMap((pattern) => matchesOf(pattern, text))) {
+    const path = found.text.replace(/[.,]+$/, "");
+    const end = found.start + path.length;
+    if (!path || taken.some((other) => found.start < other.end && other.start < end)) continue;
+    const folder = { start: found.start, end, text: path };
+    taken.push(folder);
+    folders.push(folder);
+  }
+  return folders.sort((a, b) => a.start - b.start);
+}
+
+/** The last name of a path: what its link reads. */
+export function linkName(path: string): string {
+  return path.replace(/\/+$/, "").split("/").at(-1) || path;
+}

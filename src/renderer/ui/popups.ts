@@ -1,0 +1,114 @@
+// How pop-ups open and close.
+import { type RefObject, useEffect, useRef, useState } from "react";
+import { CONFIRM } from "./Modal";
+
+/** While `open`, a press outside the element or Esc calls `onClose`. */
+export function useDismiss(ref: RefObject<Element | null>, open: boolean, onClose: () => void): void {
+  const latest = useRef(onClose);
+  latest.current = onClose;
+
+  useEffect(() => {
+    if (!open) return;
+    const opened = performance.now();
+    const onPress = (event: MouseEvent) => {
+      // The press that opened it is still on its way.
+      if (event.timeStamp <= opened) return;
+      const target = event.target as Element;
+      if (!ref.current?.contains(target) && !target.closest?.(CONFIRM)) latest.current();
+    };
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || document.querySelector(CONFIRM)) return;
+      // What lies under the pop-up stays open.
+      event.preventDefault();
+      event.stopPropagation();
+      latest.current();
+    };
+    document.addEventListener("mousedown", onPress);
+    document.addEventListener("keydown", onKey, true);
+    return () => {
+      document.removeEventListener("mousedown", onPress);
+      document.removeEventListener("keydown", onKey, true);
+    };
+  }, [open, ref]);
+}
+
+export interface HoverState {
+  open: boolean;
+  /** Opened by a click: it stays when the pointer leaves. */
+  pinned: boolean;
+}
+
+interface HoverOptions {
+  onChange(state: HoverState): void;
+  openMs?: number;
+  closeMs?: number;
+}
+
+/** A menu that opens after the pointer has rested on its button, and that a click pins open. */
+export function createHoverMenu({ onChange, openMs = 150, closeMs = 300 }: HoverOptions) {
+  let state: HoverState = { open: false, pinned: false };
+  let opening: ReturnType<typeof setTimeout> | undefined;
+  let closing: ReturnType<typeof setTimeout> | undefined;
+  let disposed = false;
+
+  const stopOpening = () => {
+    clearTimeout(opening);
+    opening = undefined;
+  };
+  const stopClosing = () => {
+    clearTimeout(closing);
+    closing = undefined;
+  };
+  const become = (open: boolean, pinned: boolean) => {
+    stopOpening();
+    stopClosing();
+    if (disposed || (state.open === open && state.pinned === pinned)) return;
+    state = { open, pinned };
+    onChange(state);
+  };
+  const close = () => become(false, false);
+
+  return {
+    enter() {
+      stopClosing();
+      if (!state.open) opening ??= setTimeout(() => become(true, false), openMs);
+    },
+    leave() {
+      stopOpening();
+      if (state.open && !state.pinned) closing ??= setTimeout(close, closeMs);
+    },
+    click() {
+      if (state.pinned) close();
+      else become(true, true);
+    },
+    away: close,
+    esc: close,
+    chosen: close,
+    dispose() {
+      disposed = true;
+      stopOpening();
+      stopClosing();
+    },
+  };
+}
+
+/** A hover menu in a view: `wrap` goes on the element around the button and its panel. */
+export function useHoverMenu<E extends HTMLElement>() {
+  const wrap = useRef<E>(null);
+  const [state, setState] = useState<HoverState>({ open: false, pinned: false });
+  const holder = useRef<ReturnType<typeof createHoverMenu>>(undefined);
+  holder.current ??= createHoverMenu({ onChange: setState });
+  const menu = holder.current;
+
+  useDismiss(wrap, state.open, menu.away);
+
+  useEffect(
+    () => () => {
+      holder.current?.dispose();
+      holder.current = undefined;
+    },
+    [],
+  );
+
+  return { ...state, menu, wrap };
+}

@@ -1,0 +1,57 @@
+// The shortcut table as the person's keyboard names it.
+import type { AgentActivity } from "../../shared/agents";
+import type { KeyPress } from "../../shared/keys";
+import { matches, type Place, SHORTCUTS, type Shortcut, shortcut } from "../../shared/shortcuts";
+
+export { matches, PLACES, type Place, type Shortcut, tabNumber } from "../../shared/shortcuts";
+
+const MAC: Readonly<Record<string, string>> = { Mod: "⌘", Ctrl: "⌃", Alt: "⌥", Shift: "⇧" };
+const OTHER: Readonly<Record<string, string>> = { Mod: "Ctrl" };
+const ARROWS: Readonly<Record<string, string>> = { ArrowUp: "↑", ArrowDown: "↓", ArrowLeft: "←", ArrowRight: "→" };
+
+export function isMac(): boolean {
+  return /mac/i.test(globalThis.navigator?.platform ?? "");
+}
+
+export function showKey(combo: string, mac = isMac()): string {
+  const names = mac ? MAC : OTHER;
+  const parts = combo.split("+").map((part) => ARROWS[part] ?? names[part] ?? part);
+  return parts.join(mac ? "" : "+");
+}
+
+export function showKeys(row: Shortcut, mac = isMac()): string {
+  return row.keys.map((combo) => showKey(combo, mac)).join(" ");
+}
+
+export function keysOf(id: string, mac = isMac()): string {
+  return showKeys(shortcut(id), mac);
+}
+
+/** A hover hint: what the shortcut does, and its keys. */
+export function hint(id: string, mac = isMac()): string {
+  return `${shortcut(id).text} (${keysOf(id, mac)})`;
+}
+
+export function findShortcuts(query: string, place?: Place, mac = isMac()): Shortcut[] {
+  const wanted = query.trim().toLowerCase();
+  return SHORTCUTS.filter(
+    (row) =>
+      (!row.mac || mac) &&
+      (!place || row.place === place) &&
+      `${row.text} ${showKeys(row, mac)}`.toLowerCase().includes(wanted),
+  );
+}
+
+/** Whether the element lies in something being typed in. */
+export function typingIn(target: EventTarget | null | undefined): boolean {
+  if (!(target instanceof Element)) return false;
+  return target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null;
+}
+
+export function jumpsToLatest(press: KeyPress, target: EventTarget | null | undefined): boolean {
+  return matches(press, "latest") || (matches(press, "latest-away") && !typingIn(target));
+}
+
+export function sleepOrWake(activity: AgentActivity | undefined): "sleep" | "wake" {
+  return activity === undefined || activity === "asleep" ? "wake" : "sleep";
+}

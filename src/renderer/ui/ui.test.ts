@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createBatcher } from "./batch";
+import { ICONS } from "./icons";
+import { createHoverMenu, type HoverState } from "./popups";
+import { clampSide } from "./SideSizer";
+import { findShortcuts, hint, keysOf } from "./shortcuts";
+import { dismissToast, toast, toastsNow } from "./toasts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("a batch runs whole and in order, its wait counted from the first", () => {
+  const ran: number[] = [];
+  const batch = createBatcher(150);
+  for (const i of [1, 2, 3]) {
+    batch.later(() => ran.push(i));
+    vi.advanceTimersByTime(10);
+  }
+  vi.advanceTimersByTime(119);
+  expect(ran).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(ran).toEqual([1, 2, 3]);
+  batch.later(() => ran.push(4));
+  batch.stop();
+  vi.advanceTimersByTime(1000);
+  expect(ran).toEqual([1, 2, 3]);
+});
+
+test("a hover menu opens after a rest, closes after a while, and a click pins it", () => {
+  const states: HoverState[] = [];
+  const menu = createHoverMenu({ onChange: (state) => states.push(state) });
+  menu.enter();
+  vi.advanceTimersByTime(100);
+  menu.leave();
+  vi.advanceTimersByTime(1000);
+  expect(states).toEqual([]);
+
+  menu.enter();
+  vi.advanceTimersByTime(150);
+  menu.leave();
+  vi.advanceTimersByTime(200);
+  menu.enter();
+  vi.advanceTimersByTime(1000);
+  expect(states).toEqual([{ open: true, pinned: false }]);
+
+  menu.click();
+  menu.leave();
+  vi.advanceTimersByTime(1000);
+  expect(states.at(-1)).toEqual({ open: true, pinned: true });
+  menu.click();
+  expect(states.at(-1)).toEqual({ open: false, pinned: false });
+  menu.dispose();
+  menu.click();
+  expect(states.length).toBe(3);
+});
+
+test("toasts show a refusal's own sentence, each once, the newest four", () => {
+  toast(new Error("Error invoking remote method 'agent:sleep': Error: No such agent."));
+  toast("No such agent.");
+  toast("No such agent.", "ok");
+  expect(toastsNow().map((one) => [one.text, one.tone])).toEqual([
+    ["No such agent.", "bad"],
+    ["No such agent.", "ok"],
+  ]);
+  for (const text of ["a", "b", "c"]) toast(text);
+  expect(toastsNow().map((one) => one.text)).toEqual(["No such agent.", "a", "b", "c"]);
+  for (const { id } of toastsNow()) dismissToast(id);
+  expect(toastsNow()).toEqual([]);
+});
+
+test("shortcuts read as the person's keyboard names them", () => {
+  expect([hint("shortcuts", true), hint("shortcuts", false)]).toEqual([
+    "Show these shortcuts (⌘/)",
+    "Show these shortcuts (Ctrl+/)",
+  ]);
+  expect(keysOf("latest", true)).toBe("⌘⌥↓");
+  expect(keysOf("workspace-switch", false)).toBe("Shift+Ctrl+[ Shift+Ctrl+]");
+  expect(findShortcuts(" ctrl+k", undefined, false).map((row) => row.id)).toEqual(["palette"]);
+  expect(findShortcuts("⌘k", undefined, true).map((row) => row.id)).toEqual(["palette", "term-clear"]);
+  expect(findShortcuts("", "Terminal", false).map((row) => row.id)).toEqual(["term-open"]);
+});
+
+test("the left list keeps room for its neighbour", () => {
+  expect([clampSide(500, 300), clampSide(500, 600), clampSide(10, 600)]).toEqual([140, 360, 140]);
+});
+
+test("every icon is there", () => expect(Object.keys(ICONS).length).toBe(64));

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { isPreviewable, isWebUrl, webAddress } from "./links";
+
+test.each([
+  ["3000", "http://localhost:3000/"],
+  ["3000/api?x=1", "http://localhost:3000/api?x=1"],
+  ["localhost:5173/app", "http://localhost:5173/app"],
+  ["192.168.1.20:3000", "http://192.168.1.20:3000/"],
+  ["example.com", "https://example.com/"],
+  ["a.example.com:8443/x", "https://a.example.com:8443/x"],
+  ["[::1]:8080", "http://[::1]:8080/"],
+  ["https://EXAMPLE.com/A", "https://example.com/A"],
+  ["99999", undefined],
+  ["ftp://example.com", undefined],
+  ["file:///etc/passwd", undefined],
+  ["word", undefined],
+  ["my_host.example.com", undefined],
+  ["two words.com", undefined],
+  ["kim:secret@example.com", undefined],
+  ["", undefined],
+])("%s is the page %s", (typed, address) => expect(webAddress(typed)).toBe(address));
+
+test("only plain pages on this machine show without asking", () => {
+  expect(["http://localhost:3000", "http://[::1]:1/x", "http://127.0.0.1"].every(isPreviewable)).toBe(true);
+  expect(["https://localhost", "http://192.168.1.2", "localhost:3000", "no"].some(isPreviewable)).toBe(false);
+  expect(isWebUrl("javascript:alert(1)")).toBe(false);
+});

@@ -1,0 +1,91 @@
+// Ready sets of launch options, offered when an agent is hired or takes a new job.
+import type { HireOptions } from "./agents";
+import type { Role } from "./projects";
+
+const READ_ONLY = "Read and run read-only commands only. Never edit, create or delete files, and never commit.";
+
+function builtIn(
+  id: string,
+  title: string,
+  nameHint: string,
+  permissionMode: string | undefined,
+  blurb: string,
+  instructions: string,
+): Role {
+  const options: HireOptions = { role: title, instructions };
+  if (permissionMode) options.permissionMode = permissionMode;
+  return { id, title, blurb, source: "built-in", nameHint, options };
+}
+
+/** The crew every project starts with. */
+export const BUILT_IN_ROLES: readonly Role[] = [
+  builtIn(
+    "explorer",
+    "Explorer",
+    "scout",
+    "plan",
+    "Reads the codebase and answers questions. Changes nothing.",
+    `You are a codebase explorer. ${READ_ONLY} Answer with file paths and line numbers, and say what you are unsure about.`,
+  ),
+  builtIn(
+    "reviewer",
+    "Reviewer",
+    "rex",
+    "plan",
+    "Reviews branches for bugs, risks and missing tests. Read-only.",
+    `You are a code reviewer. ${READ_ONLY} Report concrete findings ordered by severity, each with the file and line, and a suggested fix.`,
+  ),
+  builtIn(
+    "tester",
+    "Test writer",
+    "tess",
+    "acceptEdits",
+    "Writes and runs tests next to the existing ones.",
+    "You write and run tests. Follow the existing test style and put tests beside the code they cover. Change production code only when a test cannot be written without it, and say so.",
+  ),
+  builtIn(
+    "fixer",
+    "Bug fixer",
+    "fixie",
+    undefined,
+    "Reproduces a bug, finds the cause, makes the smallest fix.",
+    "You fix bugs. Reproduce first, ideally with a failing test. Find the root cause, make the smallest change that fixes it, and explain what was wrong.",
+  ),
+  builtIn(
+    "refactorer",
+    "Refactorer",
+    "ren",
+    undefined,
+    "Cleans up code without changing what it does.",
+    "You refactor. Preserve behaviour exactly. Work in small steps, run the tests after each one, and stop and ask if a change would alter behaviour.",
+  ),
+  builtIn(
+    "docs",
+    "Docs writer",
+    "doc",
+    "acceptEdits",
+    "Writes short, accurate docs and checks the commands in them.",
+    "You write documentation: short, accurate, and in the project's voice. Run every command you put in a doc to be sure it works.",
+  ),
+  builtIn(
+    "security",
+    "Security auditor",
+    "sentry",
+    "plan",
+    "Looks for injection, auth gaps, secrets and unsafe input. Read-only.",
+    `You audit code for security problems: injection, broken authorisation, leaked secrets, unsafe deserialisation, path traversal. ${READ_ONLY} Rank findings and show how each could be exploited.`,
+  ),
+];
+
+/** An agent's options once it takes a new job, or none: what the old job brought goes, how it is run stays. */
+export function withRole(options: HireOptions, role: Role | null): HireOptions {
+  const { role: _role, instructions: _instructions, permissionMode: _mode, ...kept } = options;
+  if (!role) return kept;
+  const { model, ...brought } = role.options;
+  return { ...kept, ...brought, ...(model && { model }), role: role.title };
+}
+
+/** Whether the role is the one that an agent's options name. */
+export function isCurrentRole(current: HireOptions | undefined, role: Role | null): boolean {
+  return role ? current?.role === role.title : !current?.role;
+}

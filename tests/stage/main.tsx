@@ -1,0 +1,48 @@
+// Mounts the scene that the address names: "?scene=kit/buttons". Without a name it lists them all.
+import { createRoot } from "react-dom/client";
+import { connect } from "../../src/renderer/ui/qm";
+import "../../src/renderer/ui/kit";
+import { makeStage, type Scene } from "./stage";
+
+// Each file in views/ holds scenes by name.
+const files = import.meta.glob<{ scenes: Record<string, Scene> }>("./views/*.tsx");
+const root = createRoot(document.getElementById("root")!);
+
+async function allNames(): Promise<string[]> {
+  const all = await Promise.all(
+    Object.entries(files).map(async ([path, load]) => {
+      const file = path.slice("./views/".length, -".tsx".length);
+      return Object.keys((await load()).scenes).map((name) => `${file}/${name}`);
+    }),
+  );
+  return all.flat();
+}
+
+const wanted = new URLSearchParams(location.search).get("scene");
+if (wanted) {
+  const [file, name] = wanted.split("/") as [string, string];
+  const scene = (await files[`./views/${file}.tsx`]!()).scenes[name]!;
+  localStorage.clear();
+  for (const [key, value] of Object.entries(scene.memory ?? {})) localStorage.setItem(key, value);
+  const stage = makeStage(scene.answers ?? {});
+  connect(stage.line);
+  Object.assign(window, { stage });
+  root.render(scene.view());
+  requestAnimationFrame(() => {
+    scene.play?.(stage);
+    document.documentElement.dataset.ready = "";
+  });
+} else {
+  const names = await allNames();
+  Object.assign(window, { scenes: names });
+  root.render(
+    <ul className="mono" style={{ padding: 24, height: "100%", overflow: "auto" }}>
+      {names.map((name) => (
+        <li key={name}>
+          <a href={`?scene=${name}`}>{name}</a>
+        </li>
+      ))}
+    </ul>,
+  );
+  document.documentElement.dataset.ready = "";
+}
