@@ -1,16 +1,32 @@
 // The start of the app, in order. This list is the only place where the domains meet.
 import { homedir } from "node:os";
+import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
 import { embeddedRules } from "./app/embedded";
-import { chooseHome } from "./app/home";
-import { contextItems, popUpMenu } from "./app/menus";
+import { createEnvironment } from "./app/environment";
+import { appFolder, chooseHome } from "./app/home";
+import { createIdentity } from "./app/identity";
+import { loginPathReader } from "./app/loginPath";
+import { rightClickMenu } from "./app/menus";
 import { pageSource } from "./app/page";
+import { startPageServer } from "./app/pageServer";
+import { createPreferences } from "./app/preferences";
 import { createQuit, quitOnSignals } from "./app/quit";
-import { outsideAddress, windowRequests } from "./app/requests";
+import { projectsRequests } from "./app/requests/projects";
+import { terminalsRequests } from "./app/requests/terminals";
+import { outsideAddress, windowRequests } from "./app/requests/windows";
+import { createRoles } from "./app/roles";
 import { startUp } from "./app/startUp";
+import { createTerminals } from "./app/terminals";
 import { createWindows } from "./app/windows";
+import { createWorkspaces } from "./app/workspaces";
+import { gitProgram, useGit } from "./git/git";
+import { chooseGit, withGitOnPath } from "./git/program";
+import { isGitRepo } from "./git/repository";
+import { usageRequests } from "./usage/requests";
+import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
 const lock = await lockInstance(home);
@@ -19,59 +35,107 @@ if (!lock) process.exit(0);
 // A fault in one corner must not end the agents of all others.
 process.on("uncaughtException", (error) => console.error(error));
 
-const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
-  .step("requests", () => ({ dispatch: createDispatch() }))
+const inHome = (name: string) => join(home, name);
 
-  .step("desktop", async ({ home, lock, hidden, dispatch }) => {
+const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
+  .step("preferences", () => ({ prefs: createPreferences(inHome("preferences.json")) }))
+
+  .step("quit", ({ lock }) => {
+    const quit = createQuit();
+    quit.onRequest(lock.leave);
+    quitOnSignals(quit);
+    return { quit };
+  })
+
+  .step("page file server", async ({ quit }) => {
+    const pages = await startPageServer();
+    quit.onEnd(pages.close);
+    return { pages };
+  })
+
+  // The browser comes up while the rest of the start goes on.
+  .step("desktop", async ({ lock, hidden, quit, pages }) => {
+    const dispatch = createDispatch();
     const desktop = await createDesktop({
       lock,
       home,
       hidden,
       page: pageSource(),
       browser: process.env.QM_BROWSER,
-      zoom: Number(process.env.QM_ZOOM) > 0 ? Number(process.env.QM_ZOOM) : 1.2,
+      zoom: Number(process.env.QM_ZOOM) > 0 ? Number(process.env.QM_ZOOM) : undefined,
       debug: !!process.env.QM_DEBUG,
       onRequest: dispatch.answer,
       onSend: dispatch.hear,
       onOpenExternal: (_window, url) => void desktop.openExternal(outsideAddress(url)).catch(() => {}),
-      embedded: embeddedRules(process.platform === "darwin", (page, at) => {
-        const copyText = (text: string) => desktop.clipboard.writeText(text);
-        void popUpMenu(page.window, contextItems(at, page, { copyText }), at);
-      }),
+      embedded: embeddedRules(process.platform === "darwin", (page, at) => rightClick(page.window, page, at)),
     });
-    return { desktop };
-  })
-
-  .step("quit", ({ desktop }) => {
-    const quit = createQuit({ wrapUp: () => null, end: () => desktop.close() });
-    quitOnSignals(quit);
+    const rightClick = rightClickMenu({
+      copyText: desktop.clipboard.writeText,
+      showInFolder: desktop.showInFolder,
+      pathOf: pages.pathOf,
+    });
+    quit.onEnd(desktop.close);
     desktop.onLost((error) => {
-      console.error(`Quillmoor has no window any more: ${error.message}`);
+      console.error(`Quillmoor has no window any more. ${error.message}`);
       process.exitCode = 1;
       quit.request();
     });
-    return { quit };
+    return { desktop, dispatch, rightClick };
   })
 
-  .step("windows", ({ desktop, hidden, quit }) => {
+  .step("git", () => useGit(chooseGit(appFolder)))
+
+  .step("environment", () => ({
+    environment: createEnvironment(loginPathReader(), (env) => withGitOnPath(env, gitProgram(), delimiter)),
+  }))
+
+  .step("usage", () => ({ usage: createUsage(home) }))
+
+  .step("projects", () => {
+    const identity = createIdentity(inHome("identity.json"));
+    return {
+      identity,
+      tokens: identity.refreshTokens(),
+      roles: createRoles({ file: inHome("roles.json"), userHome: homedir, models: [] }),
+      workspaces: createWorkspaces({
+        file: inHome("workspaces.json"),
+        agents: () => [],
+        isGitRepo,
+        reposIn: async () => [],
+        discardAgent: async () => {},
+      }),
+    };
+  })
+
+  .step("windows", ({ desktop, hidden, quit, workspaces, rightClick }) => {
     const windows = createWindows({
       desktop,
       hidden,
-      projectOf: () => null,
-      onOpened: (window) =>
-        window.on("contextMenu", (at) => {
-          const copyText = (text: string) => desktop.clipboard.writeText(text);
-          void popUpMenu(window, contextItems(at, window, { copyText }), at);
-        }),
-      onClosed: () => {},
+      projectOf: workspaces.of,
+      onOpened: (window) => window.on("contextMenu", (at) => rightClick(window, window, at)),
+      onClosed: (window) => workspaces.drop(window.id),
       onAllClosed: quit.request,
     });
     return { windows, ...createPushing(windows.live) };
   })
 
-  .step("what the windows ask", ({ dispatch, windows, desktop }) => {
-    const chooseFolder = createFolderChooser({ home: homedir(), recent: () => [] });
+  .step("terminals", ({ environment, identity, push, quit }) => {
+    const terminals = createTerminals({
+      integrationDir: inHome("shell-integration"),
+      environment: environment.get,
+      identityFor: identity.envFor,
+      push,
+    });
+    quit.onEnd(terminals.stop);
+    return { terminals };
+  })
+
+  .step("requests", ({ dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage }) => {
+    const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
+    dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
+    dispatch.handle(terminalsRequests(terminals));
+    dispatch.handle(usageRequests(usage));
   })
 
   .step("first window", async ({ windows, lock }) => {

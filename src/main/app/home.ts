@@ -1,22 +1,29 @@
+// The two folders that the app stands on: its own, with what comes with it, and the home folder with all it keeps.
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { changelogSection } from "../../shared/changelog";
+import type { AppInfo } from "../../shared/providers";
 
 const DEFAULT = ".quillmoor";
 
-/** The folder that holds the app's package manifest, its changelog and the guide for agents. */
+/** The folder with the package manifest, the changelog and the guide for agents. */
 export const appFolder = findAppFolder(dirname(fileURLToPath(import.meta.url)));
 
-function findAppFolder(from: string): string {
-  for (let folder = from; ; folder = dirname(folder)) {
-    try {
-      if (JSON.parse(readFileSync(join(folder, "package.json"), "utf8")).name === "quillmoor") return folder;
-    } catch {
-      // Not here.
-    }
-    if (folder === dirname(folder)) return from;
+/** A file of the app's own folder; empty when it isn't there. */
+function ownFile(name: string, folder = appFolder): string {
+  try {
+    return readFileSync(join(folder, name), "utf8");
+  } catch {
+    return "";
   }
+}
+
+function findAppFolder(from: string): string {
+  let folder = from;
+  while (!ownFile("package.json", folder) && folder !== dirname(folder)) folder = dirname(folder);
+  return folder;
 }
 
 /** The home folder's name as the package manifest gives it: a build can so keep its data apart from another install's. */
@@ -31,15 +38,13 @@ export function homeDirName(manifest: string): string {
 
 /** Chooses the home folder, and tells every program the app will start where it is. */
 export function chooseHome(): string {
-  const home = process.env.QM_HOME || join(homedir(), homeDirName(manifestText()));
+  const home = process.env.QM_HOME || join(homedir(), homeDirName(ownFile("package.json")));
   process.env.QM_APP_HOME = home;
   return home;
 }
 
-function manifestText(): string {
-  try {
-    return readFileSync(join(appFolder, "package.json"), "utf8");
-  } catch {
-    return "";
-  }
+/** The running version and what was new in it. */
+export function aboutApp(): AppInfo {
+  const { version } = JSON.parse(ownFile("package.json"));
+  return { version, notes: changelogSection(ownFile("CHANGELOG.md"), version) };
 }

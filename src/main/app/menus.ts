@@ -71,3 +71,23 @@ export function contextItems(
   if (!reveal) return items;
   return items.length ? [reveal, null, ...items] : [reveal];
 }
+
+/** The right-click menu of the app's pages and of the web pages in them, drawn by the window's own page. */
+export function rightClickMenu(deps: {
+  copyText(text: string): unknown;
+  showInFolder(path: string): unknown;
+  /** The local file behind a page's address. */
+  pathOf(address: string): string | undefined;
+}) {
+  return (window: AskablePage, page: Pick<PageView, "edit" | "copyImageAt">, at: ContextMenu): void => {
+    const path = deps.pathOf(at.pageUrl);
+    const reveal = path === undefined ? undefined : revealItem(path, deps.showInFolder);
+    const items = contextItems(at, page, { copyText: deps.copyText, reveal });
+    popUpMenu(window, items, at).catch((error) => console.error("menu:", error));
+  };
+}
+
+export const revealItem = (path: string, show: (path: string) => unknown): MenuItem => ({
+  label: "Reveal in Finder",
+  act: () => show(path),
+});

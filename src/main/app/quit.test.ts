@@ -5,22 +5,27 @@ vi.spyOn(console, "error").mockImplementation(() => {});
 
 function quitWith(wrapUp: () => Promise<void> | null) {
   const said: string[] = [];
-  const quit = createQuit({ wrapUp, end: () => void said.push("end") });
+  const quit = createQuit(() => said.push("exit"));
+  quit.wrapUpWith(wrapUp);
   quit.onRequest(() => said.push("asked"));
-  quit.onEnd(() => said.push(`first stops, quitting ${quit.quitting()}`));
-  quit.onEnd(() => {
-    throw new Error("can't stop");
+  quit.onEnd(async () => {
+    said.push(`first ends, quitting ${quit.quitting()}`);
+    await null;
+    said.push("first ended");
   });
-  quit.onEnd(() => said.push("last stops"));
+  quit.onEnd(() => {
+    throw new Error("can't end");
+  });
+  quit.onEnd(() => said.push("last ends"));
   return { quit, said };
 }
-const ended = ["last stops", "first stops, quitting true", "end"];
+const ended = ["last ends", "first ends, quitting true", "first ended", "exit"];
 
-test("ends at once without anything to wrap up, and only once", () => {
+test("ends at once without anything to wrap up, and only once", async () => {
   const { quit, said } = quitWith(() => null);
   quit.request();
   quit.request();
-  expect(said).toEqual(["asked", ...ended]);
+  await expect.poll(() => said).toEqual(["asked", ...ended]);
 });
 
 test("ends by itself after the wrap-up, whatever came of it", async () => {
@@ -32,9 +37,9 @@ test("ends by itself after the wrap-up, whatever came of it", async () => {
   await expect.poll(() => said).toEqual(["asked", "asked", ...ended]);
 });
 
-test("a second request doesn't wait for the wrap-up", () => {
+test("a second request doesn't wait for the wrap-up", async () => {
   const { quit, said } = quitWith(() => new Promise(() => {}));
   quit.request();
   quit.request();
-  expect(said).toEqual(["asked", "asked", ...ended]);
+  await expect.poll(() => said).toEqual(["asked", "asked", ...ended]);
 });

@@ -1,42 +1,43 @@
-import type { Stop } from "./timers";
-
-export interface QuitDeps {
-  /** Work to finish before the first quit, or null when there is none; then the app quits again by itself. */
-  wrapUp(): Promise<unknown> | null;
-  /** The last act: closes the windows and ends the process. */
-  end(): Promise<void> | void;
-}
+/** Ends something, at once or soon. */
+type End = () => unknown;
 
 export interface Quit {
   /** Quits the app. A second request during the wrap-up doesn't wait for it. */
   request(): void;
   /** True once nothing may be started any more. */
   quitting(): boolean;
+  /** Work to finish before the app ends: asked for at the first request only, null when there is none. */
+  wrapUpWith(work: () => Promise<unknown> | null): void;
   /** Runs at every request to quit, before the wrap-up. */
-  onRequest(stop: Stop): void;
-  /** Runs when the app ends: what was started last stops first. */
-  onEnd(stop: Stop): void;
+  onRequest(stop: End): void;
+  /** Runs when the app ends: what was started last ends first. */
+  onEnd(end: End): void;
 }
 
-export function createQuit({ wrapUp, end }: QuitDeps): Quit {
-  const atRequest: Stop[] = [];
-  const atEnd: Stop[] = [];
+/** How long the process waits for what takes its time to end. */
+const LAST_MS = 5_000;
+
+export function createQuit(exit: () => void = process.exit): Quit {
+  const atRequest: End[] = [];
+  const ends: End[] = [];
+  let wrapUp: () => Promise<unknown> | null = () => null;
   let wrapped = false;
   let quitting = false;
 
-  const runAll = (stops: Stop[]) => {
-    for (const stop of stops) {
-      try {
-        stop();
-      } catch (error) {
-        console.error("quit:", error);
-      }
-    }
-  };
+  const runAll = (all: End[]) =>
+    Promise.all(
+      all.map(async (each) => {
+        try {
+          await each();
+        } catch (error) {
+          console.error("quit:", error);
+        }
+      }),
+    );
 
   function request() {
     if (quitting) return;
-    runAll(atRequest);
+    void runAll(atRequest);
     const work = wrapped ? null : wrapUp();
     if (work) {
       wrapped = true;
@@ -44,15 +45,18 @@ export function createQuit({ wrapUp, end }: QuitDeps): Quit {
       return;
     }
     quitting = true;
-    runAll(atEnd.reverse());
-    void end();
+    setTimeout(exit, LAST_MS).unref();
+    void runAll(ends.reverse()).then(() => exit());
   }
 
   return {
     request,
     quitting: () => quitting,
+    wrapUpWith(work) {
+      wrapUp = work;
+    },
     onRequest: (stop) => void atRequest.push(stop),
-    onEnd: (stop) => void atEnd.push(stop),
+    onEnd: (end) => void ends.push(end),
   };
 }
 

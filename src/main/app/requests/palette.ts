@@ -1,5 +1,5 @@
-import type { Handlers } from "../../bridge/table";
-import { Refusal } from "../../shared/refusal";
+import type { Handlers } from "../../../bridge/table";
+import { Refusal } from "../../../shared/refusal";
 
 /** A running agent, as far as a typed command needs it. */
 export interface CommandTaker {

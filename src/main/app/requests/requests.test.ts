@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { commandLine } from "./paletteCommand";
-import { outsideAddress } from "./requests";
+import { commandLine } from "./palette";
+import { outsideAddress } from "./windows";
 
 test("lets only https links and local addresses out", () => {
   expect(outsideAddress("HTTPS://Example.COM")).toBe("https://example.com/");

@@ -1,10 +1,8 @@
-import { readFileSync } from "node:fs";
-import { join } from "node:path";
-import type { Asker, Handlers } from "../../bridge/table";
-import type { DesktopWindow } from "../../desktop";
-import { Refusal } from "../../shared/refusal";
-import { appFolder } from "./home";
-import type { Windows } from "./windows";
+import type { Asker, Handlers } from "../../../bridge/table";
+import type { DesktopWindow } from "../../../desktop";
+import { Refusal } from "../../../shared/refusal";
+import { aboutApp } from "../home";
+import type { Windows } from "../windows";
 
 export interface WindowRequestDeps {
   windows: Windows;
@@ -24,7 +22,7 @@ export function windowRequests({ windows, chooseFolder, openExternal }: WindowRe
       return window ? chooseFolder(window) : null;
     },
     "open-external": (_asker, url) => openExternal(outsideAddress(url)),
-    "app:info": () => ({ version: JSON.parse(readFileSync(join(appFolder, "package.json"), "utf8")).version }),
+    "app:info": aboutApp,
   };
 }
 
