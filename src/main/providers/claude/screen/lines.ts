@@ -12,7 +12,14 @@ const MENU_LIKE = /^❯ *\d+\./;
 export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
-export const linesOf = (screen: string): string[] => screen.split("\n").map((line) => line.replace(/ +$/, ""));
+/** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */
+const NAMED_END = /^─{3,} (?![↑↓] \d+ more)\S.* ─+$/;
+
+export function linesOf(screen: string): string[] {
+  const lines = screen.split("\n").map((line) => line.replace(/ +$/, ""));
+  const last = lines.findLastIndex((line) => line !== "");
+  return NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines;
+}
 export const isRule = (line: string): boolean => RULE.test(line);
 export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
 export const isBlank = (line: string): boolean => line.trim() === "";

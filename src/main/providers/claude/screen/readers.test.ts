@@ -70,6 +70,7 @@ const expected: Record<string, object> = {
     "Yes, and switch to auto mode · auto mode handles these prompts for you",
     "No",
   ),
+  "permission, named session": offered("Bash command", "Yes", expect.any(String), expect.any(String), "No"),
   "permission: Write": offered(
     "Create file",
     "Yes",
