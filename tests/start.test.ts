@@ -3,7 +3,8 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Qm } from "../src/bridge/qm";
-import { exitOf, freshHome, launch, processesOf, type RunningApp, removeHome, startApp, until } from "./support/app";
+import { exitOf, freshHome, launch, processesOf, type RunningApp, removeHome, startApp } from "./support/app";
+import { until } from "./support/window";
 
 let home: string;
 beforeEach(() => {
@@ -25,7 +26,7 @@ test("starts once, remembers its window and leaves nothing behind", async () => 
   expect(processesOf(home).length).toBeGreaterThan(0);
 
   expect(await app.quit()).toBe(0);
-  await until(() => processesOf(home).length === 0);
+  await until(() => processesOf(home).length === 0, 10_000, "the browser to end");
 
   const again = await startApp(home);
   expect(await again.page.evaluate(() => localStorage.getItem("layout"))).toBe("mine");
@@ -65,11 +66,11 @@ test("killed at any moment, it starts again with whole stores and no browser lef
   const saving = ask(app, async (qm) => {
     for (let i = 1; ; i++) await qm.setPrefs({ sleepIdleMinutes: i % 1440 });
   }).catch(() => {});
-  await until(() => existsSync(join(home, "preferences.json")));
+  await until(() => existsSync(join(home, "preferences.json")), 10_000, "a saved file");
   await new Promise((resolve) => setTimeout(resolve, Math.random() * 200));
   app.process.kill("SIGKILL");
   await saving;
-  await until(() => processesOf(home).length === 0);
+  await until(() => processesOf(home).length === 0, 10_000, "the browser to end");
 
   app = await startApp(home);
   expect((await ask(app, (qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
