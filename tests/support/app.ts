@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
+import type { Qm } from "../../src/bridge/qm";
 import { driveWindow } from "./window";
 
 const START = fileURLToPath(new URL("../../scripts/start.mjs", import.meta.url));
@@ -13,6 +14,10 @@ export interface RunningApp {
   process: ChildProcess;
   /** The page of its first window. */
   page: Page;
+  /** Waits until it has that many windows. */
+  windows(count: number): Promise<Page[]>;
+  /** Asks the main process from inside the first window's page; the question may use nothing from outside itself. */
+  ask<T>(question: (qm: Qm) => Promise<T>): Promise<T>;
   /** Everything it printed so far. */
   output(): string;
   /** Ends it as the system would; gives its exit code. */
@@ -58,12 +63,14 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   const ended = exitOf(child).then((code) => {
     throw new Error(`The app ended with ${code}:\n${output}`);
   });
-  const { page } = await Promise.race([ended, driveWindow(home)]);
+  const { page, windows } = await Promise.race([ended, driveWindow(home)]);
   ended.catch(() => {});
   await page.waitForSelector("#root > *", { state: "attached" });
   return {
     process: child,
     page,
+    windows,
+    ask: <T>(question: (qm: Qm) => Promise<T>) => page.evaluate(`(${question})(window.qm)`) as Promise<T>,
     output: () => output,
     quit() {
       child.kill("SIGTERM");

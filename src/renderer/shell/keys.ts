@@ -34,7 +34,8 @@ function act(event: KeyboardEvent): boolean {
     // In a terminal the key would also cut the line that is being typed.
     return terminal;
   }
-  if (command && !event.altKey && event.shiftKey !== isMac() && event.key.toLowerCase() === "n") {
+  const windowKey = isMac() ? event.metaKey && !event.shiftKey : event.ctrlKey && event.shiftKey;
+  if (windowKey && !event.altKey && event.key.toLowerCase() === "n") {
     newWindow();
     return true;
   }
