@@ -274,7 +274,9 @@ test("a side question is read and closed; status line, transcript and telemetry 
   const file = transcripts.get(sessionId)!;
   expect(readFileSync(file, "utf8")).toContain("say hello");
   await vi.waitFor(() => expect(told.onUsage).toHaveBeenCalled(), 20_000);
-  expect(told.onUsage.mock.calls[0]).toEqual(["bob", [expect.objectContaining({ input: 1200, output: 40 })]]);
+  const [agentId, records] = told.onUsage.mock.calls[0]!;
+  expect(agentId).toBe("bob");
+  expect(records).toContainEqual(expect.objectContaining({ id: expect.any(String), input: 1200, output: 40 }));
   expect(told.onReadings.mock.calls.flatMap(([, readings]) => readings)).toContainEqual(
     expect.objectContaining({ kind: "request" }),
   );
