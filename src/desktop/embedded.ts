@@ -1,3 +1,4 @@
+import { guardDocuments } from "./documents";
 import { type EmbeddedTold, embeddedScriptFor } from "./embeddedScript";
 import { createEmitter } from "./emitter";
 import type { Connection, Session } from "./protocol";
@@ -62,13 +63,6 @@ export function createEmbedded({ window, rules, appZoom, log }: EmbeddedDeps): E
     const made = within ? undefined : createPage(outer, session, id, frameTree.frame.name ?? "", frameTree.frame.url);
     const page = within ?? (made as NonNullable<typeof made>).page;
 
-    session.on("Fetch.requestPaused", ({ requestId, request, frameId }) => {
-      const allowed = frameId !== id || within || (rules.mayNavigate?.(page, request.url) ?? isWeb(request.url));
-      const answer = allowed
-        ? session.send("Fetch.continueRequest", { requestId })
-        : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-      answer.catch(() => {});
-    });
     session.on("Page.windowOpen", ({ url }) => rules.onNewWindow?.(page, url));
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
       if (name === BINDING) onTold(page, JSON.parse(payload));
@@ -79,7 +73,11 @@ export function createEmbedded({ window, rules, appZoom, log }: EmbeddedDeps): E
       session.send("Runtime.enable"),
       session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName: WORLD, runImmediately: true }),
-      session.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
+      guardDocuments(session, {
+        // Frames inside it are the page's own matter.
+        allows: (url, frame) => frame !== id || !made || (rules.mayNavigate?.(page, url) ?? isWeb(url)),
+        embedded: (frame) => frame === id && made !== undefined,
+      }),
       watch(browser, session, page),
     ]);
     if (made) {

@@ -22,6 +22,9 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
   const debugFile = join(options.home, "debug.json");
   let server: DesktopServer;
 
+  // An address from a former run leads nowhere.
+  rmSync(debugFile, { force: true });
+
   async function onBrowser(browser: Browser): Promise<void> {
     const { origin } = server;
     await browser.send("Browser.grantPermissions", { origin, permissions: [...PERMISSIONS] });

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { WebSocket } from "ws";
 import { HOOK } from "../shared/line";
 import { createPeer, type Peer } from "../shared/wire";
+import { guardDocuments } from "./documents";
 import type { EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
@@ -235,14 +236,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         reloading = false;
         events.emit("loaded");
       });
-      session.on("Fetch.requestPaused", ({ requestId, request, frameId }) => {
-        // The page stays; frames on this site's own names are the page's matter, others have guards of their own.
-        const allowed = frameId !== target || request.url === address.split("#")[0];
-        const answer = allowed
-          ? session.send("Fetch.continueRequest", { requestId })
-          : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-        answer.catch(() => {});
-      });
       const script = pageScriptFor({
         origin: deps.origin,
         socket: deps.socketAddress,
@@ -258,7 +251,11 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         session.send("Runtime.enable"),
         session.send("Runtime.addBinding", { name: BINDING }),
         session.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
-        session.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
+        guardDocuments(session, {
+          // The page stays itself. A frame that shows another site gets a guard of its own once it does.
+          allows: (url, frame) => frame !== target || url === address.split("#")[0],
+          embedded: (frame) => frame !== target,
+        }),
         embedded.watch(browser, session),
         // A browser that runs already gives a further window the place of the last one.
         putInPlace(),
