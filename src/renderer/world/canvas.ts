@@ -34,6 +34,8 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
     display: "block",
     imageRendering: "pixelated",
   });
+  element.setAttribute("role", "img");
+  element.setAttribute("aria-label", "The office");
   host.append(element);
 
   // Only the box in device pixels tells the stage's true size: the page's own are fractions of them. A page that

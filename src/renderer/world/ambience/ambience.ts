@@ -131,7 +131,7 @@ export class Ambience {
     this.windows.redraw(phase, (g) => {
       for (const { kind, x } of OFFICE.decor) if (kind === "window") drawPane(g, x * TILE + 2, 5, phase);
     });
-    this.light(live ? lightStrength(hour) : 0, phase === "day");
+    this.light(live ? lightStrength(hour) : 0, live && phase === "day");
   }
 
   private light(strength: number, sun: boolean): void {
