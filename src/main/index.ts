@@ -54,7 +54,6 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { pages };
   })
 
-  // The browser comes up while the rest of the start goes on.
   .step("desktop", async ({ lock, hidden, quit, pages }) => {
     const dispatch = createDispatch();
     const desktop = await createDesktop({
@@ -117,7 +116,10 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       onClosed: (window) => workspaces.drop(window.id),
       onAllClosed: quit.request,
     });
-    return { windows, ...createPushing(windows.live) };
+    // The browser takes longest: it comes up while the start goes on, and what the page asks waits for its end.
+    const firstWindow = windows.open();
+    firstWindow.catch(() => {});
+    return { windows, firstWindow, ...createPushing(windows.live) };
   })
 
   .step("terminals", ({ environment, identity, push, quit }) => {
@@ -139,8 +141,9 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     dispatch.handle(usageRequests(usage));
   })
 
-  .step("first window", async ({ windows, lock }) => {
-    await windows.open();
+  .step("first window", async ({ dispatch, firstWindow, windows, lock }) => {
+    dispatch.open();
+    await firstWindow;
     lock.onSecondLaunch(() => windows.comeForward());
   });
 

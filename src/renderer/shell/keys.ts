@@ -1,6 +1,6 @@
 // The window's own keys. They are heard before any element's.
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
-import { sleepOrWakeSelected } from "./actions";
+import { newWindow, sleepOrWakeSelected } from "./actions";
 import { useTeam } from "./state/agents";
 import { open, useDialogs } from "./state/dialogs";
 import { hideOffice, toggleBars, toggleTerminals, useLayout } from "./state/layout";
@@ -33,6 +33,11 @@ function act(event: KeyboardEvent): boolean {
     open({ palette: true });
     // In a terminal the key would also cut the line that is being typed.
     return terminal;
+  }
+  const windowKey = isMac() ? event.metaKey && !event.shiftKey : event.ctrlKey && event.shiftKey;
+  if (windowKey && !event.altKey && event.key.toLowerCase() === "n") {
+    newWindow();
+    return true;
   }
   if (matches(event, "add-selection")) return !inside(".monaco-editor") && requestAddSelection();
 
