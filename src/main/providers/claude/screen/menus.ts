@@ -141,7 +141,8 @@ export function anyMenu(screen: string): boolean {
   const lines = linesOf(screen);
   if (inputBox(lines)) return false;
   if (panel(lines) || lines.some((line) => CURSOR_ON_OPTION.test(line))) return true;
-  return Boolean(trustPrompt(screen) || addDirPrompt(screen) || firstRunScreen(screen) || dialog(lines));
+  const readers = [trustPrompt, addDirPrompt, firstRunScreen, rewindOpen, btwOverlay];
+  return readers.some((read) => read(screen)) || dialog(lines) !== null;
 }
 
 export function planMenu(screen: string): PlanMenu | null {

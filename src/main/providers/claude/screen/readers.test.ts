@@ -151,6 +151,13 @@ const expected: Record<string, object> = {
 
 describe("Claude Code's screens", () => {
   test.each(screenNames)("%s", (name) => expect(readAll(screenOf(name))).toEqual(expected[name]));
+  test.each(screenNames)("%s, with its hints in capitals", (name) => {
+    const capital = screenOf(name).replace(
+      /\b(enter|esc|tab|space) to\b/g,
+      (hint) => hint[0]!.toUpperCase() + hint.slice(1),
+    );
+    expect(readAll(capital)).toEqual(expected[name]);
+  });
   test.each(screenNames)("%s, quoted in the conversation, is nothing to answer", (name) => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
   });
