@@ -10,6 +10,8 @@ const PROMPT = /^❯(?:[ \u00a0]|$)/;
 const MENU_LIKE = /^❯ *\d+\./;
 /** An option of a numbered menu: the cursor, the number, the label. */
 export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
+/** A list that is longer than its place says so. */
+export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
 /** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */

@@ -97,6 +97,17 @@ const expected: Record<string, object> = {
     ]),
   },
   "question, typed answer": { menu: true, offered: any, ask: expect.objectContaining({ cursor: 3 }) },
+  "question, scrolled": {
+    menu: true,
+    offered: any,
+    ask: expect.objectContaining({
+      prompt: expect.stringMatching(/^Which of these approaches.*earlier\?$/),
+      cursor: 4,
+      rows: [{ n: 4, label: "Option number 4 with words" }],
+    }),
+  },
+  "permission, top out of view": { menu: true, offered: expect.arrayContaining(["Yes", "No"]) },
+  "model menu, scrolled": offered("Select model"),
   ticks: {
     menu: true,
     offered: any,
