@@ -1,26 +1,33 @@
 // The start of the app, in order. This list is the only place where the domains meet.
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
 import { embeddedRules } from "./app/embedded";
+import { createEnvironment } from "./app/environment";
 import { appFolder, chooseHome } from "./app/home";
 import { createIdentity } from "./app/identity";
+import { loginPathReader } from "./app/loginPath";
 import { rightClickMenu } from "./app/menus";
 import { pageSource } from "./app/page";
 import { startPageServer } from "./app/pageServer";
 import { createPreferences } from "./app/preferences";
 import { createQuit, quitOnSignals } from "./app/quit";
 import { projectsRequests } from "./app/requests/projects";
+import { terminalsRequests } from "./app/requests/terminals";
 import { outsideAddress, windowRequests } from "./app/requests/windows";
 import { createRoles } from "./app/roles";
 import { startUp } from "./app/startUp";
+import { createTerminals } from "./app/terminals";
 import { createWindows } from "./app/windows";
 import { createWorkspaces } from "./app/workspaces";
-import { useGit } from "./git/git";
-import { chooseGit } from "./git/program";
+import { gitProgram, useGit } from "./git/git";
+import { chooseGit, withGitOnPath } from "./git/program";
+import { repoFolders } from "./git/repoFolders";
 import { isGitRepo } from "./git/repository";
+import { usageRequests } from "./usage/requests";
+import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
 const lock = await lockInstance(home);
@@ -34,8 +41,9 @@ const inHome = (name: string) => join(home, name);
 const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("preferences", () => ({ prefs: createPreferences(inHome("preferences.json")) }))
 
-  .step("quit", () => {
+  .step("quit", ({ lock }) => {
     const quit = createQuit();
+    quit.onRequest(lock.leave);
     quitOnSignals(quit);
     return { quit };
   })
@@ -46,7 +54,6 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { pages };
   })
 
-  // The browser comes up while the rest of the start goes on.
   .step("desktop", async ({ lock, hidden, quit, pages }) => {
     const dispatch = createDispatch();
     const desktop = await createDesktop({
@@ -78,6 +85,12 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
 
   .step("git", () => useGit(chooseGit(appFolder)))
 
+  .step("environment", () => ({
+    environment: createEnvironment(loginPathReader(), (env) => withGitOnPath(env, gitProgram(), delimiter)),
+  }))
+
+  .step("usage", () => ({ usage: createUsage(home) }))
+
   .step("projects", () => {
     const identity = createIdentity(inHome("identity.json"));
     return {
@@ -88,7 +101,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         file: inHome("workspaces.json"),
         agents: () => [],
         isGitRepo,
-        reposIn: async () => [],
+        reposIn: repoFolders,
         discardAgent: async () => {},
       }),
     };
@@ -103,17 +116,34 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       onClosed: (window) => workspaces.drop(window.id),
       onAllClosed: quit.request,
     });
-    return { windows, ...createPushing(windows.live) };
+    // The browser takes longest: it comes up while the start goes on, and what the page asks waits for its end.
+    const firstWindow = windows.open();
+    firstWindow.catch(() => {});
+    return { windows, firstWindow, ...createPushing(windows.live) };
   })
 
-  .step("requests", ({ dispatch, windows, desktop, prefs, workspaces, identity, roles }) => {
+  .step("terminals", ({ environment, identity, push, quit }) => {
+    const terminals = createTerminals({
+      integrationDir: inHome("shell-integration"),
+      environment: environment.get,
+      identityFor: identity.envFor,
+      push,
+    });
+    quit.onEnd(terminals.stop);
+    return { terminals };
+  })
+
+  .step("requests", ({ dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage }) => {
     const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
     dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
+    dispatch.handle(terminalsRequests(terminals));
+    dispatch.handle(usageRequests(usage));
   })
 
-  .step("first window", async ({ windows, lock }) => {
-    await windows.open();
+  .step("first window", async ({ dispatch, firstWindow, windows, lock }) => {
+    dispatch.open();
+    await firstWindow;
     lock.onSecondLaunch(() => windows.comeForward());
   });
 

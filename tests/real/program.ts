@@ -18,7 +18,7 @@ export async function installClaude(): Promise<string> {
  * that runs it there. It holds for the app as well, whose agents inherit it.
  */
 export function claudeHome(home: string, modelUrl: string, trusted: string[] = []): Record<string, string> {
-  const quiet = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", DISABLE_AUTOUPDATER: "1", DISABLE_TELEMETRY: "1" };
+  const quiet = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", DISABLE_AUTOUPDATER: "1" };
   const config = {
     hasCompletedOnboarding: true,
     theme: "dark",

@@ -62,6 +62,8 @@ export function createDetector({ keep, binFor, signedIn, run = plainRun }: Detec
   };
 }
 
+export type Detector = ReturnType<typeof createDetector>;
+
 /** The command that installs a missing program. It comes from the detection, never from a terminal's screen. */
 export function installCommand(
   { state, install }: Detection,
