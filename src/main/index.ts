@@ -2,6 +2,7 @@
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
+import type { AgentRecord } from "../shared/agents";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
 import { embeddedRules } from "./app/embedded";
@@ -22,10 +23,14 @@ import { startUp } from "./app/startUp";
 import { createTerminals } from "./app/terminals";
 import { createWindows } from "./app/windows";
 import { createWorkspaces } from "./app/workspaces";
+import { chatFollower } from "./chat/follower";
+import { chatRequests } from "./chat/requests";
 import { gitProgram, useGit } from "./git/git";
 import { chooseGit, withGitOnPath } from "./git/program";
 import { repoFolders } from "./git/repoFolders";
 import { isGitRepo } from "./git/repository";
+import { slug } from "./git/worktrees";
+import { providerOf } from "./providers/registry";
 import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
 
@@ -133,12 +138,35 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { terminals };
   })
 
-  .step("requests", ({ dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage }) => {
+  .step("chats", ({ push }) => {
+    const byId = (_id: string): AgentRecord | undefined => undefined;
+    const chats = chatFollower({
+      follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
+      byId,
+      push,
+    });
+    return { byId, chats };
+  })
+
+  .step("requests", ({ dispatch, windows, desktop, byId, chats, ...domains }) => {
+    const { prefs, workspaces, identity, roles, terminals, usage } = domains;
     const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
     dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
     dispatch.handle(terminalsRequests(terminals));
     dispatch.handle(usageRequests(usage));
+    dispatch.handle(
+      chatRequests({
+        home,
+        chats,
+        byId,
+        providerOf,
+        projectKey: slug,
+        pageOf: (asker) => windows.withId(asker.id) ?? windows.front(),
+        showInFolder: desktop.showInFolder,
+        revealLog: process.env.QM_REVEAL_LOG,
+      }),
+    );
   })
 
   .step("first window", async ({ dispatch, firstWindow, windows, lock }) => {

@@ -61,6 +61,10 @@ export interface Shown {
 }
 
 export class Conversation {
+  /** The file's first line is held. */
+  begins = true;
+  /** A branch that was left is not held whole. */
+  private sparse = false;
   /** In file order. */
   private nodes: TranscriptNode[] = [];
   private readonly byId = new Map<string, TranscriptNode>();
@@ -96,6 +100,8 @@ export class Conversation {
   copy(): Conversation {
     const copy = new Conversation();
     copy.add(this.nodes);
+    copy.begins = this.begins;
+    copy.sparse = this.sparse;
     return copy;
   }
 
@@ -108,6 +114,7 @@ export class Conversation {
   /** Keeps only what is shown: a branch that was left can be longer than everything else. */
   dropUnshown(): void {
     this.keep(new Set(this.shown().nodes));
+    this.sparse = true;
   }
 
   /** Forgets the oldest of what is shown but for about `want` items; gives where the first line kept begins. */
@@ -119,6 +126,7 @@ export class Conversation {
       if (first && count >= want && node.message && opens(first, node)) {
         const { at } = first;
         this.keep(new Set(this.nodes.filter((held) => held.at >= at)));
+        this.begins = false;
         return at;
       }
       count += node.items.length;
@@ -137,15 +145,22 @@ export class Conversation {
   private branch(): { chain?: Set<TranscriptNode>; open: boolean } {
     if (!this.linked) return { open: false };
     const chain = new Set<TranscriptNode>();
+    // Then a parent that isn't there was lost, with a line that broke off or was cut out.
+    const complete = this.begins && !this.sparse;
     // Some of what is said stands in lines that are no messages, such as one that was taken into a running turn.
     let node = this.nodes.findLast(({ uuid, message, items }) => uuid && (message || items.length > 0));
     let parent: string | undefined;
     while (node && !chain.has(node)) {
       chain.add(node);
       parent = node.parent;
-      node = parent === undefined ? undefined : this.byId.get(parent);
+      if (parent === undefined) break;
+      node = this.byId.get(parent) ?? (complete ? this.messageBefore(node) : undefined);
     }
-    return { chain, open: !node && parent !== undefined };
+    return { chain, open: !node && !complete };
+  }
+
+  private messageBefore(node: TranscriptNode): TranscriptNode | undefined {
+    return this.nodes.slice(0, this.nodes.indexOf(node)).findLast(({ message }) => message);
   }
 
   /**

@@ -16,7 +16,7 @@ export function createClaudeTranscript(): TranscriptReader {
   const subagent = keptWhileAsked(subagentReader);
 
   return {
-    exists: (agent) => existsSync(places.fileOf(agent)),
+    exists: (agent) => existsSync(places.fileOf(agent, true)),
     // The path is asked for again until the conversation has begun, wherever that is.
     follow: (agent, onItems) => {
       const { cwd, sessionId, configDir } = agent;

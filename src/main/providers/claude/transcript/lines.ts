@@ -106,6 +106,10 @@ export class GrowingFile {
         this.offset = from - bytes.length + cut;
         yield lines;
       }
+    } catch (error) {
+      // The next look finds it grown, and tries again.
+      this.size = this.offset;
+      throw error;
     } finally {
       closeSync(handle);
     }

@@ -38,8 +38,8 @@ function realFolder(folder: string): string {
 export interface Places {
   /** The program reported where it writes a session. */
   note(sessionId: string, file: string): void;
-  /** The session's file, or where it is expected to begin. */
-  fileOf(agent: Talker): string;
+  /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */
+  fileOf(agent: Talker, anew?: boolean): string;
   /** The folders where a session that the agent's program starts now can lie. */
   foldersOf(agent: Talker): string[];
 }
@@ -55,8 +55,9 @@ export function createPlaces(now: () => number = Date.now): Places {
   const expected = ({ cwd, sessionId, configDir }: Talker) =>
     transcriptPath(projectsDir(configDir), realFolder(cwd), sessionId);
 
-  function search({ sessionId, configDir }: Talker): string | undefined {
-    if (now() - (missed.get(sessionId) ?? Number.NEGATIVE_INFINITY) < MISSED_MS) return undefined;
+  function search({ sessionId, configDir }: Talker, anew: boolean): string | undefined {
+    const last = missed.get(sessionId);
+    if (!anew && last !== undefined && now() - last < MISSED_MS) return undefined;
     const projects = projectsDir(configDir);
     const file = listNames(projects)
       .map((folder) => join(projects, folder, `${sessionId}.jsonl`))
@@ -66,12 +67,12 @@ export function createPlaces(now: () => number = Date.now): Places {
     return file;
   }
 
-  function fileOf(agent: Talker): string {
+  function fileOf(agent: Talker, anew = false): string {
     const known = noted.get(agent.sessionId);
     if (known && existsSync(known)) return known;
     const file = expected(agent);
     if (existsSync(file)) return file;
-    const found = search(agent);
+    const found = search(agent, anew);
     if (found) noted.set(agent.sessionId, found);
     return found ?? known ?? file;
   }

@@ -133,6 +133,15 @@ describe("what is shown", () => {
     expect(chat.shown()).toEqual(shown);
   });
 
+  test("what stands before a line that broke off", () => {
+    write(said("a", null), said("b", "a"));
+    appendFileSync(file, `{"uuid":"lost","parentUuid":"b","type":"us${textOf([said("d", "lost")])}`);
+    append(said("e", "d"));
+    const chat = watch();
+    chat.tail.poll();
+    expect(chat.shown()).toEqual(["a", "b", "e"]);
+  });
+
   test("no two items carry one id", () => {
     write(queued("dequeue"), queued("dequeue"), queued("enqueue", "x"));
     const ids: string[] = [];

@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { ChatItem } from "../../../../shared/chat";
 import type { OnItems, TranscriptFollower } from "../../provider";
 import { Conversation, lineNode, opens, type TranscriptNode } from "./conversation";
-import { endOfLines, GrowingFile, type Line, linesBefore, WINDOW } from "./lines";
+import { endOfLines, GrowingFile, linesBefore, WINDOW } from "./lines";
 import type { ParseOptions } from "./parse";
 
 /** How many items a look back is after. */
@@ -40,8 +40,6 @@ export class TranscriptTail implements TranscriptFollower {
   private fresh = true;
   /** Where the first line held begins: what stands before it is not read yet. */
   private head = 0;
-  /** Branches that were left are not held whole. */
-  private sparse = false;
   /** A read that waits between windows finds its number taken when it was stopped or overtaken. */
   private turn = 0;
   private reading = false;
@@ -144,20 +142,14 @@ export class TranscriptTail implements TranscriptFollower {
       return;
     }
     if (found === "other") this.reset();
-    const nodes = [...this.file.lines()].flatMap((lines) => this.nodesOf(lines));
-    if (nodes.length > 0) this.talk.add(nodes);
-    if (nodes.length > 0 || found === "other") this.emit();
-  }
-
-  private nodesOf(lines: Line[]): TranscriptNode[] {
-    return lines.flatMap((line) => lineNode(line, this.options) ?? []);
+    for (const lines of this.file.lines()) this.talk.add(lines.flatMap((line) => lineNode(line, this.options) ?? []));
+    this.emit();
   }
 
   private reset() {
     this.talk = new Conversation();
     this.file.offset = 0;
     this.head = 0;
-    this.sparse = false;
     this.fresh = true;
   }
 
@@ -169,7 +161,6 @@ export class TranscriptTail implements TranscriptFollower {
       this.bytes ||= this.file.size;
       const end = endOfLines(handle, this.options.chunk);
       const talk = new Conversation();
-      this.sparse = false;
       const head = await this.readBack(handle, end, talk, stale);
       return head === undefined ? undefined : { talk, head, end };
     });
@@ -211,6 +202,7 @@ export class TranscriptTail implements TranscriptFollower {
   ): Promise<number | undefined> {
     const { want, budget, chunk, pause } = this.options;
     const had = talk.shown().items.length;
+    talk.begins = false;
     let head = end;
     let spent = 0;
     let unsure = 0;
@@ -241,12 +233,12 @@ export class TranscriptTail implements TranscriptFollower {
         if (shows(1)) return head;
         // All of it lies on a branch that was left.
         talk.dropUnshown();
-        this.sparse = true;
         spent = 0;
       }
       await pause();
       if (stale()) return undefined;
     }
+    talk.begins = true;
     shows(0);
     return 0;
   }
@@ -255,8 +247,7 @@ export class TranscriptTail implements TranscriptFollower {
     const { items, open } = this.talk.shown();
     const { given, fresh } = this;
     const grown = !fresh && given.length > 0 && items.length >= given.length && sameIds(items, given, 0);
-    const gap = open && (this.head > 0 || this.sparse);
-    if (!grown && !fresh && gap && items.length < this.options.want) {
+    if (!grown && !fresh && open && items.length < this.options.want) {
       // Gone back to a message from before what is held.
       void this.reload();
       return;
