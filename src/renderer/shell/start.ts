@@ -16,11 +16,13 @@ import {
   forgetProjects,
   reloadRoles,
   scanProviders,
+  setIdentity,
   setPrefs,
   setWorkspaces,
   useProjects,
 } from "./state/projects";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
+import { watchSubagents } from "./subagents";
 
 const AGAIN_MS = 1000;
 
@@ -47,6 +49,10 @@ async function loadAgents(stopped: () => boolean): Promise<void> {
   const agents = await insist(() => qm.listAgents(), stopped);
   seedWorld(agents);
   setAgents(agents);
+}
+
+async function loadIdentity(): Promise<void> {
+  setIdentity(await qm.identity.state());
 }
 
 function onEvent(event: AgentEvent): void {
@@ -77,8 +83,11 @@ async function openFile({ agentId, path }: FileRequest): Promise<void> {
 }
 
 function pushes(): (() => void)[] {
+  const subagents = watchSubagents();
   return [
+    subagents.stop,
     qm.onAgentEvent(onEvent),
+    qm.onAgentEvent(subagents.hear),
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
     qm.onAgentMessage(holdMail),
@@ -150,6 +159,7 @@ export function startWindow(): () => void {
   ];
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));
+  load(loadIdentity());
   load(scanProviders());
 
   const listeners: [EventTarget, string, (event: never) => void][] = [

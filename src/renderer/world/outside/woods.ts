@@ -66,9 +66,17 @@ export function woods(map: TileMap): Container {
   }
   trees.sort((a, b) => a[1] - b[1]);
   const paint = (g: Paint) => {
-    for (const [tx, ty, r] of trees)
-      crown(g, Math.round(tx), Math.round(ty), Math.round(r), CROWNS[Math.floor(rand() * CROWNS.length)]!);
+    for (const [i, [tx, ty, r]] of trees.entries())
+      crown(g, Math.round(tx), Math.round(ty), Math.round(r), CROWNS[i % CROWNS.length]!);
   };
-  layer.addChild(still({ x: x - EDGE, y: y - EDGE, w: w + 2 * EDGE, h: h + 2 * EDGE }, paint));
+  // Four borders rather than one picture, most of which would be blended for nothing.
+  const border = { x: x - EDGE, w: w + 2 * EDGE };
+  for (const area of [
+    { ...border, y: y - EDGE, h: 2 * EDGE },
+    { ...border, y: y + h - EDGE, h: 2 * EDGE },
+    { x: x - EDGE, y: y + EDGE, w: 2 * EDGE, h: h - 2 * EDGE },
+    { x: x + w - EDGE, y: y + EDGE, w: 2 * EDGE, h: h - 2 * EDGE },
+  ])
+    layer.addChild(still(area, paint));
   return layer;
 }

@@ -1,0 +1,41 @@
+import type { Page } from "playwright-core";
+import { openStage } from "../tests/stage/browser";
+
+const SECONDS = 8;
+const SETTLE_MS = 4000;
+
+/** Seconds of script that the page ran meanwhile. */
+async function scriptTime(page: Page, meanwhile: () => Promise<unknown>): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable");
+  const read = async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.find((metric) => metric.name === "ScriptDuration")!.value;
+  };
+  const before = await read();
+  await meanwhile();
+  const spent = (await read()) - before;
+  await session.detach();
+  return spent;
+}
+
+/** Twenty agents that tell ten things a second each, against the same window while they rest. */
+export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+  const stage = await openStage({ built: true });
+  try {
+    const page = await stage.open("window/resting");
+    await page.waitForTimeout(SETTLE_MS);
+    const rest = await scriptTime(page, () => page.waitForTimeout(SECONDS * 1000));
+    const busy = await scriptTime(page, () =>
+      page.evaluate(
+        (seconds) => (window as unknown as { talk(seconds: number): Promise<void> }).talk(seconds),
+        SECONDS,
+      ),
+    );
+    const share = (seconds: number) => `${((100 * seconds) / SECONDS).toFixed(1)}%`;
+    const detail = `script ${share(busy)} of the time with 200 events a second, ${share(rest)} at rest`;
+    return [{ name: "window with 20 agents at work / with 20 at rest", ratio: busy / rest, limit: 6, detail }];
+  } finally {
+    await stage.close();
+  }
+}
