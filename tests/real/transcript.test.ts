@@ -110,7 +110,7 @@ test("new instructions reach a conversation that goes on whole, and its subagent
   const task = { description: "Look", subagent_type: "general-purpose", prompt: "say looked around" };
   await say(first, `call Agent ${JSON.stringify(task)}\nthen\nsay sent`, "● sent");
   await first.until('Agent "Look" finished');
-  await first.until("● Done.");
+  await vi.waitFor(() => expect(chat.spoken().at(-1)).toBe("Done."), 10_000);
   const [subagent] = await transcript.subagents(chat.agent);
   expect(subagent).toMatchObject({ description: "Look", done: true, result: "looked around" });
   const conversation = await transcript.subagentConversation!(chat.agent, subagent!.agentId);

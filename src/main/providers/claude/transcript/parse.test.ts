@@ -139,6 +139,14 @@ describe("a line", () => {
     ],
     ["an unknown change of the queue", { type: "queue-operation", operation: "peek" }, undefined],
     ["bookkeeping", { type: "system", subtype: "turn_duration" }, undefined],
+    [
+      "a reply that the program made up",
+      {
+        type: "assistant",
+        message: { model: "<synthetic>", content: [{ type: "text", text: "No response requested." }] },
+      },
+      undefined,
+    ],
     ["fields of other types", { type: "assistant", message: { content: [null, 1, { type: "text" }] } }, undefined],
   ];
   test.each(cases)("%s", (_, record, item) =>

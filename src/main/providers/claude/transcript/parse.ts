@@ -49,6 +49,7 @@ export function itemsOf(record: Json, { subagent = false }: ParseOptions = {}): 
       if (record.isCompactSummary === true) return summary(id, at, textsOf(content).join("\n").trim());
       return userContent(id, at, content);
     case "assistant":
+      if (isFiller(recordOf(record.message))) return [];
       return blocksOf(content).flatMap((block, place) => replyBlock(`${id}:${place}`, at, block));
     default:
       return [];
@@ -125,6 +126,10 @@ function pictureOf({ source }: Json): string {
   if (type !== "base64" || typeof data !== "string" || !data || data.length > MAX_IMAGE_CHARS) return "";
   return `data:${textOf(media_type) || "image/png"};base64,${data}`;
 }
+
+/** Stands where a reply is missing when the program goes on with a conversation; it doesn't show it either. */
+const isFiller = ({ model, content }: Json) =>
+  model === "<synthetic>" && textsOf(content).join("") === "No response requested.";
 
 function replyBlock(id: string, at: number, block: Json): ChatItem[] {
   if (block.type === "text") {
