@@ -3,18 +3,23 @@ import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
 import type { AgentRecord } from "../shared/agents";
+import { createAccounts } from "./app/accounts";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
 import { embeddedRules } from "./app/embedded";
 import { createEnvironment } from "./app/environment";
-import { appFolder, chooseHome } from "./app/home";
+import { appFolder, chooseHome, userHome } from "./app/home";
 import { createIdentity } from "./app/identity";
 import { loginPathReader } from "./app/loginPath";
 import { rightClickMenu } from "./app/menus";
 import { pageSource } from "./app/page";
 import { startPageServer } from "./app/pageServer";
 import { createPreferences } from "./app/preferences";
+import { binFor, createDetector, plainRun, programKeep } from "./app/programs";
 import { createQuit, quitOnSignals } from "./app/quit";
+import { accountsRequests } from "./app/requests/accounts";
+import { filesRequests } from "./app/requests/files";
+import { programsRequests } from "./app/requests/programs";
 import { projectsRequests } from "./app/requests/projects";
 import { terminalsRequests } from "./app/requests/terminals";
 import { outsideAddress, windowRequests } from "./app/requests/windows";
@@ -30,7 +35,8 @@ import { chooseGit, withGitOnPath } from "./git/program";
 import { repoFolders } from "./git/repoFolders";
 import { isGitRepo } from "./git/repository";
 import { slug } from "./git/worktrees";
-import { providerOf } from "./providers/registry";
+import type { AgentProvider } from "./providers/provider";
+import { providerById, providerOf, providers } from "./providers/registry";
 import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
 
@@ -91,8 +97,33 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("git", () => useGit(chooseGit(appFolder)))
 
   .step("environment", () => ({
-    environment: createEnvironment(loginPathReader(), (env) => withGitOnPath(env, gitProgram(), delimiter)),
+    environment: createEnvironment(loginPathReader(), (env) =>
+      withGitOnPath(providerById(undefined).env(env), gitProgram(), delimiter),
+    ),
   }))
+
+  .step("agent programs", ({ prefs, environment }) => {
+    const keep = programKeep();
+    const programPath = (provider: AgentProvider) => binFor(provider, prefs.get().providers);
+    const accounts = createAccounts({
+      home,
+      userHome: userHome(),
+      providers: providers(),
+      prefs,
+      binFor: programPath,
+      environment: environment.get,
+    });
+    const detect = createDetector({
+      keep,
+      binFor: programPath,
+      signedIn: accounts.signedIn,
+      async run(file, args) {
+        await environment.ready;
+        return plainRun(file, args, environment.get());
+      },
+    });
+    return { keep, programPath, accounts, detect };
+  })
 
   .step("usage", () => ({ usage: createUsage(home) }))
 
@@ -101,7 +132,11 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return {
       identity,
       tokens: identity.refreshTokens(),
-      roles: createRoles({ file: inHome("roles.json"), userHome: homedir, models: [] }),
+      roles: createRoles({
+        file: inHome("roles.json"),
+        userHome,
+        models: providerById(undefined).models.map(({ value }) => value),
+      }),
       workspaces: createWorkspaces({
         file: inHome("workspaces.json"),
         agents: () => [],
@@ -139,6 +174,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
   })
 
   .step("chats", ({ push }) => {
+    // Until agents can be hired.
     const byId = (_id: string): AgentRecord | undefined => undefined;
     const chats = chatFollower({
       follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
@@ -148,13 +184,37 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { byId, chats };
   })
 
-  .step("requests", ({ dispatch, windows, desktop, byId, chats, ...domains }) => {
-    const { prefs, workspaces, identity, roles, terminals, usage } = domains;
+  .step("requests", (app) => {
+    const { dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage } = app;
+    const { keep, programPath, accounts, detect, pages, byId, chats } = app;
     const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
     dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
     dispatch.handle(terminalsRequests(terminals));
     dispatch.handle(usageRequests(usage));
+    dispatch.handle(accountsRequests({ accounts, agents: () => [] }));
+    dispatch.handle(
+      programsRequests({
+        home,
+        providers: providers(),
+        detect,
+        keep,
+        binFor: programPath,
+        accounts,
+        terminals,
+        // Until the office has tools to offer.
+        mailState: () => "no",
+      }),
+    );
+    dispatch.handle(
+      filesRequests({
+        folderOf: (id) => byId(id)?.cwd,
+        pages,
+        openPath: desktop.openPath,
+        showInFolder: desktop.showInFolder,
+        revealLog: process.env.QM_REVEAL_LOG,
+      }),
+    );
     dispatch.handle(
       chatRequests({
         home,

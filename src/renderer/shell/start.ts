@@ -51,6 +51,23 @@ async function loadAgents(stopped: () => boolean): Promise<void> {
   setAgents(agents);
 }
 
+/** Agents come and go in other windows too: the list is read again for a stranger's first event, and on every focus. */
+function followAgents(stopped: () => boolean): (() => void)[] {
+  const strangers = new Set<string>();
+  const read = () => {
+    if (useTeam.getState().loaded) void loadAgents(stopped).catch(() => {});
+  };
+  window.addEventListener("focus", read);
+  return [
+    () => window.removeEventListener("focus", read),
+    qm.onAgentEvent(({ agentId }) => {
+      if (agentOf(agentId) || strangers.has(agentId)) return;
+      strangers.add(agentId);
+      read();
+    }),
+  ];
+}
+
 async function loadIdentity(): Promise<void> {
   setIdentity(await qm.identity.state());
 }
@@ -137,6 +154,7 @@ export function startWindow(): () => void {
   load(loadAgents(gone));
   const stops = [
     ...pushes(),
+    ...followAgents(gone),
     hear<FileRequest>(OPEN_FILE_EVENT, openFile),
     hear<PreviewRequest>(PREVIEW_EVENT, ({ url }) => qm.openExternal(url)),
     watchAttention(),
