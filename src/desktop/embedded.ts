@@ -68,7 +68,7 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
   async function enter(browser: Connection, frame: Frame, within?: OwnPage): Promise<() => void> {
     const { id, session } = frame;
     const { frameTree } = await session.send("Page.getFrameTree");
-    const own = within ?? createPage(deps, frame, frameTree.frame.name ?? "");
+    const own = within ?? createPage(deps, frame, frameTree.frame);
     session.on("Page.windowOpen", ({ url }) => rules.onNewWindow?.(own.page, url));
     await Promise.all([
       session.send("Page.enable"),
@@ -96,21 +96,27 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
   };
 }
 
-function createPage({ window, appZoom, copyPicture }: EmbeddedDeps, frame: Frame, name: string): OwnPage {
+function createPage(
+  { window, appZoom, copyPicture }: EmbeddedDeps,
+  frame: Frame,
+  now: { name?: string; url: string },
+): OwnPage {
   const { id, session, onElement } = frame;
   const events = createEmitter<EmbeddedEvents>();
   const menus = createMenus(() => session, copyPicture);
-  let url = "";
+  let { url } = now;
   let destroyed = false;
   let zoom = 1;
-  session.on("Page.frameNavigated", (navigated) => {
-    if (navigated.frame.id !== id) return;
-    url = navigated.frame.url;
+  const navigated = (where: string, to: string) => {
+    if (where !== id) return;
+    url = to;
     events.emit("navigated", url);
-  });
+  };
+  session.on("Page.frameNavigated", ({ frame }) => navigated(frame.id, frame.url));
+  session.on("Page.navigatedWithinDocument", ({ frameId, url: to }) => navigated(frameId, to));
   const page: EmbeddedPage = {
     id,
-    name,
+    name: now.name ?? "",
     window,
     get destroyed() {
       return destroyed;

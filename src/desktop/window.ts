@@ -13,8 +13,12 @@ import { capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
 
+/** How long a question of a hidden page waits for a driver's answer. */
+const UNANSWERED_MS = 3_000;
+
 export interface WindowDeps {
   id: string;
+  hidden: boolean;
   origin: string;
   onRequest(window: DesktopWindow, channel: string, args: unknown[]): unknown;
   onSend(window: DesktopWindow, channel: string, args: unknown[]): void;
@@ -194,9 +198,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (given === secret) onTold(told);
       });
       session.on("Page.javascriptDialogOpening", ({ type }) => {
-        // The person is asked only about what the person does.
-        if (type !== "beforeunload" || !(closing || reloading)) return;
-        void session.send("Page.handleJavaScriptDialog", { accept: true });
+        const answer = (accept: boolean) =>
+          void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {
+            // A test's driver was quicker.
+          });
+        // The person is asked only about what the person does, and nobody where no window is shown.
+        if (type === "beforeunload" && (closing || reloading)) answer(true);
+        else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
       session.on("Page.domContentEventFired", () => {
         reloading = false;

@@ -44,6 +44,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   function make(): OwnWindow {
     const own = createWindow({
       id: String(++last),
+      hidden: options.hidden,
       origin: server().origin,
       onRequest: options.onRequest,
       onSend: options.onSend,
