@@ -20,8 +20,8 @@ export interface Launcher {
   launch(agent: Agent): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
   relaunch(agent: Agent, freshInstructions?: boolean): void;
-  /** Ends the program, and with it any launch or relaunch under way. */
-  stop(agent: Agent): void;
+  /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
+  stop(agent: Agent): Promise<void>;
   /** Ends them all for good: nothing is launched any more. */
   close(): void;
 }
@@ -163,10 +163,10 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
     events.onAsleep(agent);
   }
 
-  function stop(agent: Agent) {
+  async function stop(agent: Agent) {
     agent.relaunch = undefined;
     if (agent.starting) agent.starting.stopped = true;
-    agent.run?.end();
+    await agent.run?.end();
   }
 
   return {
@@ -175,12 +175,12 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
       if (!agent.run || closed || agent.leaving) return;
       agent.relaunch = { freshInstructions: freshInstructions || agent.relaunch?.freshInstructions === true };
       mailbox.restarting(agent.record.id);
-      agent.run.end();
+      void agent.run.end();
     },
     stop,
     close() {
       closed = true;
-      for (const agent of roster.all()) stop(agent);
+      for (const agent of roster.all()) void stop(agent);
     },
   };
 }

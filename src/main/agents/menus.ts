@@ -37,11 +37,9 @@ export interface Menus {
 
 export interface MenusDeps extends Pick<AgentsDeps, "push" | "providerOf" | "eventsOf"> {
   control: Control;
-  /** The menu that confirmed a rewind is gone. */
-  menuGone(agent: Agent): void;
 }
 
-export function createMenus({ push, providerOf, eventsOf, control, menuGone }: MenusDeps): Menus {
+export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps): Menus {
   const cancelling = new WeakSet<Run>();
   const running = ({ run }: Agent): Run => {
     if (!run) throw new ProgramGone();
@@ -74,7 +72,6 @@ export function createMenus({ push, providerOf, eventsOf, control, menuGone }: M
       const what = run.menus.update(isCovered(agent, provider) ? null : menu);
       if (what === "withdraw") {
         push("terminal-menu", record.id, null);
-        menuGone(agent);
         if (turn.activity !== "permission") return;
         turn.activity = "thinking";
         push("agent-event", activityEvent(agent, "thinking"));

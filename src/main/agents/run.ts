@@ -38,8 +38,8 @@ export interface Run {
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
   resize(size: Size): void;
-  /** Ends the program; one that doesn't listen is killed. */
-  end(): void;
+  /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
+  end(): Promise<void>;
   /** Does it then, unless the program has ended. */
   later(ms: number, job: () => void): void;
 }
@@ -101,6 +101,10 @@ export function startRun(command: Command, feeder: Feeder, events: RunEvents): R
   const startedAt = Date.now();
   const program = spawn(file, args, { name: "xterm-256color", ...size, cwd, env });
   const timers = new Set<NodeJS.Timeout>();
+  let left = () => {};
+  const gone = new Promise<void>((resolve) => {
+    left = resolve;
+  });
   let paused = false;
 
   const write = (keys: string) => {
@@ -159,10 +163,11 @@ export function startRun(command: Command, feeder: Feeder, events: RunEvents): R
       screen.resize(next);
     },
     end() {
-      if (run.over) return;
+      if (run.stopping || run.over) return gone;
       run.stopping = true;
       program.kill();
       run.later(KILL_AFTER_MS, () => program.kill(process.platform === "win32" ? undefined : "SIGKILL"));
+      return gone;
     },
     later(ms, job) {
       const timer = setTimeout(() => {
@@ -188,6 +193,7 @@ export function startRun(command: Command, feeder: Feeder, events: RunEvents): R
       return text;
     });
     events.onExit(run, lastScreen);
+    left();
   });
   return run;
 }

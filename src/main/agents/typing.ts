@@ -63,13 +63,18 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
 type Driven = Pick<AgentProvider, "screen" | "keys">;
 
 /**
- * Empties the box. When an interrupt put its prompt back there, the person gets that in their own message box first;
- * what is typed next would be sent glued to it.
+ * Empties the box. What an interrupt or a rewind put back there goes to the person's own message box first: what is
+ * typed next would be sent glued to it.
  */
 export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
-  const giveBack = run.interrupt?.giveBack;
-  if (giveBack && provider.screen.typedText?.(io.screen())) {
-    run.interrupt!.giveBack = undefined;
+  const typed = provider.screen.typedText?.(io.screen());
+  const { rewind, interrupt } = run;
+  if (typed && rewind && startsAlike(typed, rewind.text)) {
+    run.rewind = undefined;
+    rewind.giveBack(rewind.text, "rewind");
+  } else if (typed && interrupt?.giveBack) {
+    const { giveBack } = interrupt;
+    interrupt.giveBack = undefined;
     giveBack();
   }
   return emptyBox(io, provider);
