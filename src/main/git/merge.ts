@@ -101,7 +101,9 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
     } else await git(top, "merge", "--no-ff", "--no-edit", branch);
   } catch (error) {
     const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
-    await backOut(top);
+    await backOut(top).catch((trouble) => {
+      throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
+    });
     throw new Refusal(
       conflicted
         ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
