@@ -69,3 +69,35 @@ export function newRepo(dir = join(tempFolder(), "project")): TestRepo {
   gitIn(dir, "config", "user.email", "ada@example.org");
   return repoAt(dir);
 }
+
+/** Settings of a person's own that change what git prints. */
+export function oddSettings(repo: TestRepo): void {
+  const settings = {
+    "color.ui": "always",
+    "diff.renames": "copies",
+    "diff.noprefix": "true",
+    "log.showRoot": "false",
+    "log.showSignature": "true",
+    "status.showUntrackedFiles": "no",
+    "status.relativePaths": "false",
+    "i18n.logOutputEncoding": "ISO-8859-1",
+  };
+  for (const [name, value] of Object.entries(settings)) repo.git("config", name, value);
+}
+
+/** Names that a careless program takes for something else. */
+export const AWKWARD_NAMES = [
+  "with blank.txt",
+  " leading blank",
+  "quo\"te's.txt",
+  "line\nbreak.txt",
+  "übersicht – 概要.md",
+  "-x",
+  "--force",
+  "*.txt",
+  ":(top)magic",
+  "..dots",
+  "a -> b",
+  "tab\tin it",
+  "deep/er/file",
+];

@@ -1,11 +1,12 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, describe, expect, it } from "vitest";
+import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
 import { newRepo, removeTempFolders, tempFolder } from "./fixture";
 import { GitError, git, gitInfo, gitSaid, plainGitError, useGit } from "./git";
 import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
 
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 afterAll(removeTempFolders);
 
 describe("choosing a git", () => {

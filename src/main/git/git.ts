@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import type { GitInfo } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { RunFailure, type RunResult, run } from "../app/run";
+import { RunFailure, type RunFailureReason, type RunResult, run } from "../app/run";
 import { type GitProgram, parseGitVersion } from "./program";
 
 let program: GitProgram | null = null;
@@ -29,8 +29,7 @@ export class GitError extends Error {
   readonly code: number | null;
   readonly stdout: string;
   readonly stderr: string;
-  /** It was stopped for taking too long. */
-  readonly killed: boolean;
+  readonly reason: RunFailureReason;
 
   constructor(args: readonly string[], failure: RunFailure) {
     const said = failure.reason === "code" ? failure.stderr : failure.message;
@@ -38,7 +37,7 @@ export class GitError extends Error {
     this.code = failure.code;
     this.stdout = failure.stdout;
     this.stderr = failure.stderr;
-    this.killed = failure.reason === "timeout";
+    this.reason = failure.reason;
   }
 }
 

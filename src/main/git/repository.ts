@@ -30,3 +30,7 @@ export async function shortStatus(cwd: string, pathspecs: readonly string[] = []
   const status = ["-c", "core.quotePath=false", "status", "--porcelain", "--untracked-files=normal"];
   return lines(await raw(cwd, ...status, "--", ...pathspecs));
 }
+
+/** Where the folder lies in its repository, with a slash behind it; empty at the top. */
+export const folderPrefix = async (cwd: string): Promise<string> =>
+  (await raw(cwd, "rev-parse", "--show-prefix")).replace(/\n$/, "");

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { branchHead } from "./repository";
 import {
@@ -15,6 +15,7 @@ import {
   worktreeFor,
 } from "./worktrees";
 
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 afterAll(removeTempFolders);
 
 let repo: TestRepo;

@@ -1,0 +1,71 @@
+import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { AgentPlace, BranchChoice, ChildRepo, RepoBranches } from "../../shared/code";
+import { Refusal } from "../../shared/refusal";
+import { git, gitOk, lines } from "./git";
+import { byName, NOT_WORK } from "./lists";
+import { checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
+
+// Where a folder stands: its branches, and the repositories inside it.
+
+export async function placeOf(cwd: string): Promise<AgentPlace> {
+  const isRepo = await isGitRepo(cwd);
+  return { git: isRepo, branch: isRepo ? await checkedOutBranch(cwd) : "" };
+}
+
+/** The bases to pick from, without agents' branches. */
+export async function branches(repo: string): Promise<BranchChoice[]> {
+  const current = await checkedOutBranch(repo);
+  const list = async (refs: string) =>
+    lines(await git(repo, "for-each-ref", "--format=%(refname:short)%00%(symref)", refs))
+      .map((row) => row.split("\0") as [name: string, symref: string])
+      .sort(([a], [b]) => byName(a, b));
+  const [local, remote] = await Promise.all([list("refs/heads"), list("refs/remotes")]);
+  const own = local.filter(([name]) => !name.startsWith("qm/"));
+  // A remote's HEAD only points at another of its branches.
+  const others = remote.filter(([name, symref]) => !symref && !/^[^/]+\/(HEAD$|qm\/)/.test(name));
+  return [
+    ...own.map(([name]): BranchChoice => ({ name, kind: "local", checkedOut: name === current })),
+    ...others.map(([name]): BranchChoice => ({ name, kind: "remote", checkedOut: false })),
+  ];
+}
+
+/** The branches of a folder that someone is about to be hired into. */
+export async function repoInfo(folder: string): Promise<RepoBranches> {
+  if (!(await isGitRepo(folder))) return { current: "", branches: [] };
+  if (!(await hasCommits(folder))) return { current: "", branches: [], unborn: true };
+  return { current: await checkedOutBranch(folder), branches: await branches(folder) };
+}
+
+/** Refuses a name that isn't a commit to git. */
+export async function assertBranch(repo: string, name: string): Promise<void> {
+  const known = !name.startsWith("-") && (await gitOk(repo, "rev-parse", "--verify", "--quiet", `${name}^{commit}`));
+  if (!known) throw new Refusal(`There is no branch called ${name}.`);
+}
+
+/** The repositories directly inside a folder that isn't in one itself. */
+export async function reposIn(folder: string): Promise<ChildRepo[]> {
+  return Promise.all(
+    (await repoNames(folder)).map(async (name) => {
+      const path = join(folder, name);
+      const entries = shortStatus(path, [".", ...NOT_WORK]).catch(() => []);
+      return { name, branch: await checkedOutBranch(path), dirty: (await entries).length };
+    }),
+  );
+}
+
+async function repoNames(folder: string): Promise<string[]> {
+  if (await isGitRepo(folder)) return [];
+  return (await readdir(folder, { withFileTypes: true }))
+    .filter((entry) => entry.isDirectory() && !entry.name.startsWith(".") && entry.name !== "node_modules")
+    .map((entry) => entry.name)
+    .filter((name) => existsSync(join(folder, name, ".git")))
+    .sort();
+}
+
+/** The folder of one of them; any other name could reach outside. */
+export async function repoFolder(folder: string, name: string): Promise<string> {
+  if ((await repoNames(folder)).includes(name)) return join(folder, name);
+  throw new Refusal(`${name || "That folder"} is not a repository in this folder.`);
+}

@@ -1,0 +1,59 @@
+import type { AgentChanges, FileChange } from "../../shared/code";
+import { Refusal } from "../../shared/refusal";
+import { GitError, git, pieces, raw, revision } from "./git";
+import { byName, byPath, isPvdPath } from "./lists";
+import { checkedOutBranch } from "./repository";
+import { parseNameStatus } from "./status";
+
+export const unrelatedMessage = (branch: string, base: string): string =>
+  `${branch} does not come from ${base}'s history: reset it onto ${base} before landing.`;
+
+/** The commit at which the folder's branch left its base. */
+export async function mergeBase(cwd: string, base: string): Promise<string> {
+  try {
+    return await git(cwd, "merge-base", "HEAD", revision(base));
+  } catch (error) {
+    if (!(error instanceof GitError && error.code === 1)) throw error;
+    throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
+  }
+}
+
+/** Every file that differs from the branch point, committed or not. */
+export async function changes(cwd: string, base: string): Promise<FileChange[]> {
+  const point = await mergeBase(cwd, base);
+  const [tracked, fresh] = await Promise.all([
+    raw(cwd, "diff", "--name-status", "-z", "--no-renames", "--relative", point, "--"),
+    raw(cwd, "ls-files", "-z", "--others", "--exclude-standard"),
+  ]);
+  // A file that git was told to forget is deleted in one list and new in the other.
+  const files = new Map(parseNameStatus(tracked).map((file) => [file.path, file]));
+  for (const path of pieces(fresh)) files.set(path, { path, status: files.has(path) ? "modified" : "added" });
+  return [...files.values()].filter(({ path }) => !isPvdPath(path)).sort(byPath);
+}
+
+/**
+ * The branch to suggest when the agent's base looks like one left over from its hire:
+ * far fewer files differ from what the person has checked out now.
+ */
+export async function staleHint(repo: string, cwd: string, base: string, files: number): Promise<AgentChanges["hint"]> {
+  if (files < 5) return null;
+  const branch = await checkedOutBranch(repo);
+  if (!branch || branch === base || branch === "HEAD") return null;
+  const fewer = await changes(cwd, branch).then(
+    (list) => list.length,
+    () => files,
+  );
+  return files - fewer >= 5 && 2 * fewer <= files ? { branch, files: fewer } : null;
+}
+
+/** The files that git knows or would add. */
+export async function listFiles(cwd: string): Promise<string[]> {
+  const output = await raw(cwd, "ls-files", "-z", "--cached", "--others", "--exclude-standard");
+  return [...new Set(pieces(output))].filter((path) => !isPvdPath(path)).sort(byName);
+}
+
+/** The patch that the branch's commits added to its base, without the folder where agents keep their plans. */
+export function branchDiff(cwd: string, base: string, branch: string): Promise<string> {
+  const range = `${revision(base)}...${branch}`;
+  return git(cwd, "diff", "--no-color", "--no-ext-diff", range, "--", ".", ":(exclude).quillmoor");
+}

@@ -1,0 +1,314 @@
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
+import type { Answer, Args, AskChannel, Handler } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import { AWKWARD_NAMES, newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { createGitRequests } from "./requests";
+import { worktreeFor } from "./worktrees";
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+afterAll(removeTempFolders);
+
+const agents = new Map<string, AgentRecord>();
+const handlers = createGitRequests({
+  agent: (id) => agents.get(id),
+  setBase: (id, base) => {
+    agents.get(id)!.base = base;
+  },
+  listFolderFiles: async () => ["walked"],
+});
+/** Asks as a window does. */
+async function ask<C extends AskChannel>(channel: C, ...args: Args<C>): Promise<Answer<C>> {
+  return (handlers[channel] as Handler<C>)({ id: "window" }, ...args);
+}
+
+function hire(id: string, repoPath: string, own: Partial<AgentRecord> = {}): void {
+  const record = { id, name: id, sessionId: "", repoPath, cwd: repoPath, branch: null, base: null, started: true };
+  agents.set(id, { ...record, ...own });
+}
+
+const zero = (output: string) => output.split("\0").filter(Boolean);
+const paths = (files: { path: string }[]) => files.map((file) => file.path).sort();
+
+/** A repository with everything that is awkward, and an agent's worktree in which all of it changed. */
+let repo: TestRepo;
+let work: TestRepo;
+let submoduleWas: string;
+const BIG = "a line of text\n".repeat(350_000);
+
+beforeAll(async () => {
+  const library = newRepo();
+  submoduleWas = library.commit("library", { "lib.txt": "1" });
+  repo = newRepo();
+  for (const name of AWKWARD_NAMES) repo.write(name, `${name}\n`);
+  repo.write("logo.png", new Uint8Array([137, 80, 0, 1]));
+  repo.write("big.txt", BIG);
+  repo.write("old name.txt", "the same text before and after\n".repeat(20));
+  repo.write("gone.txt", "gone");
+  repo.write("crlf.txt", "\uFEFFone\r\ntwo\r\n");
+  repo.write(".pvd/spec.md", "spec");
+  symlinkSync("big.txt", join(repo.dir, "link"));
+  repo.git("submodule", "add", "-q", library.dir, "module");
+  repo.commit("everything");
+  oddSettings(repo);
+  const made = (await worktreeFor({ repoPath: repo.dir, name: "scout", rootDir: tempFolder() }))!;
+  hire("scout", repo.dir, { cwd: made.path, branch: made.branch, base: made.base });
+  work = repoAt(made.path);
+  work.git("submodule", "update", "-q", "--init");
+
+  // Committed on the branch …
+  for (const name of AWKWARD_NAMES.slice(0, 4)) work.write(name, "committed\n");
+  renameSync(join(work.dir, "old name.txt"), join(work.dir, "new\nname.txt"));
+  rmSync(join(work.dir, "gone.txt"));
+  work.commit("Änderung\n\nmit Text", { "added then dropped": "x", "added, deleted by hand": "x" });
+  // … staged, and only written.
+  for (const name of AWKWARD_NAMES.slice(4, 8)) work.write(name, "staged\n");
+  rmSync(join(work.dir, "added then dropped"));
+  work.git("add", "-A");
+  rmSync(join(work.dir, "added, deleted by hand"));
+  for (const name of AWKWARD_NAMES.slice(6)) work.write(name, "written\n");
+  for (const name of AWKWARD_NAMES) work.write(`new/${name}`, "new");
+  work.write("logo.png", new Uint8Array([137, 80, 0, 2]));
+  work.write(".pvd/spec.md", "changed");
+  rmSync(join(work.dir, "link"));
+  symlinkSync("/etc/passwd", join(work.dir, "link"));
+  repoAt(join(work.dir, "module")).git("config", "user.email", "a@example.org");
+  repoAt(join(work.dir, "module")).git("config", "user.name", "A");
+  repoAt(join(work.dir, "module")).commit("newer", { "lib.txt": "2" });
+});
+
+describe("an agent's changes in an awkward repository", () => {
+  it("are those that git tells, and each has its two sides", async () => {
+    const { files, base, branch, hint } = await ask("code:changes", "scout");
+    expect({ base, branch, hint }).toEqual({ base: "main", branch: "qm/scout", hint: null });
+    // A stash of everything but submodules says the same in another way.
+    work.git("stash", "push", "-q", "--include-untracked");
+    const snapshot = work.git("rev-parse", "stash@{0}", "stash@{0}^3").trim().split("\n");
+    work.git("stash", "pop", "-q", "--index");
+    const tracked = zero(work.git("diff", "--name-only", "-z", "--no-renames", "main", snapshot[0]!));
+    const fresh = zero(work.git("ls-tree", "-r", "-z", "--name-only", snapshot[1]!));
+    const expected = [...tracked, ...fresh, "module"].filter((path) => !path.startsWith(".pvd"));
+    expect(paths(files)).toEqual(expected.sort());
+
+    const status = new Map(files.map((file) => [file.path, file.status]));
+    expect(status.get("gone.txt")).toBe("deleted");
+    expect(status.get("old name.txt")).toBe("deleted");
+    expect(status.get("new\nname.txt")).toBe("added");
+    expect(status.has("added then dropped")).toBe(false);
+    for (const { path, status } of files) {
+      if (["logo.png", "link", "module"].includes(path)) continue;
+      const { original, current } = await ask("code:diff", "scout", path);
+      expect(original, path).toBe(status === "added" ? "" : repo.git("cat-file", "blob", `main:${path}`));
+      expect(current, path).toBe(status === "deleted" ? "" : readFileSync(join(work.dir, path), "utf8"));
+    }
+  });
+
+  it("show a link's own text, a submodule's commit, and a sentence for what is not text", async () => {
+    expect(await ask("code:diff", "scout", "link")).toEqual({ original: "big.txt", current: "/etc/passwd" });
+    const moved = repoAt(join(work.dir, "module")).git("rev-parse", "HEAD").trim();
+    expect(await ask("code:dirty-diff", "scout", "module")).toEqual({
+      original: `Subproject commit ${submoduleWas}\n`,
+      current: `Subproject commit ${moved}\n`,
+    });
+    expect(await ask("code:diff", "scout", "logo.png")).toEqual({
+      original: "",
+      current: "",
+      note: "logo.png is not text, so there is nothing to compare here.",
+    });
+    expect((await ask("code:diff", "scout", "big.txt")).current).toBe(BIG);
+    expect((await ask("code:diff", "scout", "crlf.txt")).current).toBe("\uFEFFone\r\ntwo\r\n");
+  });
+
+  it("stand in the groups that git puts them in", async () => {
+    const { staged, changed, untracked } = await ask("code:status", "scout");
+    const list = (...args: string[]) => zero(work.git(...args)).filter((path) => !path.startsWith(".pvd"));
+    expect(paths(staged)).toEqual(list("diff", "--cached", "--name-only", "-z", "--no-renames").sort());
+    expect(paths(changed)).toEqual(list("diff", "--name-only", "-z", "--no-renames").sort());
+    expect(paths(untracked)).toEqual(list("ls-files", "--others", "--exclude-standard", "-z").sort());
+    expect(await ask("code:files", "scout")).toHaveLength(
+      new Set(list("ls-files", "-z", "--cached", "--others", "--exclude-standard")).size,
+    );
+  });
+
+  it("are staged, unstaged and discarded one by one, whatever their names mean to git", async () => {
+    const staged = () => zero(work.git("diff", "--cached", "--name-only", "-z", "--no-renames"));
+    for (const name of AWKWARD_NAMES) {
+      const before = staged();
+      const path = `new/${name}`;
+      await ask("code:stage", "scout", [path]);
+      expect(staged().filter((other) => !before.includes(other))).toEqual([path]);
+      await ask("code:unstage", "scout", [path]);
+      expect(staged()).toEqual(before);
+      await ask("code:discard", "scout", path);
+      expect(existsSync(join(work.dir, path)), path).toBe(false);
+      await ask("code:discard", "scout", name);
+      expect(readFileSync(join(work.dir, name), "utf8")).toBe(work.git("cat-file", "blob", `HEAD:${name}`));
+    }
+    await ask("code:discard", "scout", "link");
+    expect(readlinkSync(join(work.dir, "link"))).toBe("big.txt");
+    await expect(ask("code:discard", "scout", "new")).rejects.toThrow("new is a folder of its own");
+    expect(await ask("code:status", "scout")).toMatchObject({ untracked: [] });
+  });
+
+  it("are committed in full, and the commit reads as git has it", async () => {
+    await expect(ask("code:commit", "scout", "  ")).rejects.toThrow("A commit message is required.");
+    work.write(".quillmoor/plan.md", "plan");
+    work.write("last ü.txt", "x");
+    await ask("code:commit", "scout", "-m looks like an option\n\nbody ü\n");
+    expect(work.git("status", "--porcelain", "-uall")).toBe("?? .quillmoor/plan.md\n");
+    await expect(ask("code:commit", "scout", "again")).rejects.toThrow("Nothing to commit.");
+    await expect(ask("code:commit-staged", "scout", "x")).rejects.toThrow("Nothing is staged.");
+
+    const { commits, total, more } = await ask("code:log", "scout");
+    expect([commits.map((commit) => commit.subject), total, more]).toEqual([
+      ["-m looks like an option", "Änderung"],
+      2,
+      false,
+    ]);
+    const detail = await ask("code:commit-detail", "scout", commits[0]!.hash);
+    expect(detail).toMatchObject({ author: "Ada Lovelace", subject: "-m looks like an option", body: "body ü" });
+    const names = zero(work.git("diff", "--name-only", "-z", "--no-renames", "HEAD^", "HEAD"));
+    expect(commits[0]!.files).toBe(names.length);
+    expect(paths(detail.files)).toEqual(names.filter((path) => !path.startsWith(".pvd")).sort());
+    const diff = await ask("code:commit-diff", "scout", commits[1]!.hash.toUpperCase(), "new\nname.txt");
+    expect([diff.original, diff.current.length]).toEqual(["", 620]);
+    await expect(ask("code:commit-diff", "scout", "--all", "x")).rejects.toThrow("That is not a commit.");
+  });
+});
+
+describe("a conflict", () => {
+  it("stands among the changed files, and is not committed while it holds markers", async () => {
+    const own = newRepo();
+    own.commit("base", { "a ü.txt": "a", b: "b", c: "c" });
+    own.git("checkout", "-q", "-b", "other");
+    own.commit("theirs", { "a ü.txt": "theirs", c: "theirs" });
+    own.git("checkout", "-q", "main");
+    own.commit("mine", { "a ü.txt": "mine" });
+    rmSync(join(own.dir, "c"));
+    own.commit("without c");
+    expect(() => own.git("merge", "-q", "other")).toThrow();
+    hire("bob", own.dir);
+    const status = await ask("code:status", "bob");
+    expect(status).toEqual({
+      staged: [],
+      changed: [
+        { path: "a ü.txt", status: "modified" },
+        { path: "c", status: "modified" },
+      ],
+      untracked: [],
+    });
+    await expect(ask("code:commit", "bob", "wip")).rejects.toThrow("a ü.txt still holds conflict markers");
+    expect(own.git("ls-files", "-u")).not.toBe("");
+    own.write("a ü.txt", "mine");
+    rmSync(join(own.dir, "c"));
+    await ask("code:commit", "bob", "settled");
+    expect(own.git("log", "-1", "--format=%p").trim().split(" ")).toHaveLength(2);
+  });
+});
+
+describe("where a request works", () => {
+  it("keeps to the folder of a project inside a larger repository", async () => {
+    const whole = newRepo();
+    whole.commit("base", { "app ü/a": "1", "app ü/b": "1", other: "1" });
+    oddSettings(whole);
+    const app = join(whole.dir, "app ü");
+    hire("sub", app, { hiredAt: Date.now() - 3_600_000 });
+    for (const path of ["app ü/a", "app ü/new", "other"]) whole.write(path, "2");
+    whole.git("add", "other");
+    const modified = { path: "a", status: "modified" };
+    expect(await ask("code:status", "sub")).toEqual({
+      staged: [],
+      changed: [modified],
+      untracked: [{ path: "new", status: "added" }],
+    });
+    expect(await ask("code:dirty-diff", "sub", "a")).toEqual({ original: "1", current: "2" });
+    await ask("code:discard", "sub", "a");
+    await ask("code:stage", "sub", ["new"]);
+    whole.write("app ü/a", "3");
+    await ask("code:commit", "sub", "app only");
+    expect(whole.git("status", "--porcelain")).toBe("M  other\n");
+    const { commits, sinceHire } = await ask("code:log", "sub", { search: "APP ONLY" });
+    expect([commits.length, commits[0]?.files, sinceHire?.count]).toEqual([1, 2, 2]);
+    const detail = await ask("code:commit-detail", "sub", commits[0]!.hash);
+    expect(detail.files).toEqual([modified, { path: "new", status: "added" }]);
+    expect(await ask("code:files", "sub")).toEqual(["a", "b", "new"]);
+  });
+
+  it("finds the repositories inside a plain folder, and refuses what has none", async () => {
+    const folder = tempFolder();
+    const child = newRepo(join(folder, "one repo"));
+    child.commit("x", { a: "1" });
+    child.write("a", "2");
+    mkdirSync(join(folder, "none"));
+    hire("plain", folder);
+    expect(await ask("code:repos", "plain")).toEqual([{ name: "one repo", branch: "main", dirty: 1 }]);
+    expect((await ask("code:status", "plain", "one repo")).changed).toHaveLength(1);
+    expect(await ask("code:files", "plain")).toEqual(["walked"]);
+    await ask("code:write", "plain", "deep/new", "text");
+    expect(await ask("code:read", "plain", "deep/new")).toBe("text");
+    expect(await ask("code:place", "plain")).toEqual({ git: false, branch: "" });
+    expect(await ask("code:mention-files", "nobody")).toEqual([]);
+
+    const inPlace = `plain works directly in ${folder}, not in a git worktree.`;
+    await expect(ask("code:status", "plain")).rejects.toThrow(inPlace);
+    await expect(ask("code:merge", "plain")).rejects.toThrow(inPlace);
+    await expect(ask("code:status", "nobody")).rejects.toThrow("Unknown agent.");
+    await expect(ask("code:status", "plain", "../x")).rejects.toThrow("../x is not a repository in this folder.");
+    await expect(ask("code:status", "plain", "")).rejects.toThrow("That folder is not a repository in this folder.");
+    await expect(ask("code:status", "scout", "module")).rejects.toThrow("scout has a worktree of its own");
+  });
+
+  it("never leaves the agent's folder", async () => {
+    const outside = join(tempFolder(), "secret");
+    writeFileSync(outside, "secret");
+    const own = newRepo();
+    own.commit("x", { "a/b": "1", target: "inner" });
+    symlinkSync(outside, join(own.dir, "out"));
+    symlinkSync("target", join(own.dir, "in"));
+    symlinkSync(join(outside, "../nothing"), join(own.dir, "nowhere"));
+    rmSync(join(own.dir, "a"), { recursive: true });
+    symlinkSync(join(outside, ".."), join(own.dir, "a"));
+    hire("eve", own.dir);
+    for (const path of [outside, "../x", "out", "nowhere", "a/secret", "a/new"]) {
+      const refusal = `${path} is outside the agent's worktree`;
+      await expect(ask("code:read", "eve", path), path).rejects.toThrow(refusal);
+      await expect(ask("code:write", "eve", path, "x"), path).rejects.toThrow(refusal);
+    }
+    expect(await ask("code:read", "eve", "in")).toBe("inner");
+    await expect(ask("code:discard", "eve", "a/secret")).rejects.toThrow("outside the agent's worktree");
+    await expect(ask("code:discard", "eve", "a/b")).rejects.toThrow("outside the agent's worktree");
+    await ask("code:discard", "eve", "out");
+    expect([existsSync(join(own.dir, "out")), readFileSync(outside, "utf8")]).toEqual([false, "secret"]);
+  });
+});
+
+describe("bases", () => {
+  it("offers branches but none of an agent's, and takes only a commit", async () => {
+    repo.git("branch", "feature/HEADlines");
+    const clone = repoAt(tempFolder());
+    clone.git("clone", "-q", repo.dir, ".");
+    expect(await ask("repo:branches", clone.dir)).toEqual({
+      current: "main",
+      branches: [
+        { name: "main", kind: "local", checkedOut: true },
+        { name: "origin/feature/HEADlines", kind: "remote", checkedOut: false },
+        { name: "origin/main", kind: "remote", checkedOut: false },
+      ],
+    });
+    expect(await ask("repo:branches", newRepo().dir)).toEqual({ current: "", branches: [], unborn: true });
+    await expect(ask("code:set-base", "scout", "nowhere")).rejects.toThrow("There is no branch called nowhere.");
+    await expect(ask("code:set-base", "scout", "--all")).rejects.toThrow("There is no branch called --all.");
+    await ask("code:set-base", "scout", "feature/HEADlines");
+    expect((await ask("code:branches", "scout")).current).toBe("feature/HEADlines");
+  });
+});

@@ -1,0 +1,12 @@
+// What every list of an agent's files has in common.
+
+const names = new Intl.Collator();
+
+export const byName = (a: string, b: string): number => names.compare(a, b);
+export const byPath = (a: { path: string }, b: { path: string }): number => names.compare(a.path, b.path);
+
+/** The product specification belongs to the project, not to an agent's work. */
+export const isPvdPath = (path: string): boolean => path === ".pvd" || path.startsWith(".pvd/");
+
+/** Leaves out the plan that an agent was asked to write: the office reads it, it is not the agent's work. */
+export const NOT_WORK = [":(exclude).quillmoor/plan.md"];

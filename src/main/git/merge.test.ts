@@ -1,0 +1,126 @@
+import { chmodSync, existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { finishReadiness, mergeInto } from "./merge";
+
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+afterAll(removeTempFolders);
+
+let repo: TestRepo;
+const branch = (name: string, work: () => void) => {
+  repo.git("checkout", "-q", "-b", name, "main");
+  work();
+  repo.git("checkout", "-q", "main");
+};
+/** Everything that a merge could change. */
+const state = () => [
+  repo.git("rev-parse", "HEAD"),
+  repo.git("status", "--porcelain", "-uall"),
+  repo.git("stash", "list"),
+];
+
+beforeEach(() => {
+  repo = newRepo();
+  repo.commit("base", { "a ü": "a\n", b: "b\n", ".gitignore": "*.local\nbuild\n" });
+  branch("qm/scout", () => repo.commit("work", { new: "new\n", "a ü": "theirs\n" }));
+});
+
+describe("merging into the base", () => {
+  it("makes a merge commit, even of what could be moved forward", async () => {
+    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toEqual({
+      ahead: 1,
+      uncommitted: 0,
+      baseReady: true,
+      conflicts: [],
+      unrelated: false,
+    });
+    await mergeInto(repo.dir, "qm/scout", "main");
+    expect(repo.git("log", "-1", "--format=%s %p").trim()).toMatch(/^Merge branch 'qm\/scout' \w+ \w+$/);
+    await expect(mergeInto(repo.dir, "qm/scout", "main")).rejects.toThrow(
+      "qm/scout has nothing that main does not already have.",
+    );
+  });
+
+  it("squashes into one commit", async () => {
+    await mergeInto(repo.dir, "qm/scout", "main", { squash: true, message: " " });
+    expect(repo.git("log", "-1", "--format=%s %p").trim()).toMatch(/^Merge qm\/scout \w+$/);
+  });
+
+  it("takes merges into one checkout one after another", async () => {
+    branch("qm/rex", () => repo.commit("more", { other: "x" }));
+    branch("qm/ada", () => repo.commit("most", { third: "x" }));
+    await Promise.all(["qm/scout", "qm/rex", "qm/ada"].map((name) => mergeInto(repo.dir, name, "main")));
+    expect(["new", "other", "third"].every((file) => existsSync(join(repo.dir, file)))).toBe(true);
+  });
+});
+
+describe("a refused merge leaves the checkout as it was", () => {
+  const refuses = async (sentence: string | RegExp, options = {}, from = repo.dir) => {
+    const before = state();
+    await expect(mergeInto(from, "qm/scout", "main", options)).rejects.toThrow(sentence);
+    expect(state()).toEqual(before);
+  };
+
+  it.each([{ squash: false }, { squash: true }])("with a conflict: %o", async (options) => {
+    repo.commit("mine", { "a ü": "mine\n", new: "also mine\n" });
+    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ conflicts: ["a ü", "new"] });
+    await refuses("Merge conflict in a ü, new; the merge was aborted and main is unchanged.", options);
+  });
+
+  it.each([{ squash: false }, { squash: true }])(
+    "with a hook that edits files and then refuses: %o",
+    async (options) => {
+      const hook = "#!/bin/sh\necho formatted >> new; echo formatted >> 'a ü'\necho no way >&2; exit 1\n";
+      for (const name of ["pre-commit", "pre-merge-commit"]) {
+        repo.write(`.git/hooks/${name}`, hook);
+        chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
+      }
+      await refuses("The merge did not go through, and main is unchanged: no way", options);
+    },
+  );
+
+  it("with uncommitted work anywhere in the repository, but not for the plan file", async () => {
+    repo.write("sub/.quillmoor/plan.md", "plan");
+    repo.write(".quillmoor/plan.md", "plan");
+    repo.write("b", "edited");
+    const project = join(repo.dir, "sub");
+    await refuses(`${project} has uncommitted changes; commit or stash them before merging.`, {}, project);
+    repo.write("b", "b\n");
+    expect((await finishReadiness(project, project, "qm/scout", "main")).baseReady).toBe(true);
+    repo.git("add", ".quillmoor/plan.md");
+    await refuses("has uncommitted changes");
+    repo.git("reset", "-q");
+    await mergeInto(project, "qm/scout", "main");
+    expect(readFileSync(join(repo.dir, ".quillmoor/plan.md"), "utf8")).toBe("plan");
+  });
+
+  it("when it would write over what the person's git ignores", async () => {
+    repo.git("checkout", "-q", "qm/scout");
+    repo.write("conf.local", "agent's");
+    repo.write("build/out", "agent's");
+    repo.git("add", "-f", "conf.local", "build/out");
+    repo.git("commit", "-qm", "ignored files");
+    repo.git("checkout", "-q", "main");
+    repo.write("conf.local", "mine");
+    repo.write("build", "a file of mine");
+    await refuses(`Merging qm/scout would write over what git ignores in ${repo.dir}: build, conf.local.`);
+    expect(readFileSync(join(repo.dir, "conf.local"), "utf8")).toBe("mine");
+  });
+
+  it("on another branch, without common history, or in the middle of the person's own merge", async () => {
+    repo.git("checkout", "-q", "-b", "next");
+    await refuses(`main is not checked out in ${repo.dir} (it is on next); switch to main first.`);
+    repo.git("checkout", "-q", "main");
+    branch("same", () => repo.commit("nothing new"));
+    repo.git("merge", "-q", "--no-ff", "--no-commit", "same");
+    await refuses("has uncommitted changes");
+    expect(repo.git("rev-parse", "MERGE_HEAD")).toBeTruthy();
+    repo.git("merge", "--abort");
+    repo.git("checkout", "-q", "--orphan", "fresh");
+    repo.commit("rewritten");
+    repo.git("branch", "-f", "main", "fresh");
+    await refuses("qm/scout does not come from main's history: reset it onto main before landing.");
+    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ unrelated: true, ahead: 0 });
+  });
+});

@@ -1,0 +1,153 @@
+import { lstat } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { FinishReadiness } from "../../shared/code";
+import { Refusal } from "../../shared/refusal";
+import { unrelatedMessage } from "./changes";
+import { isMerging } from "./commit";
+import { git, gitOk, gitRun, gitSaid, pieces, raw, revision } from "./git";
+import { NOT_WORK } from "./lists";
+import { checkedOutBranch, shortStatus } from "./repository";
+
+/** The branch holds no commit that its base lacks. */
+export class NothingToMerge extends Refusal {
+  constructor(branch: string, base: string) {
+    super(`${branch} has nothing that ${base} does not already have.`);
+  }
+}
+
+/** Whether git finds no common ancestor. */
+export const noMergeBase = async (cwd: string, branch: string, base: string): Promise<boolean> =>
+  !(await gitOk(cwd, "merge-base", revision(base), revision(branch)));
+
+const commitsAhead = async (cwd: string, branch: string, base: string): Promise<number> =>
+  Number(await git(cwd, "rev-list", "--count", `${base}..${branch}`, "--"));
+
+/** What stands between a branch in the worktree `cwd` and its base in the person's checkout `repo`; changes nothing. */
+export async function finishReadiness(
+  repo: string,
+  cwd: string,
+  branch: string,
+  base: string,
+): Promise<FinishReadiness> {
+  const work = [".", ...NOT_WORK];
+  const [mine, theirs, current, unrelated] = await Promise.all([
+    shortStatus(cwd, work),
+    shortStatus(repo, WHOLE),
+    checkedOutBranch(repo),
+    noMergeBase(cwd, branch, base),
+  ]);
+  const state = { uncommitted: mine.length, baseReady: current === base && theirs.length === 0 };
+  if (unrelated) return { ahead: 0, ...state, conflicts: [], unrelated };
+  const ahead = await commitsAhead(cwd, branch, base);
+  const conflicts = ahead > 0 ? (await tryMerge(repo, branch, base)).conflicts : [];
+  return { ahead, ...state, conflicts, unrelated };
+}
+
+/** The whole repository, not only the project's folder in it; the plan file may lie in either. */
+const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
+
+/** Merges without touching a folder or an index. An older git can't, and finds neither tree nor conflicts. */
+async function tryMerge(repo: string, branch: string, base: string): Promise<{ tree?: string; conflicts: string[] }> {
+  const merge = ["merge-tree", "--write-tree", "-z", "--name-only", "--no-messages", base, branch];
+  const output = await gitRun(repo, merge, { okCodes: [0, 1] }).catch(() => null);
+  const [tree, ...conflicts] = pieces(output?.stdout ?? "");
+  return { tree, conflicts };
+}
+
+export interface MergeOptions {
+  squash?: boolean;
+  /** The squashed commit's. */
+  message?: string;
+}
+
+const merges = new Map<string, Promise<unknown>>();
+
+/** Merges the branch into its base in the person's checkout, one merge at a time, or leaves that as it was. */
+export async function mergeInto(repo: string, branch: string, base: string, options: MergeOptions = {}): Promise<void> {
+  const top = (await raw(repo, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
+  const before = merges.get(top) ?? Promise.resolve();
+  const mine = before.catch(() => {}).then(() => mergeNow(repo, top, branch, base, options));
+  merges.set(top, mine);
+  try {
+    await mine;
+  } finally {
+    if (merges.get(top) === mine) merges.delete(top);
+  }
+}
+
+async function mergeNow(repo: string, top: string, branch: string, base: string, options: MergeOptions): Promise<void> {
+  if (await noMergeBase(repo, branch, base)) throw new Refusal(unrelatedMessage(branch, base));
+  if ((await commitsAhead(repo, branch, base)) === 0) throw new NothingToMerge(branch, base);
+  const current = await checkedOutBranch(repo);
+  if (current !== base) {
+    throw new Refusal(`${base} is not checked out in ${repo} (it is on ${current}); switch to ${base} first.`);
+  }
+  // What is staged or half merged is the person's, even the plan file: backing out would take it along.
+  const staged = await raw(top, "diff", "--cached", "--name-only", "-z");
+  if (staged || (await isMerging(top)) || (await shortStatus(repo, WHOLE)).length) {
+    throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
+  }
+  const buried = await ignoredInTheWay(top, branch, base);
+  if (buried.length) {
+    const names =
+      buried.length > 5 ? `${buried.slice(0, 5).join(", ")} and ${buried.length - 5} more` : buried.join(", ");
+    throw new Refusal(`Merging ${branch} would write over what git ignores in ${repo}: ${names}. Move it away first.`);
+  }
+
+  try {
+    if (options.squash) {
+      await git(top, "merge", "--squash", branch);
+      await git(top, "commit", "-m", options.message?.trim() || `Merge ${branch}`);
+    } else await git(top, "merge", "--no-ff", "--no-edit", branch);
+  } catch (error) {
+    const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
+    await backOut(top).catch((trouble) => {
+      throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
+    });
+    throw new Refusal(
+      conflicted
+        ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
+        : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`,
+    );
+  }
+}
+
+/** Takes a merge that began back; a squash leaves none to abort, only its changes in the index. */
+async function backOut(top: string): Promise<void> {
+  const merged = await raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
+  if (!merged && !(await isMerging(top))) return;
+  if ((await gitOk(top, "merge", "--abort")) || (await gitOk(top, "reset", "--merge"))) return;
+  // A hook changed merged files before it refused: git only takes back what the index knows.
+  const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
+  await gitRun(top, add, { input: merged });
+  await git(top, "reset", "--merge");
+}
+
+/** The person's ignored files in places where the merge writes new ones: git would replace them without a word. */
+async function ignoredInTheWay(top: string, branch: string, base: string): Promise<string[]> {
+  const names = async (...what: string[]) =>
+    pieces(await raw(top, "diff", "--name-only", "-z", "--no-renames", ...what, "--"));
+  const { tree } = await tryMerge(top, branch, base);
+  let added = await names("--diff-filter=A", base, tree ?? branch);
+  if (!tree) {
+    const touched = new Set(await names("--diff-filter=d", `${base}...${branch}`));
+    added = added.filter((path) => touched.has(path));
+  }
+  const places = new Set<string>();
+  for (const path of added) {
+    const place = await firstThere(top, path);
+    if (place) places.add(place);
+  }
+  if (places.size === 0) return [];
+  // What lies there and isn't tracked is ignored, or the checkout would count as changed.
+  return pieces(await raw(top, "--literal-pathspecs", "ls-files", "-z", "--others", "--", ...places));
+}
+
+/** What stands where the path is to be written: something under its name, or a file in place of a folder above it. */
+async function firstThere(top: string, path: string): Promise<string | undefined> {
+  for (let at = path; at !== "."; at = dirname(at)) {
+    const entry = await lstat(join(top, at)).catch(() => null);
+    if (entry) return at === path || !entry.isDirectory() ? at : undefined;
+  }
+  return undefined;
+}

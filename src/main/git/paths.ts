@@ -1,0 +1,80 @@
+import { constants } from "node:fs";
+import { type FileHandle, lstat, mkdir, open, realpath } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { Refusal } from "../../shared/refusal";
+
+// Every path that a window names is checked here before it is read, written or handed to git.
+
+/** The most that is read of one file. */
+export const MAX_FILE = 64 * 1024 * 1024;
+
+const outside = (path: string) => new Refusal(`${path} is outside the agent's worktree`);
+
+function leaves(root: string, full: string): boolean {
+  const way = relative(root, full);
+  return way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way);
+}
+
+/** The path in full, by its text alone. */
+export function inside(cwd: string, path: string): string {
+  const full = resolve(cwd, path);
+  if (isAbsolute(path) || leaves(cwd, full)) throw outside(path);
+  return full;
+}
+
+/** The real path to open: no link on the way may lead out of the folder, not even for a file that is still to be made. */
+export async function contained(cwd: string, path: string): Promise<string> {
+  const full = inside(cwd, path);
+  const root = await realpath(cwd);
+  for (let at = full; ; at = dirname(at)) {
+    const real = await realpath(at).catch(() => null);
+    if (real !== null) {
+      if (leaves(root, real)) throw outside(path);
+      return join(real, relative(at, full));
+    }
+    // Writing through a link that leads nowhere would create the file where it points.
+    if (await lstat(at).catch(() => null)) throw outside(path);
+    if (at === dirname(at)) return full;
+  }
+}
+
+/** Where the entry itself lies, so that a link can be looked at or removed in place of what it points to. */
+export async function containedEntry(cwd: string, path: string): Promise<string> {
+  const full = inside(cwd, path);
+  const parent = await contained(cwd, relative(cwd, dirname(full)));
+  return join(parent, basename(full));
+}
+
+/** Opens a file, but never a link that took its place after the check, and never waits for the other end of a pipe. */
+export function openNoFollow(path: string, flags: number): Promise<FileHandle> {
+  return open(path, flags | constants.O_NOFOLLOW | constants.O_NONBLOCK);
+}
+
+/** The bytes of a plain file. */
+export async function readBytes(real: string, path: string): Promise<Buffer> {
+  const file = await openNoFollow(real, constants.O_RDONLY);
+  try {
+    const entry = await file.stat();
+    if (!entry.isFile()) throw new Refusal(`${path} is not a file.`);
+    if (entry.size > MAX_FILE) throw new Refusal(`${path} is too large to show here.`);
+    return await file.readFile();
+  } finally {
+    await file.close();
+  }
+}
+
+export async function readWorktreeFile(cwd: string, path: string): Promise<string> {
+  return (await readBytes(await contained(cwd, path), path)).toString("utf8");
+}
+
+/** Creates or replaces a file, with the folders that it needs. */
+export async function writeWorktreeFile(cwd: string, path: string, content: string): Promise<void> {
+  const real = await contained(cwd, path);
+  await mkdir(dirname(real), { recursive: true });
+  const file = await openNoFollow(real, constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC);
+  try {
+    await file.writeFile(content);
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,158 @@
+import type { Handlers } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import { staysBehind } from "../../shared/code";
+import { Refusal } from "../../shared/refusal";
+import { assertBranch, branches, placeOf, repoFolder, repoInfo, reposIn } from "./branches";
+import { changes, listFiles, staleHint } from "./changes";
+import { commitAll, commitStaged, stage, unstage } from "./commit";
+import { discardFile } from "./discard";
+import { GitError, gitInfo, gitSaid, plainGitError } from "./git";
+import { clampPage, commitDetail, history, inPlaceHistory } from "./history";
+import { mergeInto, NothingToMerge } from "./merge";
+import { readWorktreeFile, writeWorktreeFile } from "./paths";
+import { checkedOutBranch, isGitRepo } from "./repository";
+import { branchFileDiff, commitDiff, dirtyDiff } from "./sides";
+import { worktreeStatus } from "./status";
+
+export interface GitRequestsDeps {
+  agent: (id: string) => AgentRecord | undefined;
+  /** Stores the agent's new base and saves the agents. */
+  setBase: (id: string, base: string) => void;
+  /** The files of a folder that isn't a repository. */
+  listFolderFiles: (folder: string) => Promise<string[]>;
+}
+
+/** An agent with a branch of its own, and what that is compared with. */
+type OnBranch = AgentRecord & { branch: string; base: string };
+
+export function createGitRequests({ agent, setBase, listFolderFiles }: GitRequestsDeps): Handlers {
+  function agentOf(id: string): AgentRecord {
+    const found = agent(id);
+    if (!found) throw new Refusal("Unknown agent.");
+    return found;
+  }
+
+  const inPlace = ({ name, cwd }: AgentRecord) =>
+    new Refusal(`${name} works directly in ${cwd}, not in a git worktree.`);
+
+  async function worktreeOf(id: string): Promise<OnBranch> {
+    const found = agentOf(id);
+    const { branch, repoPath } = found;
+    if (!branch) throw inPlace(found);
+    return { ...found, branch, base: found.base || (await checkedOutBranch(repoPath)) };
+  }
+
+  const isPlainFolder = async ({ branch, cwd }: AgentRecord) => !branch && !(await isGitRepo(cwd));
+
+  /** The agent with the folder to work in: its own, or one repository inside it. */
+  async function folderOf(id: string, repo?: string | null): Promise<AgentRecord> {
+    const found = agentOf(id);
+    if (typeof repo === "string") {
+      if (!found.branch) return { ...found, cwd: await repoFolder(found.cwd, repo) };
+      throw new Refusal(`${found.name} has a worktree of its own: there is no child repository to pick.`);
+    }
+    if (await isPlainFolder(found)) throw inPlace(found);
+    return found;
+  }
+
+  const filesOf = async (found: AgentRecord) =>
+    (await isPlainFolder(found)) ? listFolderFiles(found.cwd) : listFiles(found.cwd);
+
+  return inSentences({
+    "git:info": () => gitInfo(),
+    "repo:branches": (_, folder) => repoInfo(folder),
+
+    "code:place": (_, id) => placeOf(agentOf(id).cwd),
+    "code:repos": (_, id) => {
+      const { branch, cwd } = agentOf(id);
+      return branch ? [] : reposIn(cwd);
+    },
+    "code:changes": async (_, id) => {
+      const { repoPath, cwd, base, branch } = await worktreeOf(id);
+      const files = await changes(cwd, base);
+      return { base, branch, files, hint: await staleHint(repoPath, cwd, base, files.length) };
+    },
+    "code:branches": async (_, id) => {
+      const { repoPath, base } = await worktreeOf(id);
+      return { current: base, branches: await branches(repoPath) };
+    },
+    "code:set-base": async (_, id, base) => {
+      const { repoPath } = await worktreeOf(id);
+      await assertBranch(repoPath, base);
+      setBase(id, base);
+    },
+
+    "code:files": (_, id) => filesOf(agentOf(id)),
+    "code:mention-files": async (_, id) => {
+      const found = agent(id);
+      return found ? filesOf(found).catch(() => []) : [];
+    },
+    "code:read": (_, id, path) => readWorktreeFile(agentOf(id).cwd, path),
+    "code:write": (_, id, path, content) => {
+      // Opening the file empties it, so what is no text must not get that far.
+      if (typeof content !== "string") throw new Refusal(`There is no text to write into ${path}.`);
+      return writeWorktreeFile(agentOf(id).cwd, path, content);
+    },
+
+    "code:diff": async (_, id, path) => {
+      const { cwd, base } = await worktreeOf(id);
+      return branchFileDiff(cwd, base, path);
+    },
+    "code:status": async (_, id, repo) => worktreeStatus((await folderOf(id, repo)).cwd),
+    "code:dirty-diff": async (_, id, path, repo) => dirtyDiff((await folderOf(id, repo)).cwd, path),
+    "code:stage": async (_, id, paths, repo) => stage((await folderOf(id, repo)).cwd, paths),
+    "code:unstage": async (_, id, paths, repo) => unstage((await folderOf(id, repo)).cwd, paths),
+    "code:discard": async (_, id, path, repo) => discardFile((await folderOf(id, repo)).cwd, path),
+    "code:commit": async (_, id, message, repo) => commitAll((await folderOf(id, repo)).cwd, message),
+    "code:commit-staged": async (_, id, message, repo) => commitStaged((await folderOf(id, repo)).cwd, message),
+
+    "code:log": async (_, id, options, repo) => {
+      const { cwd, branch, base, repoPath, hiredAt } = await folderOf(id, repo);
+      const { scope, search } = options ?? {};
+      const page = {
+        ...clampPage(options ?? {}),
+        scope: scope === "all" ? scope : ("branch" as const),
+        search: typeof search === "string" ? search.slice(0, 200) : undefined,
+      };
+      if (!branch) return inPlaceHistory(cwd, page, hiredAt);
+      return history(cwd, base || (await checkedOutBranch(repoPath)), page);
+    },
+    "code:commit-detail": async (_, id, hash, repo) => commitDetail((await folderOf(id, repo)).cwd, hash),
+    "code:commit-diff": async (_, id, hash, path, repo) => commitDiff((await folderOf(id, repo)).cwd, hash, path),
+
+    "code:merge": async (_, id) => {
+      const { repoPath, cwd, branch, base } = await worktreeOf(id);
+      try {
+        await mergeInto(repoPath, branch, base);
+      } catch (error) {
+        if (!(error instanceof NothingToMerge)) throw error;
+        throw new Refusal([error.message, await leftIn(cwd, branch)].filter(Boolean).join(" "));
+      }
+      return base;
+    },
+  });
+}
+
+/** What the person may have expected a merge to bring along. */
+async function leftIn(cwd: string, branch: string): Promise<string> {
+  const [{ staged, changed, untracked }, standsOn] = await Promise.all([worktreeStatus(cwd), checkedOutBranch(cwd)]);
+  const paths = new Set([...staged, ...changed, ...untracked].map(({ path }) => path));
+  return staysBehind({ uncommitted: paths.size, branch, standsOn });
+}
+
+/** What git refuses reaches the page in its own words, without the command line. */
+function inSentences(handlers: Handlers): Handlers {
+  const wrapped = Object.entries(handlers).map(([channel, handler]) => {
+    const ask = handler as (...args: unknown[]) => unknown;
+    const answer = async (...args: unknown[]) => {
+      try {
+        return await ask(...args);
+      } catch (error) {
+        if (!(error instanceof GitError)) throw error;
+        throw new Refusal(/^fatal: /m.test(error.stderr) ? plainGitError(error) : gitSaid(error));
+      }
+    };
+    return [channel, answer];
+  });
+  return Object.fromEntries(wrapped);
+}

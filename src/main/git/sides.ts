@@ -1,0 +1,90 @@
+import { lstat, readlink } from "node:fs/promises";
+import type { DiffPair } from "../../shared/code";
+import { Refusal } from "../../shared/refusal";
+import { mergeBase } from "./changes";
+import { GitError, git, gitBytes, pieces, raw } from "./git";
+import { containedEntry, inside, MAX_FILE, readBytes } from "./paths";
+
+// The two sides of a file's diff. What isn't there or can't be read is an empty side.
+
+interface Side {
+  text: string;
+  /** Why this side can't be compared, told of the file. */
+  trouble?: "is not text" | "is too large";
+}
+
+const NOTHING: Side = { text: "" };
+const LARGE: Side = { text: "", trouble: "is too large" };
+
+/** One file against the point where the agent's branch left its base. */
+export async function branchFileDiff(cwd: string, base: string, path: string): Promise<DiffPair> {
+  inside(cwd, path);
+  const point = await mergeBase(cwd, base);
+  return pair(path, committed(cwd, point, path), present(cwd, path));
+}
+
+/** One file against the last commit. */
+export async function dirtyDiff(cwd: string, path: string): Promise<DiffPair> {
+  inside(cwd, path);
+  return pair(path, committed(cwd, "HEAD", path), present(cwd, path));
+}
+
+/** What one commit did to a file. */
+export async function commitDiff(cwd: string, hash: string, path: string): Promise<DiffPair> {
+  const commit = commitOnly(hash);
+  inside(cwd, path);
+  return pair(path, committed(cwd, `${commit}^`, path), committed(cwd, commit, path));
+}
+
+/** A commit id from a window, before git sees it. */
+export function commitOnly(hash: string): string {
+  if (!/^[0-9a-f]{7,40}$/i.test(hash)) throw new Refusal("That is not a commit.");
+  return hash;
+}
+
+async function pair(path: string, left: Promise<Side>, right: Promise<Side>): Promise<DiffPair> {
+  const [original, current] = await Promise.all([left, right]);
+  const trouble = original.trouble ?? current.trouble;
+  if (trouble) return { original: "", current: "", note: `${path} ${trouble}, so there is nothing to compare here.` };
+  return { original: original.text, current: current.text };
+}
+
+async function committed(cwd: string, commit: string, path: string): Promise<Side> {
+  try {
+    return asText((await gitBytes(cwd, ["cat-file", "blob", `${commit}:./${path}`])).stdout);
+  } catch (error) {
+    if (error instanceof GitError && error.reason === "overflow") return LARGE;
+  }
+  const [entry = ""] = pieces(
+    await raw(cwd, "--literal-pathspecs", "ls-tree", "-z", commit, "--", path).catch(() => ""),
+  );
+  const submodule = /^160000 commit ([0-9a-f]+)\t/.exec(entry);
+  return submodule?.[1] ? asCommit(submodule[1]) : NOTHING;
+}
+
+async function present(cwd: string, path: string): Promise<Side> {
+  try {
+    const full = await containedEntry(cwd, path);
+    const entry = await lstat(full);
+    if (entry.isSymbolicLink()) return { text: await readlink(full) };
+    if (entry.isDirectory()) return await repositoryAt(full);
+    return entry.size > MAX_FILE ? LARGE : asText(await readBytes(full, path));
+  } catch {
+    return NOTHING;
+  }
+}
+
+/** A folder that git lists like a file is a repository of its own. */
+async function repositoryAt(folder: string): Promise<Side> {
+  const isTop = (await raw(folder, "rev-parse", "--show-prefix")) === "\n";
+  return isTop ? asCommit(await git(folder, "rev-parse", "HEAD")) : NOTHING;
+}
+
+const asCommit = (commit: string): Side => ({ text: `Subproject commit ${commit}\n` });
+
+/** Like git, takes what holds a zero byte near its start for something other than text. */
+function asText(content: Buffer): Side {
+  return content.subarray(0, 8_000).includes(0)
+    ? { text: "", trouble: "is not text" }
+    : { text: content.toString("utf8") };
+}

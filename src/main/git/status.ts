@@ -1,0 +1,65 @@
+import type { FileChange, WorktreeStatus } from "../../shared/code";
+import { pieces, raw } from "./git";
+import { byPath, isPvdPath } from "./lists";
+import { folderPrefix } from "./repository";
+
+/** The uncommitted files, as they stand in the index and in the folder. */
+export async function worktreeStatus(cwd: string): Promise<WorktreeStatus> {
+  const { output, prefix } = await readStatus(cwd, "--no-renames");
+  return parseStatus(output, prefix);
+}
+
+/** The paths that are changed, added or new, a renamed file under its new name; none on failure. */
+export async function uncommittedFiles(cwd: string): Promise<string[]> {
+  const { output, prefix } = await readStatus(cwd, "--renames").catch(() => ({ output: "", prefix: "" }));
+  const paths: string[] = [];
+  let isOldName = false;
+  for (const entry of pieces(output)) {
+    if (!isOldName) paths.push(entry.slice(3 + prefix.length));
+    isOldName = !isOldName && /[RC]/.test(entry.slice(0, 2));
+  }
+  return paths;
+}
+
+async function readStatus(cwd: string, renames: string): Promise<{ output: string; prefix: string }> {
+  const prefix = await folderPrefix(cwd);
+  const status = ["status", "--porcelain=v1", "-z", renames, "--untracked-files=all"];
+  return { output: await raw(cwd, ...status, ...(prefix ? ["--", "."] : [])), prefix };
+}
+
+/** Sorts what `status --porcelain=v1 -z --no-renames` prints; every path loses the folder's prefix. */
+export function parseStatus(output: string, prefix = ""): WorktreeStatus {
+  const status: WorktreeStatus = { staged: [], changed: [], untracked: [] };
+  for (const entry of pieces(output)) {
+    const index = entry[0] as string;
+    const folder = entry[1] as string;
+    const path = entry.slice(3 + prefix.length);
+    if (isPvdPath(path)) continue;
+    if (index === "?") status.untracked.push({ path, status: "added" });
+    else if (isConflict(index + folder)) {
+      status.changed.push({ path, status: index + folder === "DD" ? "deleted" : "modified" });
+    } else {
+      if ("MADRCT".includes(index)) status.staged.push({ path, status: statusOf(index) });
+      if ("MDAT".includes(folder)) status.changed.push({ path, status: folder === "D" ? "deleted" : "modified" });
+    }
+  }
+  for (const list of Object.values(status)) list.sort(byPath);
+  return status;
+}
+
+const isConflict = (letters: string): boolean => letters.includes("U") || letters === "AA" || letters === "DD";
+
+/** Git's letter for a change. */
+export function statusOf(letter: string | undefined): FileChange["status"] {
+  return letter === "A" ? "added" : letter === "D" ? "deleted" : "modified";
+}
+
+/** Reads what `--name-status -z --no-renames` prints. */
+export function parseNameStatus(output: string): FileChange[] {
+  const parts = pieces(output);
+  const files: FileChange[] = [];
+  for (let i = 0; i + 1 < parts.length; i += 2) {
+    files.push({ path: parts[i + 1] as string, status: statusOf(parts[i]?.trim()[0]) });
+  }
+  return files;
+}
