@@ -1,6 +1,6 @@
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import type { AccountLimits } from "../../shared/events";
+import type { AccountLimits, PtyBuffer } from "../../shared/events";
 import type { Preferences } from "../../shared/projects";
 import type { AgentProvider, Environment, EventHandle, RequestRecord } from "../providers/provider";
 
@@ -17,6 +17,8 @@ export interface AgentsDeps {
   providerOf(agent: Pick<AgentRecord, "provider">): AgentProvider;
   /** The handle of the provider's event source, once it has started. */
   eventsOf(provider: AgentProvider): EventHandle | undefined;
+  /** Every provider's, as far as they have started. */
+  eventSources(): EventHandle[];
   /** The path of a provider's program. */
   binFor(provider: AgentProvider): string;
   /** Where the office's tools are served; empty while there are none. */
@@ -49,6 +51,15 @@ export interface AgentsDeps {
   rememberProject(folder: string): void;
   ledger: Ledger;
   desktop: DesktopForAgents;
+  /** Why the agent can't be put to sleep now; empty when it can. */
+  sleepBlocker(id: string): Promise<string>;
+  /** The person's own terminals, which share the agents' requests. */
+  shells?: {
+    write(id: string, data: string): void;
+    /** False for an id that isn't one of them. */
+    resize(id: string, cols: number, rows: number): boolean;
+    buffer(id: string): PtyBuffer | undefined;
+  };
   /** The running agents changed. */
   noteRunning(): void;
   /** An agent printed that; dev servers are looked for in it. */

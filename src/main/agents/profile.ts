@@ -27,7 +27,11 @@ export function profileCounts(items: readonly ChatItem[]): Pick<AgentProfile, "t
 }
 
 /** Agents of early days don't know when they were hired; their folder, else their first words, tell about when. */
-export function hiredAtOf({ hiredAt }: Pick<AgentRecord, "hiredAt">, folderMade: number | null, items: readonly ChatItem[]) {
+export function hiredAtOf(
+  { hiredAt }: Pick<AgentRecord, "hiredAt">,
+  folderMade: number | null,
+  items: readonly ChatItem[],
+) {
   if (hiredAt) return { hiredAt, hiredEstimated: false };
   const first = folderMade || items.find(({ at }) => at > 0)?.at;
   return { hiredAt: first ?? null, hiredEstimated: true };
@@ -41,9 +45,17 @@ export async function profileOf(
   const { transcript } = providerOf(record);
   const items = transcript.readAll(record);
   const { cwd, branch, base } = record;
-  const made = branch ? await stat(cwd).then(({ birthtimeMs }) => Math.round(birthtimeMs) || null, () => null) : null;
+  const made = branch
+    ? await stat(cwd).then(
+        ({ birthtimeMs }) => Math.round(birthtimeMs) || null,
+        () => null,
+      )
+    : null;
   const count = branch && base ? git(cwd, "rev-list", "--count", `${base}..${branch}`, "--") : Promise.resolve(null);
-  const commits = await count.then((text) => (text === null ? null : Number(text) || 0), () => null);
+  const commits = await count.then(
+    (text) => (text === null ? null : Number(text) || 0),
+    () => null,
+  );
   const own = roster.all().filter((other) => other.record.parent === record.id).length;
   return {
     ...hiredAtOf(record, made, items),

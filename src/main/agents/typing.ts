@@ -19,6 +19,7 @@ export interface TypedText {
 const MAX_LINES = 200;
 const CLEAR_WAIT_MS = 400;
 const LOOK_MS = 50;
+const LET_GO_MS = 500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
@@ -56,6 +57,11 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
     if (ui.anyMenu(shown) && !startsAlike(ui.typedText?.(shown), what.text)) return "menu";
     io.write(keys.submit);
     run.draft = false;
+    // Whoever comes next should see a box that has let go of this text.
+    const held = ui.typedText?.(shown);
+    for (let waited = 0; held && waited < LET_GO_MS && ui.typedText?.(io.screen()) === held; waited += LOOK_MS) {
+      await io.sleep(LOOK_MS);
+    }
     return "typed";
   });
 }

@@ -1,0 +1,182 @@
+// The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
+import { join } from "node:path";
+import type { Handlers } from "../../bridge/table";
+import type { AgentActivity, AgentRecord } from "../../shared/agents";
+import { slug } from "../git/worktrees";
+import type { EventOptions } from "../providers/provider";
+import { type Agent, isAtRest, isStarting } from "./agent";
+import { type Attention, createAttention } from "./attention";
+import { createChat, type Delivery } from "./chat";
+import { createControl } from "./control";
+import type { AgentsDeps } from "./deps";
+import { createFeeder } from "./feeder";
+import { createFigures } from "./figures";
+import { createHiring, type Hiring } from "./hire";
+import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
+import { createLifecycle } from "./lifecycle";
+import { createMenus } from "./menus";
+import { createPermissions } from "./permissions";
+import { createRecords } from "./records";
+import { createRemove, type Remove } from "./remove";
+import { agentRequests } from "./requests";
+import { createRewind } from "./rewind";
+import { createRoster } from "./roster";
+import { startSweep } from "./sweep";
+import { createTerminals } from "./terminal";
+import { createTurns } from "./turns";
+import { createWatch } from "./watch";
+
+export type { AgentsDeps, Delivery };
+
+export interface Agents {
+  requests: Handlers;
+  /** What every provider's event source tells the agents' domain. */
+  events: Pick<
+    EventOptions,
+    | "agentForToken"
+    | "permissionTimeoutMs"
+    | "onEvent"
+    | "onPermission"
+    | "onPermissionSettled"
+    | "onStatus"
+    | "onUsage"
+    | "onTranscript"
+  >;
+  records(): AgentRecord[];
+  byId(id: string): AgentRecord | undefined;
+  /** Saves the records after a change of one. */
+  persist(): void;
+  /** The ids of the agents whose program runs, in the order the programs were started. */
+  running(): string[];
+  /** What an agent is doing, as other domains have to know it. */
+  stateOf(id: string): AgentState | undefined;
+  /** Starts an agent's program. */
+  launch(id: string): Promise<void>;
+  /** Starts it again from its record as it then stands. */
+  relaunch(id: string, freshInstructions?: boolean): void;
+  /** Ends an agent's program; the agent sleeps. */
+  sleep(id: string): void;
+  remove: Remove;
+  hiring: Hiring;
+  /** Types a mail into an agent's input box once that is free. */
+  deliver(id: string, text: string): Promise<Delivery>;
+  /** Types a command of the agent's program. */
+  command(id: string, line: string): Promise<void>;
+  attention: Attention;
+  /** Ends every program, and with them the domain. */
+  close(): void;
+}
+
+export interface AgentState {
+  running: boolean;
+  starting: boolean;
+  activity?: AgentActivity;
+  /** Its last activity is idle, waiting, or it had none. */
+  atRest: boolean;
+  /** The latest of: it worked, its program was started, the person typed into its terminal. */
+  quietSince: number;
+  /** Its program's process. */
+  pid?: number;
+  /** What its screen shows; empty while it sleeps. */
+  screen: string;
+}
+
+export function createAgents(deps: AgentsDeps): Agents {
+  const { home, push, providerOf } = deps;
+  const records = createRecords(join(home, "agents.json"));
+  const roster = createRoster(records);
+  for (const record of records.all()) deps.chats.follow(record, false);
+
+  const permissions = createPermissions({ ...deps, attention: () => attention }, roster);
+  const attention = createAttention({ ...deps, held: permissions.held }, roster);
+  const watch = createWatch(deps, roster, attention);
+  const turns = createTurns(deps, roster, attention);
+  const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
+  const launcher = createLauncher(deps, roster, createFeeder(), {
+    onOutput(agent, text) {
+      agent.output.add(text);
+      watch.readOutput(agent, text);
+      push("pty-data", agent.record.id, text, agent.output.end);
+      deps.noteOutput?.(agent.record.id, text);
+    },
+    onScreen: watch.read,
+    onRunOver: watch.runOver,
+    onAsleep(agent) {
+      const { id, sessionId } = agent.record;
+      const { lastLine } = agent;
+      turns.asleep(agent);
+      attention.refresh();
+      push("pty-exit", id);
+      push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
+    },
+  });
+  const control = createControl(deps, roster, launcher, permissions);
+  const menus = createMenus({ ...deps, control });
+  const chat = createChat(deps, roster);
+  const hiring = createHiring(deps, roster, launcher);
+  const remove = createRemove(deps, roster, launcher);
+  const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
+  const stopSweep = startSweep(roster, menus, turns);
+
+  const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {
+    const agent = roster.byId(id);
+    return agent && use(agent);
+  };
+
+  return {
+    requests: agentRequests(
+      {
+        roster,
+        launcher,
+        hiring,
+        remove,
+        chat,
+        control,
+        menus,
+        permissions,
+        watch,
+        lifecycle: createLifecycle({ ...deps, worktreesOf }, roster, launcher),
+        rewind: createRewind(deps, roster, turns),
+        terminals: createTerminals(roster),
+      },
+      deps,
+    ),
+    events: {
+      agentForToken: (token) => roster.running().find(({ run }) => run.token === token)?.record.id ?? null,
+      permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
+      onEvent: turns.onEvent,
+      onPermission: permissions.opened,
+      onPermissionSettled: permissions.settled,
+      onStatus: figures.onStatus,
+      onUsage: figures.onUsage,
+      onTranscript: (id, sessionId, file) =>
+        withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
+    },
+    records: () => roster.all().map(({ record }) => record),
+    byId: (id) => roster.byId(id)?.record,
+    persist: roster.persist,
+    running: () => roster.running().map(({ record }) => record.id),
+    stateOf: (id) =>
+      withAgent(id, (agent) => ({
+        running: agent.run !== undefined,
+        starting: isStarting(agent),
+        activity: agent.turn.activity,
+        atRest: isAtRest(agent),
+        quietSince: Math.max(agent.turn.busyAt, agent.run?.startedAt ?? 0, agent.run?.typedAt ?? 0),
+        pid: agent.run?.pid,
+        screen: agent.run?.screen() ?? "",
+      })),
+    launch: async (id) => withAgent(id, launcher.launch),
+    relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
+    sleep: (id) => void withAgent(id, launcher.stop),
+    remove,
+    hiring,
+    deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    command: async (id, line) => withAgent(id, (agent) => chat.command(agent, line)),
+    attention,
+    close() {
+      stopSweep();
+      launcher.close();
+    },
+  };
+}
