@@ -2,11 +2,12 @@
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
-import { prepareBrowser, preparePackages, root } from "./prepare.mjs";
+import { preparePackages, root } from "./prepare.mjs";
 
 preparePackages();
-await prepareBrowser();
+prepareBrowser();
 ensureBuilt();
 
 const wanted = process.argv.slice(2);

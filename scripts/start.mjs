@@ -1,11 +1,12 @@
 // `npm start`: everything from a fresh checkout to the open window.
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
-import { prepareBrowser, preparePackages } from "./prepare.mjs";
+import { preparePackages } from "./prepare.mjs";
 
 preparePackages();
-await prepareBrowser();
+prepareBrowser();
 const build = ensureBuilt();
 if (
   process.platform === "linux" &&

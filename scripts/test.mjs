@@ -4,11 +4,12 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
-import { prepareBrowser, preparePackages, root } from "./prepare.mjs";
+import { preparePackages, root } from "./prepare.mjs";
 
 preparePackages();
-await prepareBrowser();
+prepareBrowser();
 
 const bin = (name) => join(root, "node_modules/.bin", process.platform === "win32" ? `${name}.cmd` : name);
 const results = mkdtempSync(join(tmpdir(), "quillmoor-tests-"));

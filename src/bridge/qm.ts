@@ -42,6 +42,14 @@ export type Qm = Omit<Flat, "saveAttachment"> &
     pathOf(file: File): Promise<string>;
   };
 
+const ask = (line: Line, channel: string, args: unknown[]) =>
+  line.ask(channel, args).catch((error: Error) => {
+    throw wrapFailure(channel, error.message);
+  });
+
+/** For a developer at the page's console. */
+export const makeQmDebug = (line: Line) => ({ screen: (id: string) => ask(line, "debug:screen", [id]) });
+
 export function makeQm(line: Line): Qm {
   const qm: Record<string, unknown> = { pathOf: (file: File) => line.pathOf(file) };
   for (const [channel, { kind, member }] of Object.entries(table)) {
@@ -51,11 +59,7 @@ export function makeQm(line: Line): Qm {
       qm[group] ??= {};
       home = qm[group] as Record<string, unknown>;
     }
-    if (kind === "ask")
-      home[name] = (...args: unknown[]) =>
-        line.ask(channel, args).catch((error: Error) => {
-          throw wrapFailure(channel, error.message);
-        });
+    if (kind === "ask") home[name] = (...args: unknown[]) => ask(line, channel, args);
     else if (kind === "tell") home[name] = (...args: unknown[]) => line.tell(channel, args);
     else home[name] = (listener: (...args: never[]) => void) => line.hear(channel, listener);
   }

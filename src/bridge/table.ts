@@ -61,6 +61,9 @@ export type Handler<C extends AskChannel | TellChannel> = (
 ) => Answer<C> | Promise<Answer<C>>;
 
 /** A domain's part of the table; a channel that nobody handles refuses. */
-export type Handlers = { [C in AskChannel | TellChannel]?: Handler<C> };
+export type Handlers = { [C in AskChannel | TellChannel]?: Handler<C> } & {
+  /** For a developer at the page's console, and only there: `qm` doesn't reach it. */
+  "debug:screen"?: (asker: Asker, id: string) => string;
+};
 
 export type Push = <C extends PushChannel>(channel: C, ...args: Args<C>) => void;

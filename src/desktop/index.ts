@@ -1,19 +1,79 @@
-import type { Desktop, DesktopOptions, InstanceLock } from "./types";
+import { rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Browser } from "./browser";
+import { createNotices } from "./notices";
+import { type DesktopServer, startServer } from "./server";
+import { debuggerAddress, keepAwake, openExternal, openPath, showInFolder } from "./system";
+import type { Desktop, DesktopOptions } from "./types";
+import { createWindows } from "./windows";
 
+export { lockInstance } from "./lock";
 export type * from "./types";
 
-/**
- * Takes the home folder for this process, before anything else is written or started. Null when the app runs already:
- * it was told of this start, and this process ends with 0.
- */
-export async function lockInstance(_home: string): Promise<InstanceLock | null> {
-  throw new Error("The desktop isn't built yet.");
-}
+/** The browser refuses a page whatever isn't given here. */
+const PERMISSIONS = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite", "windowManagement"] as const;
 
 /**
  * Starts the app's loopback server and, in the background, the browser; resolves as soon as the server's address is
  * known, so that the rest of the start goes on while the browser comes up.
  */
-export async function createDesktop(_options: DesktopOptions): Promise<Desktop> {
-  throw new Error("The desktop isn't built yet.");
+export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
+  const log = options.log ?? ((message: string) => console.error(`desktop: ${message}`));
+  const debugFile = join(options.home, "debug.json");
+  let server: DesktopServer;
+
+  // An address from a former run leads nowhere.
+  rmSync(debugFile, { force: true });
+
+  async function onBrowser(browser: Browser): Promise<void> {
+    const { origin } = server;
+    await browser.send("Browser.grantPermissions", { origin, permissions: [...PERMISSIONS] });
+    await browser.send("Browser.setDownloadBehavior", { behavior: "deny" });
+    const address = options.debug && debuggerAddress(browser.folder);
+    if (address) writeFileSync(debugFile, JSON.stringify({ browser: address }), { mode: 0o600 });
+  }
+
+  const windows = createWindows({
+    options,
+    server: () => server,
+    onNoticeClick: (notice) => notices.clicked(notice),
+    onBrowser,
+    log,
+  });
+  const notices = createNotices(windows.all);
+  server = await startServer({
+    home: options.home,
+    page: options.page,
+    documentReady: async (url) => windows.byId(url.searchParams.get("window") ?? "")?.ready(),
+    lineFor: (secret) => windows.bySecret(secret)?.connect,
+  });
+
+  return {
+    origin: server.origin,
+    port: server.port,
+    openWindow: windows.open,
+    windows: () => windows.all().map((own) => own.window),
+    screens: async () => [],
+    serve: server.serve,
+    openExternal,
+    openPath,
+    showInFolder,
+    notify: notices.show,
+    async setBadge() {
+      throw new Error("The browser can't show a number at the app's icon.");
+    },
+    clipboard: {
+      readText: async () => "",
+      writeText: async () => {},
+      writeImage: async () => {},
+    },
+    keepAwake,
+    onLost: windows.onLost,
+    async close() {
+      await windows.close();
+      await server.close();
+      rmSync(debugFile, { force: true });
+      await options.lock.release();
+    },
+  };
 }

@@ -1,7 +1,7 @@
 // How a page and the main process talk over one socket: the frames, and the peer that both sides run.
 
 /** A frame is text, or binary when byte arrays travel in it. */
-export type Frame = string | Uint8Array;
+export type Frame = string | Uint8Array<ArrayBuffer>;
 
 type Message =
   | { kind: "ask"; id: number; channel: string; args: unknown[]; absent?: number[] }

@@ -2,6 +2,7 @@
 import { basename } from "node:path";
 import type { AgentRecord, TokenTotals } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
+import { costDelta } from "../../shared/ledger";
 import type { RequestRecord } from "../providers/provider";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
@@ -26,9 +27,6 @@ export const ledgerName = ({ id, name, repoPath, provider, account }: AgentRecor
   ...(account && { account }),
 });
 
-/** What was added since; a lower total is a new conversation, counted from zero. */
-export const growth = (before: number, now: number): number => (now >= before ? now - before : now);
-
 export function budgetAlert(before: number, now: number, budget = 0): "near" | "over" | null {
   const crosses = (line: number) => before < line && now >= line;
   if (!(budget > 0)) return null;
@@ -50,7 +48,7 @@ export function createFigures(
 
   function cost({ record }: Agent, reading: StatusReading, young: boolean) {
     const before = record.costSeen ?? (young ? 0 : reading.costUsd);
-    const usd = growth(before, reading.costUsd);
+    const usd = costDelta(before, reading.costUsd);
     if (usd === 0 && record.costSeen !== undefined) return;
     record.costSeen = reading.costUsd;
     roster.persist();
@@ -60,8 +58,8 @@ export function createFigures(
 
   function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, young: boolean) {
     const before = record.tokensSeen ?? (young ? { input: 0, output: 0 } : totals);
-    const input = growth(before.input, totals.input);
-    const output = growth(before.output, totals.output);
+    const input = costDelta(before.input, totals.input);
+    const output = costDelta(before.output, totals.output);
     const grew = input > 0 || output > 0;
     if (!grew && record.tokensSeen) return;
     record.tokensSeen = { input: totals.input, output: totals.output };

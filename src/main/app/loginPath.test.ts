@@ -2,7 +2,7 @@ import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { cachedLoginPath, loginPathReader, packagedPath, parseLoginPath, withGitOnPath } from "./loginPath";
+import { cachedLoginPath, loginPathReader, packagedPath, parseLoginPath } from "./loginPath";
 
 test("the PATH stands between the markers, whatever is printed around it", () => {
   expect(parseLoginPath("hello\n__QM__/a:/b\n/c__QM__bye")).toBe("/a:/b\n/c");
@@ -62,16 +62,4 @@ test("start-up files can't hold up the app: neither by asking, hanging nor leavi
   expect(read(shell("trap '' TERM; while :; do sleep 1; done"), 300)).toBe("/usr/bin:/bin");
   expect(read(shell("PATH=/mine:$PATH; sleep 4 &"), 300)).toBe("/mine:/usr/bin:/bin");
   expect(Date.now() - start).toBeLessThan(2_000);
-});
-
-test("only a git that came with the app is put on the PATH", () => {
-  const env = { PATH: "/bin", HOME: "/h" };
-  const git = { env: { GIT_EXEC_PATH: "/g/core" }, pathDirs: ["/g/bin", ""] };
-  expect(withGitOnPath(env, { ...git, source: "system" }, ":")).toBe(env);
-  expect(withGitOnPath(env, undefined, ":")).toBe(env);
-  expect(withGitOnPath(env, { ...git, source: "bundled" }, ":")).toEqual({
-    PATH: "/g/bin:/bin",
-    HOME: "/h",
-    GIT_EXEC_PATH: "/g/core",
-  });
 });

@@ -82,21 +82,3 @@ export function loginPathReader(env: NodeJS.ProcessEnv = process.env, timeoutMs 
       ),
   });
 }
-
-/** The git program chosen for the app, as far as terminals need it. */
-export interface ChosenGit {
-  source: "system" | "bundled";
-  env: Record<string, string>;
-  pathDirs: readonly string[];
-}
-
-/** Puts a git that came with the app first on a terminal's PATH; the computer's own git changes nothing. */
-export function withGitOnPath<Env extends Record<string, string | undefined>>(
-  env: Env,
-  git: ChosenGit | undefined | null,
-  delimiter: string,
-): Env {
-  if (git?.source !== "bundled") return env;
-  const path = [...git.pathDirs, env.PATH].filter(Boolean).join(delimiter);
-  return { ...env, ...git.env, PATH: path };
-}

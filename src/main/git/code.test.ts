@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   existsSync,
   mkdirSync,
   readFileSync,
@@ -156,7 +157,7 @@ describe("an agent's changes in an awkward repository", () => {
     }
     await ask("code:discard", "scout", "link");
     expect(readlinkSync(join(work.dir, "link"))).toBe("big.txt");
-    await expect(ask("code:discard", "scout", "new")).rejects.toThrow("new is a folder of its own");
+    await expect(ask("code:discard", "scout", "new")).rejects.toThrow("new is in the way");
     expect(await ask("code:status", "scout")).toMatchObject({ untracked: [] });
   });
 
@@ -213,6 +214,74 @@ describe("a conflict", () => {
     rmSync(join(own.dir, "c"));
     await ask("code:commit", "bob", "settled");
     expect(own.git("log", "-1", "--format=%p").trim().split(" ")).toHaveLength(2);
+  });
+});
+
+describe("landing", () => {
+  it("merges what is committed, and tells what a merge would not bring along", async () => {
+    const own = newRepo();
+    own.commit("x", { a: "1" });
+    const made = (await worktreeFor({ repoPath: own.dir, name: "mia", rootDir: tempFolder() }))!;
+    hire("mia", own.dir, { cwd: made.path, branch: made.branch, base: made.base });
+    const tree = repoAt(made.path);
+    tree.write("b", "new");
+    tree.git("checkout", "-q", "-b", "aside");
+    await expect(ask("code:merge", "mia")).rejects.toThrow(
+      "qm/mia has nothing that main does not already have. 1 listed file is not committed and stays behind. " +
+        "The worktree stands on aside, not on qm/mia.",
+    );
+    tree.git("checkout", "-q", "qm/mia");
+    await ask("code:commit", "mia", "b");
+    expect(await ask("code:merge", "mia")).toBe("main");
+    expect(readFileSync(join(own.dir, "b"), "utf8")).toBe("new");
+  });
+
+  it("passes a hook's refusal on without the command line", async () => {
+    const own = newRepo();
+    own.commit("x", { a: "1" });
+    own.write(".git/hooks/pre-commit", "#!/bin/sh\necho 'a: 2 problems' >&2; exit 1\n");
+    chmodSync(join(own.dir, ".git/hooks/pre-commit"), 0o755);
+    own.write("a", "2");
+    hire("ned", own.dir);
+    await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(/^a: 2 problems$/);
+  });
+
+  it("works before the first commit", async () => {
+    const own = newRepo();
+    hire("new", own.dir);
+    await expect(ask("code:commit", "new", "x")).rejects.toThrow("Nothing to commit.");
+    own.write("a", "1");
+    own.write("b", "1");
+    await ask("code:stage", "new", ["a", "b"]);
+    await ask("code:unstage", "new", ["b"]);
+    expect(await ask("code:dirty-diff", "new", "a")).toEqual({ original: "", current: "1" });
+    await ask("code:discard", "new", "b");
+    await ask("code:commit-staged", "new", "first");
+    expect(own.git("ls-files")).toBe("a\n");
+  });
+});
+
+describe("discarding", () => {
+  it("deletes nothing but the file that was named", async () => {
+    const own = newRepo();
+    own.commit("x", { file: "1", "folder/inner": "1" });
+    hire("dan", own.dir);
+    rmSync(join(own.dir, "file"));
+    own.write("file/new", "mine");
+    rmSync(join(own.dir, "folder"), { recursive: true });
+    own.write("folder", "mine too");
+    await expect(ask("code:discard", "dan", "file")).rejects.toThrow("file is in the way");
+    await expect(ask("code:discard", "dan", "folder/inner")).rejects.toThrow("folder is in the way");
+    expect(readFileSync(join(own.dir, "file/new"), "utf8") + readFileSync(join(own.dir, "folder"), "utf8")).toBe(
+      "minemine too",
+    );
+    await ask("code:discard", "dan", "x/../folder");
+    await ask("code:discard", "dan", "folder/inner");
+    expect(readFileSync(join(own.dir, "folder/inner"), "utf8")).toBe("1");
+    own.write(".git/index.lock", "");
+    own.write("folder/inner", "2");
+    await expect(ask("code:discard", "dan", "folder/inner")).rejects.toThrow("Another git command holds");
+    expect(readFileSync(join(own.dir, "folder/inner"), "utf8")).toBe("2");
   });
 });
 

@@ -2,27 +2,27 @@ import { lstat, rm } from "node:fs/promises";
 import { relative, sep } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { git, gitRun, pieces, raw } from "./git";
-import { containedEntry, inside } from "./paths";
+import { containedEntry, inside, inTheWay } from "./paths";
 
 /** Takes a file back to the last commit, or deletes it when the last commit doesn't have it. */
 export async function discardFile(cwd: string, path: string): Promise<void> {
   const name = relative(cwd, inside(cwd, path)).split(sep).join("/");
   const full = await containedEntry(cwd, name);
-  const known = await committedKind(cwd, name);
-  if (known !== "blob" && (await lstat(full).catch(() => null))?.isDirectory()) {
-    throw new Refusal(`${path} is a folder of its own, not a file: its changes can only be discarded there.`);
+  const there = await inTheWay(cwd, name);
+  // Git would delete a folder, or a file in place of a folder, with new files that nobody asked to discard.
+  if (there && (there !== name || (await lstat(full)).isDirectory())) {
+    throw new Refusal(`${there} is in the way of the file ${path}: move it away or discard it first.`);
   }
   // A failed checkout is a failure: only a file that git never had is deleted, and of a link only the link.
-  if (known) await git(cwd, "--literal-pathspecs", "checkout", "HEAD", "--", name);
+  if (await isCommitted(cwd, name)) await git(cwd, "--literal-pathspecs", "checkout", "HEAD", "--", name);
   else await rm(full, { force: true });
 }
 
-/** What the last commit has under this very name; a folder there is not the file that is asked about. */
-async function committedKind(cwd: string, name: string): Promise<string | undefined> {
+/** Whether the last commit has a file of this very name; a folder there is not the file that is asked about. */
+async function isCommitted(cwd: string, name: string): Promise<boolean> {
   const head = await gitRun(cwd, ["rev-parse", "--verify", "--quiet", "HEAD"], { okCodes: [0, 1] });
-  if (head.code === 1) return undefined;
+  if (head.code === 1) return false;
   const [entry = ""] = pieces(await raw(cwd, "--literal-pathspecs", "ls-tree", "-z", "HEAD", "--", name));
   const tab = entry.indexOf("\t");
-  const kind = entry.slice(0, tab).split(" ")[1];
-  return entry.slice(tab + 1) === name && kind !== "tree" ? kind : undefined;
+  return entry.slice(tab + 1) === name && entry.split(" ")[1] !== "tree";
 }

@@ -1,11 +1,10 @@
-import { lstat } from "node:fs/promises";
-import { dirname, join } from "node:path";
 import type { FinishReadiness } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { unrelatedMessage } from "./changes";
 import { isMerging } from "./commit";
 import { git, gitOk, gitRun, gitSaid, pieces, raw, revision } from "./git";
 import { NOT_WORK } from "./lists";
+import { inTheWay } from "./paths";
 import { checkedOutBranch, shortStatus } from "./repository";
 
 /** The branch holds no commit that its base lacks. */
@@ -135,19 +134,10 @@ async function ignoredInTheWay(top: string, branch: string, base: string): Promi
   }
   const places = new Set<string>();
   for (const path of added) {
-    const place = await firstThere(top, path);
+    const place = await inTheWay(top, path);
     if (place) places.add(place);
   }
   if (places.size === 0) return [];
   // What lies there and isn't tracked is ignored, or the checkout would count as changed.
   return pieces(await raw(top, "--literal-pathspecs", "ls-files", "-z", "--others", "--", ...places));
-}
-
-/** What stands where the path is to be written: something under its name, or a file in place of a folder above it. */
-async function firstThere(top: string, path: string): Promise<string | undefined> {
-  for (let at = path; at !== "."; at = dirname(at)) {
-    const entry = await lstat(join(top, at)).catch(() => null);
-    if (entry) return at === path || !entry.isDirectory() ? at : undefined;
-  }
-  return undefined;
 }

@@ -45,6 +45,18 @@ export async function containedEntry(cwd: string, path: string): Promise<string>
   return join(parent, basename(full));
 }
 
+/**
+ * What stands where a file is to be written, relative like the path: something under its name,
+ * or a file in place of a folder above it. Git replaces either without a word.
+ */
+export async function inTheWay(root: string, path: string): Promise<string | undefined> {
+  for (let at = path; at !== "."; at = dirname(at)) {
+    const entry = await lstat(join(root, at)).catch(() => null);
+    if (entry) return at === path || !entry.isDirectory() ? at : undefined;
+  }
+  return undefined;
+}
+
 /** Opens a file, but never a link that took its place after the check, and never waits for the other end of a pipe. */
 export function openNoFollow(path: string, flags: number): Promise<FileHandle> {
   return open(path, flags | constants.O_NOFOLLOW | constants.O_NONBLOCK);
@@ -52,7 +64,9 @@ export function openNoFollow(path: string, flags: number): Promise<FileHandle> {
 
 /** The bytes of a plain file. */
 export async function readBytes(real: string, path: string): Promise<Buffer> {
-  const file = await openNoFollow(real, constants.O_RDONLY);
+  const file = await openNoFollow(real, constants.O_RDONLY).catch((error: NodeJS.ErrnoException) => {
+    throw error.code === "ENOENT" ? new Refusal(`${path} is not there any more.`) : error;
+  });
   try {
     const entry = await file.stat();
     if (!entry.isFile()) throw new Refusal(`${path} is not a file.`);

@@ -2,15 +2,16 @@ import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { staysBehind } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { assertBranch, branches, placeOf, repoFolder, repoInfo, reposIn } from "./branches";
+import { assertBranch, branches, placeOf, repoInfo, reposIn } from "./branches";
 import { changes, listFiles, staleHint } from "./changes";
 import { commitAll, commitStaged, stage, unstage } from "./commit";
 import { discardFile } from "./discard";
 import { GitError, gitInfo, gitSaid, plainGitError } from "./git";
 import { clampPage, commitDetail, history, inPlaceHistory } from "./history";
+import { createLookup, isPlainFolder } from "./lookup";
 import { mergeInto, NothingToMerge } from "./merge";
 import { readWorktreeFile, writeWorktreeFile } from "./paths";
-import { checkedOutBranch, isGitRepo } from "./repository";
+import { checkedOutBranch } from "./repository";
 import { branchFileDiff, commitDiff, dirtyDiff } from "./sides";
 import { worktreeStatus } from "./status";
 
@@ -22,39 +23,8 @@ export interface GitRequestsDeps {
   listFolderFiles: (folder: string) => Promise<string[]>;
 }
 
-/** An agent with a branch of its own, and what that is compared with. */
-type OnBranch = AgentRecord & { branch: string; base: string };
-
 export function createGitRequests({ agent, setBase, listFolderFiles }: GitRequestsDeps): Handlers {
-  function agentOf(id: string): AgentRecord {
-    const found = agent(id);
-    if (!found) throw new Refusal("Unknown agent.");
-    return found;
-  }
-
-  const inPlace = ({ name, cwd }: AgentRecord) =>
-    new Refusal(`${name} works directly in ${cwd}, not in a git worktree.`);
-
-  async function worktreeOf(id: string): Promise<OnBranch> {
-    const found = agentOf(id);
-    const { branch, repoPath } = found;
-    if (!branch) throw inPlace(found);
-    return { ...found, branch, base: found.base || (await checkedOutBranch(repoPath)) };
-  }
-
-  const isPlainFolder = async ({ branch, cwd }: AgentRecord) => !branch && !(await isGitRepo(cwd));
-
-  /** The agent with the folder to work in: its own, or one repository inside it. */
-  async function folderOf(id: string, repo?: string | null): Promise<AgentRecord> {
-    const found = agentOf(id);
-    if (typeof repo === "string") {
-      if (!found.branch) return { ...found, cwd: await repoFolder(found.cwd, repo) };
-      throw new Refusal(`${found.name} has a worktree of its own: there is no child repository to pick.`);
-    }
-    if (await isPlainFolder(found)) throw inPlace(found);
-    return found;
-  }
-
+  const { agentOf, worktreeOf, folderOf } = createLookup(agent);
   const filesOf = async (found: AgentRecord) =>
     (await isPlainFolder(found)) ? listFolderFiles(found.cwd) : listFiles(found.cwd);
 

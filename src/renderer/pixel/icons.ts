@@ -4,7 +4,7 @@ import type { PixelRows } from "./sprites";
 /** What an agent is doing, as a picture of 7 by 5 in one ink. */
 export const ICONS: Record<AgentActivity, PixelRows> = {
   thinking: [".......", ".......", "#..#..#", ".......", "......."],
-  researching: ["..###..", ".#...#.", ".#...#.", "..###..", "....##."],
+  researching: [".###...", "#...#..", "#...#..", ".####..", ".....##"],
   implementing: [".#..#..", "#...#.#", "#..#..#", "#.#...#", "..#..#."],
   running: ["#......", ".#.....", "..#....", ".#.....", "#..####"],
   delegating: ["..###..", "...#...", ".#####.", "##...##", "##...##"],

@@ -20,13 +20,19 @@ function clean(rows: PixelRows): string[] {
   return rows.map((row) => row.replace(/[^ -~]/g, "o"));
 }
 
-/** Lays a layer over a picture from a given row; "." and empty rows leave the picture as it was. */
-export function stamp(base: PixelRows, layer: PixelRows, top: number): string[] {
+/** Hair that falls over a hood instead of under it. */
+const LONG_HAIR = "hHj";
+
+/** Lays a layer over a picture from a given row; "." and empty rows leave the picture as it was, `keep` its letters. */
+export function stamp(base: PixelRows, layer: PixelRows, top: number, keep = ""): string[] {
   return base.map((row, y) => {
     const over = layer[y - top];
     if (!over) return row;
     let out = "";
-    for (let x = 0; x < row.length; x++) out += over[x] === undefined || over[x] === "." ? row[x] : over[x];
+    for (let x = 0; x < row.length; x++) {
+      const stays = over[x] === undefined || over[x] === "." || keep.includes(row[x]!);
+      out += stays ? row[x] : over[x];
+    }
     return out;
   });
 }
@@ -43,7 +49,7 @@ export function characterPixels(key: string, role: Role, view: View, pose: Pose)
   let rows = bodyPixels(key, view, pose);
   if (role === "intern") rows = stamp(rows, clean(CAP[view]), 0);
   if (role === "boss") rows = stamp(rows, view === "side" ? CROWN_SIDE : CROWN, 0);
-  if (role === "senior") rows = stamp(rows, HOOD[view], 10);
+  if (role === "senior") rows = stamp(rows, HOOD[view], 10, LONG_HAIR);
   rows = stamp(rows, clean(OUTFIT[role][view]), 12);
   return view === "back" ? rows.map((row, y) => (y < 12 ? row.replaceAll("e", "h") : row)) : rows;
 }

@@ -1,0 +1,115 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import type { Readable, Writable } from "node:stream";
+import { findBrowser } from "./find";
+import { prepareProfile, profileFolder } from "./profile";
+import { type Connection, connectPipe } from "./protocol";
+import type { Bounds, Size } from "./types";
+
+export interface BrowserOptions {
+  home: string;
+  hidden: boolean;
+  zoom: number;
+  program?: string;
+  debug: boolean;
+}
+
+export interface Browser extends Connection {
+  /** Opens one more app window; resolves when it was asked for, not when it is there. */
+  openApp(address: string, place: Partial<Bounds> & Size): Promise<void>;
+  /** Where the browser tells its debugging port. */
+  readonly folder: string;
+  close(): Promise<void>;
+}
+
+const QUIET = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-quic",
+  "--hide-crash-restore-bubble",
+];
+const HIDDEN = ["--headless=new", "--enable-unsafe-swiftshader", "--password-store=basic", "--use-mock-keychain"];
+const NONE = "No browser was found to draw the window. Install Chromium or Google Chrome.";
+const START_MS = 30_000;
+const CLOSE_MS = 3_000;
+
+/** Starts the browser with one app window. It ends with this process, since the debugging pipe ends with it. */
+export async function startBrowser(
+  options: BrowserOptions,
+  address: string,
+  place: Partial<Bounds> & Size,
+): Promise<Browser> {
+  const program = findBrowser(options.program);
+  if (!program) throw new Error(options.program ? `There is no browser at ${options.program}.` : NONE);
+  const folder = profileFolder(options.home, program);
+  await prepareProfile(folder, options.zoom);
+
+  const common = [`--user-data-dir=${folder}`, ...QUIET];
+  // The browser's sandbox refuses to work for root, and without it the window would carry a warning.
+  if (process.getuid?.() === 0) common.push("--no-sandbox", "--test-type");
+  const args = [...common, "--remote-debugging-pipe", ...windowArgs(address, place)];
+  if (options.hidden) args.push(...HIDDEN);
+  if (options.debug) args.push("--remote-debugging-port=0");
+
+  // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
+  const child = spawn(program, args, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], detached: true });
+  const said = lastWords(child);
+  const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const exited = new Promise<void>((resolve) => {
+    child.once("exit", () => resolve());
+    child.once("error", () => resolve());
+  });
+
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error("it didn't answer")), START_MS);
+  });
+  try {
+    await Promise.race([connection.send("Browser.getVersion"), late]);
+  } catch (error) {
+    child.kill("SIGKILL");
+    throw new Error(`The browser ${program} could not be started: ${said() || (error as Error).message}`);
+  } finally {
+    clearTimeout(timer);
+  }
+
+  return {
+    ...connection,
+    folder,
+    async openApp(next, where) {
+      if (options.hidden) {
+        await connection.send("Target.createTarget", { url: next, newWindow: true, ...where });
+        return;
+      }
+      // A second start on the same folder hands the address to the running browser and ends.
+      const helper = spawn(program, [...common, ...windowArgs(next, where)], { stdio: "ignore", detached: true });
+      await new Promise<void>((resolve, reject) => {
+        helper.once("exit", () => resolve());
+        helper.once("error", reject);
+      });
+    },
+    async close() {
+      connection.send("Browser.close").catch(() => {});
+      const killer = setTimeout(() => child.kill("SIGKILL"), CLOSE_MS);
+      await exited;
+      clearTimeout(killer);
+    },
+  };
+}
+
+function windowArgs(address: string, { x, y, width, height }: Partial<Bounds> & Size): string[] {
+  const args = [`--window-size=${width},${height}`];
+  if (x !== undefined && y !== undefined) args.push(`--window-position=${x},${y}`);
+  return [...args, `--app=${address}`];
+}
+
+/** The end of what the browser wrote on its standard error: why it didn't start. */
+function lastWords(child: ChildProcess): () => string {
+  let text = "";
+  child.stderr?.setEncoding("utf8").on("data", (chunk: string) => {
+    text = (text + chunk).slice(-2_000);
+  });
+  return () => text.trim().split("\n").at(-1) ?? "";
+}

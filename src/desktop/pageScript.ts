@@ -1,0 +1,128 @@
+import type { PageHook } from "../shared/line";
+import { type GuardConfig, type GuardTold, guards } from "./guards";
+
+/** What the script in a page tells the desktop. */
+export type Told =
+  | GuardTold
+  | { kind: "focus"; on: boolean }
+  | { kind: "moved" }
+  | { kind: "path"; id: number }
+  | { kind: "clicked"; notice: number };
+
+/** What the desktop calls in a page. */
+export interface PageTools {
+  fileOf(id: number): File | undefined;
+  pathIs(id: number, path: string): void;
+  /** False when the person's desktop shows none. */
+  notify(id: number, notice: { title: string; body: string; silent: boolean }): boolean;
+  copyPicture(source: string): Promise<void>;
+}
+
+export interface PageScriptConfig extends GuardConfig {
+  socket: string;
+  secret: string;
+  hook: string;
+  /** The browser's function that carries a text to the desktop. */
+  binding: string;
+  /** Where the tools stand in the page's global scope. */
+  tools: string;
+  title: string;
+}
+
+/** The script that runs in every document of a window before the page's own. */
+export function pageScriptFor(config: PageScriptConfig): string {
+  return `(${pageScript.toString()})(${JSON.stringify(config)}, ${guards.toString()})`;
+}
+
+/**
+ * Runs in the page, so it can use nothing from outside itself. Frames of the same process get it too: it does nothing
+ * there, and the secret never leaves it.
+ */
+function pageScript(config: PageScriptConfig, guard: typeof guards): void {
+  if (self !== top || location.origin !== config.origin) return;
+  const scope = globalThis as unknown as Record<string, unknown>;
+  const carry = scope[config.binding] as (text: string) => void;
+  delete scope[config.binding];
+  const tell = (told: Told) => carry(JSON.stringify([config.secret, told]));
+  const Socket = WebSocket;
+  const leave = (name: string, value: unknown) =>
+    Object.defineProperty(scope, name, { value, configurable: true, enumerable: false });
+
+  const files = new Map<number, { file: File; done(path: string): void }>();
+  const notices = new Map<number, Notification>();
+  let lastFile = 0;
+  const hook: PageHook = {
+    connect: () => new Socket(config.socket, [config.secret]),
+    pathOf: (file) =>
+      new Promise((done) => {
+        files.set(++lastFile, { file: file as File, done });
+        tell({ kind: "path", id: lastFile });
+      }),
+  };
+  const tools: PageTools = {
+    fileOf: (id) => files.get(id)?.file,
+    pathIs(id, path) {
+      files.get(id)?.done(path);
+      files.delete(id);
+    },
+    notify(id, { title, ...rest }) {
+      if (Notification.permission !== "granted") return false;
+      const notice = new Notification(title, rest);
+      notices.set(id, notice);
+      notice.onclick = () => tell({ kind: "clicked", notice: id });
+      notice.onclose = () => notices.delete(id);
+      return true;
+    },
+    async copyPicture(source) {
+      const image = new Image();
+      image.crossOrigin = "anonymous";
+      image.src = source;
+      await image.decode();
+      const canvas = document.createElement("canvas");
+      canvas.width = image.naturalWidth;
+      canvas.height = image.naturalHeight;
+      canvas.getContext("2d")?.drawImage(image, 0, 0);
+      const png = new Promise<Blob>((resolve, reject) =>
+        canvas.toBlob((blob) => (blob ? resolve(blob) : reject(new Error("The picture is empty.")))),
+      );
+      await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
+    },
+  };
+  leave(config.hook, hook);
+  leave(config.tools, tools);
+  if (config.title) addEventListener("DOMContentLoaded", () => (document.title = config.title), { once: true });
+
+  guard(config, tell);
+
+  // A frame that takes the focus takes it from the page, not from the window, and tells nothing when it loses it.
+  let focused = false;
+  let watch: ReturnType<typeof setInterval> | undefined;
+  const look = () => {
+    const now = document.hasFocus();
+    if (now !== focused) {
+      focused = now;
+      tell({ kind: "focus", on: now });
+    }
+    const inFrame = now && document.activeElement instanceof HTMLIFrameElement;
+    if (inFrame) watch ??= setInterval(look, 500);
+    else {
+      clearInterval(watch);
+      watch = undefined;
+    }
+  };
+  addEventListener("focus", look);
+  addEventListener("blur", () => setTimeout(look));
+  look();
+
+  // No event tells that a window was moved.
+  let place = "";
+  const moved = () => {
+    const next = [screenX, screenY, outerWidth, outerHeight, document.visibilityState].join();
+    if (next !== place && place) tell({ kind: "moved" });
+    place = next;
+  };
+  addEventListener("resize", moved);
+  document.addEventListener("visibilitychange", moved);
+  setInterval(moved, 1_000);
+  moved();
+}

@@ -1,0 +1,87 @@
+import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { isSnap } from "./find";
+
+const SINGLETONS = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
+
+/** Where the browser keeps its data for this home folder. */
+export function profileFolder(home: string, browser: string): string {
+  if (!isSnap(browser)) return join(home, "desktop", "browser");
+  const key = createHash("sha256").update(home).digest("hex").slice(0, 12);
+  return join(homedir(), "snap", "chromium", "common", `app-window-${key}`);
+}
+
+/** Makes the browser's data folder ready for a start. Only called by the holder of the app's own lock. */
+export async function prepareProfile(folder: string, zoom: number): Promise<void> {
+  await endFormer(folder);
+  // The browser's own lock names its computer: after the computer was renamed it would never start again.
+  for (const name of SINGLETONS) rmSync(join(folder, name), { force: true });
+  const place = join(folder, "Default");
+  mkdirSync(place, { recursive: true, mode: 0o700 });
+  const file = join(place, "Preferences");
+  writeFileSync(file, JSON.stringify(withOurs(read(file), zoom)));
+}
+
+function read(file: string): Record<string, unknown> {
+  try {
+    return JSON.parse(readFileSync(file, "utf8"));
+  } catch {
+    return {};
+  }
+}
+
+/** The settings that the app's window needs, over whatever the browser noted there itself. */
+function withOurs(settings: Record<string, unknown>, zoom: number): Record<string, unknown> {
+  const part = (name: string) => (settings[name] ?? {}) as Record<string, unknown>;
+  return {
+    ...settings,
+    // A zoom level is a power of 1.2.
+    partition: { ...part("partition"), default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } },
+    // Else it asks after a crash whether to restore pages.
+    profile: { ...part("profile"), exit_type: "Normal", exited_cleanly: true, password_manager_enabled: false },
+    credentials_enable_service: false,
+    translate: { ...part("translate"), enabled: false },
+  };
+}
+
+/**
+ * Ends the browser of a former run that still uses the folder: two at once would lose the window's memory. It ends by
+ * itself with the app, so mostly this only waits for that.
+ */
+async function endFormer(folder: string): Promise<void> {
+  let pid: number;
+  try {
+    pid = Number(readlinkSync(join(folder, "SingletonLock")).split("-").at(-1));
+  } catch {
+    return;
+  }
+  for (let waited = 0; waited < 5_000 && isOurs(pid, folder); waited += 50) {
+    if (waited === 1_500) kill(pid);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+/** Whether the process is a browser on that folder: its number may be another program's by now. */
+function isOurs(pid: number, folder: string): boolean {
+  if (!Number.isInteger(pid) || pid <= 1) return false;
+  try {
+    const line =
+      process.platform === "linux"
+        ? readFileSync(`/proc/${pid}/cmdline`, "utf8").replaceAll("\0", " ")
+        : execFileSync("ps", ["-ww", "-o", "command=", "-p", String(pid)], { encoding: "utf8" });
+    return line.includes(`--user-data-dir=${folder} `);
+  } catch {
+    return false;
+  }
+}
+
+function kill(pid: number): void {
+  try {
+    process.kill(pid, "SIGKILL");
+  } catch {
+    // It ended just now.
+  }
+}

@@ -1,0 +1,111 @@
+import type { Readable, Writable } from "node:stream";
+import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping";
+import type { Off } from "./types";
+
+type Commands = ProtocolMapping.Commands;
+type Events = ProtocolMapping.Events;
+
+/** One conversation with the browser: with itself, or with one of its pages and frames. */
+export interface Session {
+  readonly id: string | undefined;
+  send<M extends keyof Commands>(method: M, ...params: Commands[M]["paramsType"]): Promise<Commands[M]["returnType"]>;
+  on<E extends keyof Events>(event: E, listener: (params: Events[E][0]) => void): Off;
+}
+
+export interface Connection extends Session {
+  /** The conversation that `Target.attachedToTarget` names. */
+  session(id: string): Session;
+  /** Resolves when the browser has closed its end. */
+  readonly ended: Promise<void>;
+}
+
+interface Incoming {
+  id?: number;
+  sessionId?: string;
+  method?: string;
+  params?: unknown;
+  result?: unknown;
+  error?: { message: string };
+}
+
+type Listener = (params: never) => void;
+const GONE = "The browser page is gone.";
+
+/** The browser's debugging pipe: JSON messages, each ended by a zero byte. */
+export function connectPipe(input: Writable, output: Readable): Connection {
+  const waiting = new Map<number, { session?: string; resolve(value: unknown): void; reject(error: Error): void }>();
+  const listeners = new Map<string, Set<Listener>>();
+  const key = (session: string | undefined, event: string) => `${session ?? ""} ${event}`;
+  let last = 0;
+  let open = true;
+
+  const make = (id: string | undefined): Session => ({
+    id,
+    send(method, ...params) {
+      if (!open) return Promise.reject(new Error(GONE));
+      const number = ++last;
+      return new Promise((resolve, reject) => {
+        waiting.set(number, { session: id, resolve: resolve as (value: unknown) => void, reject });
+        input.write(`${JSON.stringify({ id: number, method, params: params[0], sessionId: id })}\0`);
+      });
+    },
+    on(event, listener) {
+      const name = key(id, event);
+      const all = listeners.get(name) ?? new Set();
+      listeners.set(name, all.add(listener as Listener));
+      return () => void all.delete(listener as Listener);
+    },
+  });
+
+  function drop(session: string): void {
+    for (const [number, one] of waiting) {
+      if (one.session !== session) continue;
+      waiting.delete(number);
+      one.reject(new Error(GONE));
+    }
+    for (const name of listeners.keys()) if (name.startsWith(`${session} `)) listeners.delete(name);
+  }
+
+  function receive(message: Incoming): void {
+    if (message.id !== undefined) {
+      const one = waiting.get(message.id);
+      waiting.delete(message.id);
+      if (message.error) one?.reject(new Error(message.error.message));
+      else one?.resolve(message.result);
+      return;
+    }
+    for (const listener of [...(listeners.get(key(message.sessionId, message.method ?? "")) ?? [])]) {
+      listener(message.params as never);
+    }
+    if (message.method === "Target.detachedFromTarget") drop((message.params as { sessionId: string }).sessionId);
+  }
+
+  // A picture comes in many chunks: they are joined once, at the zero byte.
+  let parts: Buffer[] = [];
+  output.on("data", (chunk: Buffer) => {
+    let start = 0;
+    for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
+      parts.push(chunk.subarray(start, end));
+      const text = Buffer.concat(parts).toString("utf8");
+      parts = [];
+      start = end + 1;
+      receive(JSON.parse(text));
+    }
+    if (start < chunk.length) parts.push(chunk.subarray(start));
+  });
+
+  const ended = new Promise<void>((resolve) => {
+    const end = () => {
+      open = false;
+      for (const one of waiting.values()) one.reject(new Error(GONE));
+      waiting.clear();
+      resolve();
+    };
+    output.on("close", end);
+    output.on("error", end);
+    // A write after the browser died; the closed output tells the same.
+    input.on("error", end);
+  });
+
+  return { ...make(undefined), session: make, ended };
+}

@@ -1,0 +1,168 @@
+import { type Browser, startBrowser } from "./browser";
+import { createEmbedded } from "./embedded";
+import type { DesktopServer } from "./server";
+import type { DesktopOptions, DesktopWindow, Off, WindowOptions } from "./types";
+import { createWindow, type OwnWindow } from "./window";
+
+const ZOOM = 1.2;
+/** A browser that dies this often within a minute isn't started again. */
+const DEATHS = 4;
+const MINUTE_MS = 60_000;
+
+export interface Windows {
+  open(options?: WindowOptions): Promise<DesktopWindow>;
+  all(): OwnWindow[];
+  byId(id: string): OwnWindow | undefined;
+  bySecret(secret: string): OwnWindow | undefined;
+  onLost(listener: (error: Error) => void): Off;
+  close(): Promise<void>;
+}
+
+interface WindowsDeps {
+  options: DesktopOptions;
+  server: () => DesktopServer;
+  onNoticeClick(notice: number): void;
+  /** The browser is up, again too: what it forgets with each start is told anew. */
+  onBrowser(browser: Browser): Promise<void>;
+  log(message: string): void;
+}
+
+/** The windows and the browser that draws them, which is started with the first and again when it died. */
+export function createWindows({ options, server, onNoticeClick, onBrowser, log }: WindowsDeps): Windows {
+  const windows = new Map<string, OwnWindow>();
+  const lost = new Set<(error: Error) => void>();
+  const deaths: number[] = [];
+  let browser: Promise<Browser> | undefined;
+  let last = 0;
+  let closing = false;
+
+  function make(windowOptions: WindowOptions): OwnWindow {
+    const { origin } = server();
+    const own = createWindow({
+      id: String(++last),
+      options: windowOptions,
+      origin,
+      socketAddress: `${origin.replace("http", "ws")}/bridge`,
+      onRequest: options.onRequest,
+      onSend: options.onSend,
+      onExternal: (window, url) => options.onOpenExternal?.(window, url),
+      onNoticeClick,
+      embeddedOf: (window) =>
+        createEmbedded({ window, rules: options.embedded ?? {}, appZoom: options.zoom ?? ZOOM, log }),
+      log,
+    });
+    windows.set(own.window.id, own);
+    return own;
+  }
+
+  /** Puts the window on the screen, with a browser for it when none runs. */
+  async function show(own: OwnWindow): Promise<void> {
+    if (browser) await (await browser).openApp(own.address, own.place);
+    else {
+      browser = start(own);
+      await browser;
+    }
+    await own.ready();
+  }
+
+  async function start(first: OwnWindow): Promise<Browser> {
+    const started = await startBrowser(
+      {
+        home: options.home,
+        hidden: options.hidden,
+        zoom: options.zoom ?? ZOOM,
+        program: options.browser,
+        debug: options.debug ?? false,
+      },
+      first.address,
+      first.place,
+    ).catch((error) => {
+      browser = undefined;
+      throw error;
+    });
+    started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const session = started.session(sessionId);
+      const own = ownerOf(targetInfo.url);
+      if (own && !own.target) {
+        own
+          .attach(started, session, targetInfo.targetId)
+          .then(() => session.send("Runtime.runIfWaitingForDebugger"))
+          .catch((error) => log(`A window could not be made ready: ${(error as Error).message}`));
+      } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
+      // Whatever else wants a window is a page's doing.
+      else started.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+    });
+    started.on("Target.targetDestroyed", ({ targetId }) => {
+      const own = ownTarget(targetId);
+      if (!own) return;
+      windows.delete(own.window.id);
+      own.gone();
+    });
+    started.on("Target.targetCrashed", ({ targetId }) => {
+      const own = ownTarget(targetId);
+      if (!own) return;
+      log("A window's page crashed; it is opened again.");
+      own.pageCrashed().catch((error) => log(`It could not be opened again: ${(error as Error).message}`));
+    });
+    void started.ended.then(() => {
+      browser = undefined;
+      if (!closing) void startAgain();
+    });
+    await Promise.all([
+      started.send("Target.setDiscoverTargets", { discover: true }),
+      started.send("Target.setAutoAttach", {
+        autoAttach: true,
+        waitForDebuggerOnStart: true,
+        flatten: true,
+        filter: [{ type: "page" }],
+      }),
+      onBrowser(started),
+    ]);
+    return started;
+  }
+
+  const ownTarget = (target: string) => [...windows.values()].find((own) => own.target === target);
+  function ownerOf(address: string): OwnWindow | undefined {
+    const url = URL.canParse(address) ? new URL(address) : undefined;
+    return url?.origin === server().origin ? windows.get(url.searchParams.get("window") ?? "") : undefined;
+  }
+
+  /** The last window closed, and with it the browser; or it died, and its windows come back. */
+  async function startAgain(): Promise<void> {
+    const left = [...windows.values()];
+    if (left.length === 0) return;
+    const now = Date.now();
+    deaths.push(now);
+    for (const own of left) own.browserCrashed();
+    try {
+      if (deaths.filter((at) => at > now - MINUTE_MS).length >= DEATHS) throw new Error("The browser keeps crashing.");
+      log("The browser crashed; its windows are opened again.");
+      for (const own of left) await show(own);
+    } catch (error) {
+      for (const listener of lost) listener(error as Error);
+    }
+  }
+
+  return {
+    async open(windowOptions = {}) {
+      const own = make(windowOptions);
+      await show(own);
+      return own.window;
+    },
+    all: () => [...windows.values()],
+    byId: (id) => windows.get(id),
+    bySecret: (secret) => [...windows.values()].find((own) => own.secret === secret),
+    onLost(listener) {
+      lost.add(listener);
+      return () => void lost.delete(listener);
+    },
+    async close() {
+      closing = true;
+      for (const own of windows.values()) own.closing();
+      const running = await browser?.catch(() => undefined);
+      await running?.close();
+      for (const own of windows.values()) own.gone();
+      windows.clear();
+    },
+  };
+}

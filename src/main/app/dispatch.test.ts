@@ -1,0 +1,30 @@
+import { expect, test } from "vitest";
+import { Refusal } from "../../shared/refusal";
+import { createDispatch, createPushing } from "./dispatch";
+
+const page = { id: "window" };
+
+test("answers with the handler's answer or its refusal, and refuses what nobody handles", async () => {
+  const dispatch = createDispatch();
+  dispatch.handle({
+    "workspaces:get": async (asker) => ({ active: asker.id, items: [] }),
+    "workspaces:activate": (_asker, path) => {
+      throw new Refusal(`${path} is gone.`);
+    },
+  });
+  await expect(dispatch.answer(page, "workspaces:get", [])).resolves.toEqual({ active: "window", items: [] });
+  await expect(dispatch.answer(page, "workspaces:activate", ["/a"])).rejects.toThrow("/a is gone.");
+  await expect(dispatch.answer(page, "toString", [])).rejects.toThrow("Quillmoor can't do this yet.");
+  dispatch.hear(page, "workspaces:activate", ["/a"]);
+  expect(() => dispatch.handle({ "workspaces:get": () => ({ active: null, items: [] }) })).toThrow();
+});
+
+test("forgets stale answers before any window hears of a change", () => {
+  const order: string[] = [];
+  const { push, dropWhenChanged } = createPushing(() => [{ push: (channel) => void order.push(channel) }]);
+  dropWhenChanged(() => order.push("dropped"));
+  push("storage");
+  push("workflows");
+  push("landing");
+  expect(order).toEqual(["storage", "dropped", "workflows", "dropped", "landing"]);
+});

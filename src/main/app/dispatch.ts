@@ -1,0 +1,55 @@
+import type { Asker, Handlers, Push } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+
+export interface Dispatch {
+  /** Adds a domain's part of the table; each channel has one handler. */
+  handle(part: Handlers): void;
+  /** Answers a page's request, with the handler's answer or its failure. */
+  answer(asker: Asker, channel: string, args: unknown[]): Promise<unknown>;
+  /** Hands on a page's one-way message; nothing of it ever goes back. */
+  hear(asker: Asker, channel: string, args: unknown[]): void;
+}
+
+export function createDispatch(): Dispatch {
+  const handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>();
+
+  async function answer(asker: Asker, channel: string, args: unknown[]) {
+    const handler = handlers.get(channel);
+    if (!handler) throw new Refusal("Quillmoor can't do this yet.");
+    try {
+      return await handler(asker, ...args);
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error(`${channel}:`, error);
+      throw error;
+    }
+  }
+
+  return {
+    handle(part) {
+      for (const [channel, handler] of Object.entries(part)) {
+        if (handlers.has(channel)) throw new Error(`${channel} is handled twice.`);
+        handlers.set(channel, handler as (asker: Asker, ...args: unknown[]) => unknown);
+      }
+    },
+    answer,
+    hear: (asker, channel, args) => void answer(asker, channel, args).catch(() => {}),
+  };
+}
+
+export interface Pushing {
+  /** Says something to every main window, in the order they were opened. */
+  push: Push;
+  /** Runs `clear` before each push that tells of changed workflows or landings: a remembered answer must not outlive them. */
+  dropWhenChanged(clear: () => void): void;
+}
+
+export function createPushing(windows: () => { push(channel: string, ...args: unknown[]): void }[]): Pushing {
+  const clears: (() => void)[] = [];
+  return {
+    push(channel, ...args) {
+      if (channel === "workflows" || channel === "landing") for (const clear of clears) clear();
+      for (const window of windows()) window.push(channel, ...args);
+    },
+    dropWhenChanged: (clear) => void clears.push(clear),
+  };
+}

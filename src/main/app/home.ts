@@ -1,0 +1,50 @@
+// The two folders that the app stands on: its own, with what comes with it, and the home folder with all it keeps.
+import { readFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { changelogSection } from "../../shared/changelog";
+import type { AppInfo } from "../../shared/providers";
+
+const DEFAULT = ".quillmoor";
+
+/** The folder with the package manifest, the changelog and the guide for agents. */
+export const appFolder = findAppFolder(dirname(fileURLToPath(import.meta.url)));
+
+/** A file of the app's own folder; empty when it isn't there. */
+function ownFile(name: string, folder = appFolder): string {
+  try {
+    return readFileSync(join(folder, name), "utf8");
+  } catch {
+    return "";
+  }
+}
+
+function findAppFolder(from: string): string {
+  let folder = from;
+  while (!ownFile("package.json", folder) && folder !== dirname(folder)) folder = dirname(folder);
+  return folder;
+}
+
+/** The home folder's name as the package manifest gives it: a build can so keep its data apart from another install's. */
+export function homeDirName(manifest: string): string {
+  try {
+    const { qmHome } = JSON.parse(manifest);
+    return typeof qmHome === "string" && /^\.?[\w-]+$/.test(qmHome) ? qmHome : DEFAULT;
+  } catch {
+    return DEFAULT;
+  }
+}
+
+/** Chooses the home folder, and tells every program the app will start where it is. */
+export function chooseHome(): string {
+  const home = process.env.QM_HOME || join(homedir(), homeDirName(ownFile("package.json")));
+  process.env.QM_APP_HOME = home;
+  return home;
+}
+
+/** The running version and what was new in it. */
+export function aboutApp(): AppInfo {
+  const { version } = JSON.parse(ownFile("package.json"));
+  return { version, notes: changelogSection(ownFile("CHANGELOG.md"), version) };
+}

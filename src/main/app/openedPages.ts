@@ -1,0 +1,69 @@
+// Which local pages a tool call of an agent opens in a browser.
+
+const OPENERS = new Set(["open", "xdg-open", "gnome-open", "wslview", "start", "explorer", "explorer.exe"]);
+const WITH_VALUE = new Set(["-a", "-b", "--args"]);
+
+/** A shell line as its commands, each a list of words. */
+export function commands(line: string): string[][] {
+  const all: string[][] = [];
+  let words: string[] = [];
+  let word: string | undefined;
+  let quote = "";
+  const endWord = () => {
+    if (word !== undefined) words.push(word);
+    word = undefined;
+  };
+  for (let i = 0; i < line.length; i++) {
+    const char = line[i]!;
+    if (quote) {
+      if (char === quote) quote = "";
+      else word += char;
+    } else if (char === '"' || char === "'") {
+      quote = char;
+      word ??= "";
+    } else if (char === "\\" && line[i + 1] === " ") {
+      word = `${word ?? ""} `;
+      i++;
+    } else if (char === " " || char === "\t") endWord();
+    else if (";|&\n".includes(char)) {
+      endWord();
+      if (words.length) all.push(words);
+      words = [];
+    } else word = (word ?? "") + char;
+  }
+  endWord();
+  if (words.length) all.push(words);
+  return all;
+}
+
+const isPage = (word: string) => /\.html?$/i.test(word) && !/^https?:\/\//i.test(word);
+
+function opened(words: string[]): string[] {
+  const rest = [...words];
+  while (/^(sudo|cmd|cmd\.exe)$/i.test(rest[0] ?? "")) {
+    rest.shift();
+    if (rest[0]?.toLowerCase() === "/c") rest.shift();
+  }
+  if (!OPENERS.has(rest.shift()?.toLowerCase() ?? "")) return [];
+  const pages: string[] = [];
+  for (let i = 0; i < rest.length; i++) {
+    const word = rest[i]!;
+    if (WITH_VALUE.has(word)) i++;
+    else if (!word.startsWith("-") && isPage(word)) pages.push(word);
+  }
+  return pages;
+}
+
+/** The pages as they were written, in the order found; input that can't be read opens none. */
+export function pagesOpenedBy(toolInputJson: string): string[] {
+  let input: { url?: unknown; command?: unknown } | null;
+  try {
+    input = JSON.parse(toolInputJson);
+  } catch {
+    return [];
+  }
+  const pages: string[] = [];
+  if (typeof input?.url === "string" && /^file:\/\//i.test(input.url) && isPage(input.url)) pages.push(input.url);
+  if (typeof input?.command === "string") pages.push(...commands(input.command).flatMap(opened));
+  return pages;
+}

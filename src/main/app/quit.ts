@@ -1,0 +1,67 @@
+/** Ends something, at once or soon. */
+type End = () => unknown;
+
+export interface Quit {
+  /** Quits the app. A second request during the wrap-up doesn't wait for it. */
+  request(): void;
+  /** True once nothing may be started any more. */
+  quitting(): boolean;
+  /** Work to finish before the app ends: asked for at the first request only, null when there is none. */
+  wrapUpWith(work: () => Promise<unknown> | null): void;
+  /** Runs at every request to quit, before the wrap-up. */
+  onRequest(stop: End): void;
+  /** Runs when the app ends: what was started last ends first. */
+  onEnd(end: End): void;
+}
+
+/** How long the process waits for what takes its time to end. */
+const LAST_MS = 5_000;
+
+export function createQuit(exit: () => void = process.exit): Quit {
+  const atRequest: End[] = [];
+  const ends: End[] = [];
+  let wrapUp: () => Promise<unknown> | null = () => null;
+  let wrapped = false;
+  let quitting = false;
+
+  const runAll = (all: End[]) =>
+    Promise.all(
+      all.map(async (each) => {
+        try {
+          await each();
+        } catch (error) {
+          console.error("quit:", error);
+        }
+      }),
+    );
+
+  function request() {
+    if (quitting) return;
+    void runAll(atRequest);
+    const work = wrapped ? null : wrapUp();
+    if (work) {
+      wrapped = true;
+      work.catch((error) => console.error("wrap-up:", error)).finally(request);
+      return;
+    }
+    quitting = true;
+    setTimeout(exit, LAST_MS).unref();
+    void runAll(ends.reverse()).then(() => exit());
+  }
+
+  return {
+    request,
+    quitting: () => quitting,
+    wrapUpWith(work) {
+      wrapUp = work;
+    },
+    onRequest: (stop) => void atRequest.push(stop),
+    onEnd: (end) => void ends.push(end),
+  };
+}
+
+/** The system's ways to ask for the end; a closed terminal can't be written to any more, which is no fault. */
+export function quitOnSignals(quit: Quit): void {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit.request);
+  for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+}

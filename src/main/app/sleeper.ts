@@ -1,0 +1,40 @@
+import { every, type Stop } from "./timers";
+
+export interface SleeperAgent {
+  id: string;
+  /** Its last activity is idle, or it had none. */
+  idle: boolean;
+  /** The latest of: it worked, its program was started, the person typed into its terminal. */
+  quietSince: number;
+  /** A subagent of it runs, mail waits for it, or a workflow run of it is open. */
+  wanted: boolean;
+}
+
+export interface SleeperDeps {
+  /** The running agents that aren't subagents, as they are now. */
+  agents(): SleeperAgent[];
+  /** How long an agent may be quiet; 0 lets all stay awake. */
+  afterMs(): number;
+  /** How many processes run below the agent's program. */
+  processes(id: string): Promise<number>;
+  sleep(id: string): void;
+  now?(): number;
+}
+
+/** Puts agents to sleep that have been quiet too long and have nothing running. */
+export function createSleeper({ agents, afterMs, processes, sleep, now = Date.now }: SleeperDeps) {
+  const due = (after: number) =>
+    agents().filter((agent) => agent.idle && !agent.wanted && now() - agent.quietSince >= after);
+
+  async function pass(): Promise<void> {
+    const after = afterMs();
+    if (after === 0) return;
+    for (const { id } of due(after)) {
+      if ((await processes(id)) > 0) continue;
+      // Counting took its time; someone may have written to it meanwhile.
+      if (due(after).some((agent) => agent.id === id)) sleep(id);
+    }
+  }
+
+  return { pass, start: (periodMs: number): Stop => every(periodMs, "sleeper", pass) };
+}

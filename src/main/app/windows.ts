@@ -1,0 +1,66 @@
+import type { Desktop, DesktopWindow, WindowOptions } from "../../desktop";
+
+export interface WindowsDeps {
+  desktop: Pick<Desktop, "openWindow">;
+  hidden: boolean;
+  /** The project that the window with this id shows. */
+  projectOf(windowId: string): string | null;
+  onOpened(window: DesktopWindow): void;
+  onClosed(window: DesktopWindow): void;
+  /** The person closed the last one. */
+  onAllClosed(): void;
+}
+
+/** The main windows: all show the same page over the same agents. */
+export interface Windows {
+  open(): Promise<DesktopWindow>;
+  /** Those that are there, in the order they were opened. */
+  live(): DesktopWindow[];
+  /** The focused one, else the first. */
+  front(): DesktopWindow | undefined;
+  /** The first that shows the project, else the front one. */
+  showing(project: string | undefined): DesktopWindow | undefined;
+  withId(id: string): DesktopWindow | undefined;
+  /** Brings a window to the person; with an agent the one that shows its project, where the agent is selected. */
+  comeForward(agent?: { id: string; repoPath: string }): void;
+}
+
+const SIZE = { width: 1440, height: 900 };
+/** A window without a frame of its own has the size of what a shown one has inside. */
+const HIDDEN_SIZE = { width: 1440, height: 868 };
+const STEP = 32;
+
+export function createWindows(deps: WindowsDeps): Windows {
+  const windows = new Set<DesktopWindow>();
+  const live = () => [...windows].filter((window) => !window.destroyed);
+  const front = () => live().find((window) => window.isFocused()) ?? live()[0];
+
+  const showing = (project?: string) =>
+    (project === undefined ? undefined : live().find((window) => deps.projectOf(window.id) === project)) ?? front();
+
+  return {
+    async open() {
+      const options: WindowOptions = { title: "Quillmoor", size: deps.hidden ? HIDDEN_SIZE : SIZE };
+      const before = await front()?.bounds();
+      if (before) options.position = { x: before.x + STEP, y: before.y + STEP };
+      const window = await deps.desktop.openWindow(options);
+      windows.add(window);
+      window.on("closed", ({ byPerson }) => {
+        windows.delete(window);
+        deps.onClosed(window);
+        if (byPerson && live().length === 0) deps.onAllClosed();
+      });
+      deps.onOpened(window);
+      return window;
+    },
+    live,
+    front,
+    showing,
+    withId: (id) => live().find((window) => window.id === id),
+    comeForward(agent) {
+      const window = showing(agent?.repoPath);
+      void window?.focus();
+      if (agent) window?.push("select-agent", agent.id);
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import { appendFileSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { costDelta, type LedgerEvent, limitDue } from "../../shared/ledger";
+import { LimitsBook } from "./limitsBook";
+import { cleanRates, estimateUsd } from "./rates";
+import { requestEvents } from "./requestEvents";
+import { createUsage } from "./usage";
+
+const who = { agent: "a1", project: "p", provider: "agy", name: "ann" };
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "usage-"));
+});
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+test("what is recorded is read again, without the lines that aren't records", () => {
+  const cost = (t: number): LedgerEvent => ({ k: "cost", t, ...who, model: "m", usd: 0.1 });
+  const usage = createUsage(home);
+  usage.record(cost(1));
+  appendFileSync(join(home, "ledger.jsonl"), '{"k":"other","t":1}\n{"k":"cost","t":"2"}\nnull\n{"k":"cost"');
+  createUsage(home).record(cost(2));
+  expect(usage.events()).toEqual([cost(1), cost(2)]);
+  usage.record(cost(3));
+  expect(usage.events()).toHaveLength(3);
+  expect(statSync(join(home, "ledger.jsonl")).mode & 0o777).toBe(0o600);
+});
+
+test("a record that can't be written isn't forgotten", () => {
+  mkdirSync(join(home, "ledger.jsonl"));
+  const usage = createUsage(home);
+  usage.record({ k: "work", t: 1, ...who, ms: 5 });
+  expect(usage.events()).toHaveLength(1);
+});
+
+test("the tightest allowance counts, over all logins and starts of the app", () => {
+  const soon = Date.now() + 60_000;
+  const usage = createUsage(home);
+  usage.noteLimits("", { fiveHour: { pct: 20, resetsAt: soon }, sevenDay: { pct: 70, resetsAt: soon } });
+  usage.noteLimits("work", { fiveHour: { pct: 50, resetsAt: soon }, sevenDay: null });
+  // One that was reset since doesn't hide one that is running low.
+  usage.noteLimits("old", { fiveHour: { pct: 99, resetsAt: 5 }, sevenDay: null });
+  const tightest = usage.noteLimits("", { fiveHour: { pct: 30, resetsAt: soon }, sevenDay: null });
+  expect(tightest).toEqual({ fiveHour: { pct: 50, resetsAt: soon }, sevenDay: { pct: 70, resetsAt: soon } });
+  expect(createUsage(home).limits()).toEqual(tightest);
+
+  writeFileSync(join(home, "usage.json"), '{"by": {"": {"fiveHour": {"pct": "9"}}, "x": 3}}');
+  expect(createUsage(home).limits()).toEqual({ fiveHour: null, sevenDay: null });
+  expect(JSON.stringify(new LimitsBook())).toBe('{"by":{}}');
+});
+
+test("prices: the closest name counts, the person's list first", () => {
+  const rates = cleanRates({
+    "gemini-flash": { input: 10, output: 0 },
+    "claude-opus-4": { input: 1, output: -1 },
+    x: 3,
+  });
+  const million = (model: string) => estimateUsd(model, 1_000_000, 1_000_000, rates);
+  expect(million("gemini-3.8-flash-high")).toBe(10);
+  expect(million("claude-opus-4-6-thinking")).toBe(30);
+  expect(million("Claude Sonnet 4.6")).toBe(18);
+  expect(million("something new")).toBeNull();
+});
+
+test("each request is booked once, with a price only where the program tells none", () => {
+  const seen = new Set<string>();
+  const request = (id: string, more = {}) => ({ id, at: 7, model: "m", input: 10, output: 2, ...more });
+  const req = { k: "req", t: 7, ...who, model: "m", input: 10, output: 2 };
+  expect(requestEvents([request("1"), request("1")], who, seen)).toEqual([req]);
+  expect(
+    requestEvents([request("1"), request("2", { cacheRead: 5 })], who, seen, (_, input, output) => input + output),
+  ).toEqual([
+    { ...req, cacheRead: 5 },
+    { k: "cost", t: 7, ...who, model: "m", usd: 17, est: true },
+  ]);
+  expect(requestEvents([request("3")], who, seen, () => null)).toEqual([req]);
+  const many = Array.from({ length: 2_000 }, (_, n) => request(`n${n}`));
+  expect(requestEvents(many, who, seen)).toHaveLength(2_000);
+  expect([seen.size, seen.has("n1999"), seen.has("1")]).toEqual([1_000, true, false]);
+});
+
+test("totals grow or begin anew; an allowance is noted when it moved or half an hour is over", () => {
+  expect([costDelta(2, 5), costDelta(5, 2), costDelta(5, 5)]).toEqual([3, 2, 0]);
+  const last = { t: 0, pct: 10 };
+  expect([
+    limitDue(undefined, 0, 0),
+    limitDue(last, 1, 11),
+    limitDue(last, 1, 8),
+    limitDue(last, 1_800_000, 10),
+  ]).toEqual([true, false, true, true]);
+});

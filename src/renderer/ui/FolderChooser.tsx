@@ -1,0 +1,152 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import type { FolderAnswer, FolderView } from "../../shared/asks";
+import { Keys } from "./Controls";
+import { IconButton, OutlineIcon } from "./Icons";
+import { DialogHead, Modal } from "./Modal";
+import "./folder-chooser.css";
+
+interface FolderChooserProps {
+  view: FolderView;
+  onAnswer(answer: FolderAnswer): void;
+}
+
+/** A path as it is being typed: the folder it names so far, and the beginning of the next name. */
+function parts(text: string): [folder: string, start: string] {
+  const cut = Math.max(text.lastIndexOf("/"), text.lastIndexOf("\\")) + 1;
+  return [text.slice(0, cut), text.slice(cut)];
+}
+
+const inside = (path: string) => (/[\\/]$/.test(path) ? path : `${path}${path.includes("\\") ? "\\" : "/"}`);
+const nameOf = (path: string) => parts(path)[1] || path;
+
+/** Lets the person choose a folder: by the list, by its path, or both in turn. */
+export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
+  const [text, setText] = useState(() => inside(view.path));
+  const [selected, setSelected] = useState<string>();
+  /** The folder as the person typed it, which the next view names in full. */
+  const typed = useRef<string>(undefined);
+  const list = useRef<HTMLDivElement>(null);
+  const [, start] = parts(text);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder is shown, whichever it is
+  useEffect(() => setSelected(undefined), [view.path]);
+
+  const shown = view.folders.filter(({ name }) =>
+    start ? name.toLowerCase().startsWith(start.toLowerCase()) : !name.startsWith("."),
+  );
+  const current = shown.find(({ path }) => path === selected) ?? (start ? shown[0] : undefined);
+  const target = current?.path ?? view.path;
+
+  const look = (path: string) => {
+    typed.current = undefined;
+    setText(inside(path));
+    onAnswer({ look: path });
+  };
+  const type = (next: string) => {
+    setText(next);
+    const [folder] = parts(next);
+    if (!folder || folder === (typed.current ?? inside(view.path))) return;
+    typed.current = folder;
+    onAnswer({ look: folder });
+  };
+  // What was typed and isn't in the list may still be a folder, or a path with a mistake to be told.
+  const choose = () => (start && !current ? onAnswer({ look: text }) : onAnswer({ choose: target }));
+  const select = (by: number) => {
+    const at = shown.findIndex(({ path }) => path === current?.path);
+    const next = Math.max(0, Math.min(shown.length - 1, at + by));
+    setSelected(shown[next]?.path);
+    list.current?.children[next]?.scrollIntoView({ block: "nearest" });
+  };
+
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    const atEnd = event.currentTarget.selectionStart === text.length;
+    if (event.key === "ArrowUp" && event.altKey) view.above && look(view.above);
+    else if (event.key === "ArrowUp") select(-1);
+    else if (event.key === "ArrowDown") select(1);
+    else if (event.key === "Enter") choose();
+    else if (current && ((event.key === "Tab" && !event.shiftKey) || (event.key === "ArrowRight" && atEnd))) {
+      look(current.path);
+    } else return;
+    event.preventDefault();
+  };
+
+  return (
+    <Modal label="Choose a folder" className="folder-chooser" onClose={() => onAnswer(null)}>
+      <DialogHead title="Choose a folder" onClose={() => onAnswer(null)} />
+      <div className="where">
+        <IconButton
+          icon="back"
+          label="Folder above"
+          tip="Folder above"
+          disabled={!view.above}
+          onClick={() => view.above && look(view.above)}
+        />
+        <input
+          className="field mono"
+          aria-label="Path"
+          aria-invalid={!!view.trouble}
+          spellCheck={false}
+          autoFocus
+          value={text}
+          onChange={(event) => type(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+      </div>
+      <div className="columns" onMouseDown={(event) => event.preventDefault()}>
+        <nav aria-label="Places">
+          {view.places.map(({ name, path }, i) => (
+            <button
+              key={path}
+              type="button"
+              className="menu-item"
+              aria-current={path === view.path}
+              title={path}
+              onClick={() => look(path)}
+            >
+              <OutlineIcon name={i === 0 ? "office" : "history"} size={14} />
+              <span className="cut">{name}</span>
+            </button>
+          ))}
+        </nav>
+        <div className="folders" role="listbox" aria-label="Folders" ref={list}>
+          {shown.map(({ name, path, git }) => (
+            <button
+              key={path}
+              type="button"
+              role="option"
+              tabIndex={-1}
+              className="menu-item"
+              aria-selected={path === current?.path}
+              onClick={() => setSelected(path)}
+              onDoubleClick={() => look(path)}
+            >
+              <OutlineIcon name="folder" size={14} />
+              <span className="cut">{name}</span>
+              {git && <span className="end">git</span>}
+            </button>
+          ))}
+          {view.trouble ? (
+            <p className="wrong" role="alert">
+              {view.trouble}
+            </p>
+          ) : (
+            !shown.length && (
+              <p className="note">{start ? "No folder here begins like that." : "No folders in here."}</p>
+            )
+          )}
+        </div>
+      </div>
+      <div className="dialog-foot">
+        <span className="note grow">
+          <Keys combo="ArrowUp" /> <Keys combo="ArrowDown" /> select <Keys combo="ArrowRight" /> look inside
+        </span>
+        <button type="button" className="btn" onClick={() => onAnswer(null)}>
+          Cancel
+        </button>
+        <button type="button" className="btn primary" onClick={choose}>
+          <span className="cut">Choose “{nameOf(target)}”</span>
+        </button>
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,337 @@
+import { Container } from "pixi.js";
+import { WORKING } from "../../shared/agents";
+import { Ambience } from "./ambience/ambience";
+import { anchors } from "./anchors";
+import { Camera, type Placed } from "./camera";
+import { type OfficeCanvas, officeCanvas } from "./canvas";
+import { Fleet } from "./cars/fleet";
+import { Shouts } from "./cars/shouts";
+import { VisitorsView } from "./cars/visitors";
+import { bindControls } from "./controls";
+import { Crew } from "./crew/crew";
+import { DeskItems } from "./crew/deskItems";
+import { Mail } from "./crew/mail";
+import { untangle } from "./crew/untangle";
+import { WallNotes } from "./crew/wallNotes";
+import type { Ambient } from "./furniture/ambient";
+import { drawFloors } from "./furniture/floors";
+import { drawFurniture, drawShadows, seatKey } from "./furniture/furniture";
+import type { Screen } from "./furniture/screen";
+import { OFFICE, TILE } from "./layout";
+import { drawGrounds, drawLampPosts, groundsArea } from "./outside/grounds";
+import { Signs } from "./outside/signboards";
+import type { Identity } from "./outside/signs";
+import { Street } from "./outside/street";
+import { woods } from "./outside/woods";
+import { elapsedSince, Pacer } from "./pacer";
+import type { OfficeAgent } from "./state";
+import { still } from "./surface";
+import { calmMotion, clockNow } from "./switches";
+
+export interface OfficeHandlers {
+  /** The book on an agent's desk was opened. */
+  handbook: (agentId: string) => void;
+}
+
+const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
+const COFFEE_SPOUT = { x: 407, y: 227 };
+const FRAME_MS = 100;
+const INSIDE = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
+
+/** The office scene on its element: who is in it, what they do, and the view of it. */
+export class OfficeWorld {
+  private readonly root = new Container();
+  private readonly sorted = new Container({ sortableChildren: true, isRenderGroup: true });
+  private readonly overlays = new Container({ isRenderGroup: true });
+  private readonly fleet = new Fleet(LOT);
+  private readonly shouts = new Shouts();
+  private readonly visitors = new VisitorsView(this.fleet, this.shouts);
+  private readonly street = new Street(OFFICE.map);
+  private readonly signs = new Signs(OFFICE.map);
+  private readonly ambience = new Ambience();
+  private readonly crew: Crew;
+  private readonly items: DeskItems;
+  private readonly mail: Mail;
+  private readonly notes: WallNotes;
+  private readonly screens: Map<string, Screen>;
+  private readonly ambient: Ambient;
+  private readonly camera: Camera;
+  private readonly controls: ReturnType<typeof bindControls>;
+  private readonly pacer: Pacer;
+  private readonly publish: ReturnType<typeof anchors>;
+  private files: ReadonlyMap<string, number> = new Map();
+  private queued: ReadonlyMap<string, number> = new Map();
+  private placed: Placed = { scale: 1, x: 0, y: 0 };
+  private life = true;
+  private last: number | null = null;
+  private hour = clockNow().hour;
+  private hourRead = Number.NEGATIVE_INFINITY;
+  private gathered = "";
+
+  /** Draws the office into an element; a click on a figure selects its agent. */
+  static async create(
+    host: HTMLElement,
+    select: (agentId: string) => void,
+    handlers: OfficeHandlers,
+  ): Promise<OfficeWorld> {
+    let world: OfficeWorld | null = null;
+    const canvas = await officeCanvas(host, () => world?.resized());
+    world = new OfficeWorld(host, canvas, select, handlers);
+    return world;
+  }
+
+  private constructor(
+    host: HTMLElement,
+    private readonly canvas: OfficeCanvas,
+    select: (agentId: string) => void,
+    handlers: OfficeHandlers,
+  ) {
+    this.publish = anchors(host);
+    const unlessDragged = (act: (agentId: string) => void) => (agentId: string) => {
+      if (!this.controls.state.dragged) act(agentId);
+    };
+    this.pacer = new Pacer(
+      (now) => this.frame(now),
+      (cap) => this.publish("fpscap", cap),
+    );
+    this.crew = new Crew({
+      sorted: this.sorted,
+      overlays: this.overlays,
+      fleet: this.fleet,
+      shouts: this.shouts,
+      select: unlessDragged(select),
+      drawing: () => this.pacer.drawing,
+      calmMotion,
+    });
+    this.items = new DeskItems(this.crew, this.sorted, unlessDragged(handlers.handbook));
+    this.mail = new Mail(this.crew.figures);
+    this.notes = new WallNotes(this.crew.seats);
+    const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, this.sorted, COFFEE_SPOUT);
+    this.screens = furnished.screens;
+    this.ambient = furnished.ambient;
+    this.sorted.addChild(this.notes.board, this.notes.books, this.ambience.windows);
+    this.buildLayers();
+    this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
+    this.controls = bindControls(canvas.element, {
+      touched: () => this.pacer.active(),
+      zoomBy: (dir) => this.zoomBy(dir),
+      drag: (dx, dy) => this.camera.drag(dx * canvas.stage().ratio, dy * canvas.stage().ratio),
+    });
+    this.camera.layout();
+    this.pacer.pace();
+  }
+
+  /** Back to front. What never changes is grouped, so that the renderer leaves it alone. */
+  private buildLayers(): void {
+    const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
+    scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
+    const road = new Container({ isRenderGroup: true, eventMode: "none" });
+    road.addChild(this.street.view, still(groundsArea(OFFICE.map), drawLampPosts), this.visitors.view);
+    const cover = new Container({ isRenderGroup: true, eventMode: "none" });
+    cover.addChild(
+      woods(OFFICE.map),
+      this.signs.view,
+      this.ambience.outside,
+      still({ ...INSIDE, h: INSIDE.h + 16 }, (g) => {
+        drawFloors(g, OFFICE.map);
+        drawShadows(g, OFFICE.furniture);
+      }),
+    );
+    this.overlays.addChild(this.ambience.tint, this.ambience.lights, this.mail.view, this.visitors.bubbles);
+    this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
+  }
+
+  /** Places and dresses the figures after what the window knows of its agents. */
+  sync(agents: readonly OfficeAgent[]): void {
+    this.street.setBusy(agents.filter(({ state }) => WORKING.has(state.activity)).length);
+    this.ambient.busy(
+      agents.filter(({ state }) => [state, ...state.interns.values()].some(({ activity }) => activity === "running"))
+        .length,
+    );
+    this.crew.sync(agents);
+    this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
+    this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
+    this.notes.draw(agents);
+    const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
+    this.publish("scoreboard", rows);
+  }
+
+  zoomBy(dir: number): void {
+    this.camera.zoomBy(dir);
+  }
+
+  fitOffice(): void {
+    this.camera.fitOffice();
+  }
+
+  resetView(): void {
+    this.camera.resetView();
+  }
+
+  /** The view is fitted above what covers the stage's bottom. */
+  setInset(px: number): void {
+    this.camera.setInset(px);
+  }
+
+  /** While it is not shown nothing is drawn, and the scene waits. */
+  setShown(on: boolean): void {
+    this.pacer.show(on);
+  }
+
+  setOfficeLife(on: boolean): void {
+    this.life = on;
+  }
+
+  /** The billboard names the project; null takes it down. */
+  setWorkspace(name: string | null, identity?: Identity): void {
+    this.signs.name(name, identity);
+  }
+
+  sendMail(fromKey: string, toKey: string): void {
+    this.mail.send(fromKey, toKey);
+  }
+
+  sendMailToDoor(fromKey: string): void {
+    this.mail.sendToDoor(fromKey);
+  }
+
+  /** The middle of an agent's figure in the stage's pixels. */
+  screenPosOf(agentId: string): { x: number; y: number } | null {
+    const figure = this.crew.figures.get(agentId);
+    if (!figure || figure.leaving) return null;
+    const { x, y, w, h } = figure.bounds;
+    return this.onStage(x + w / 2, y + h / 2);
+  }
+
+  /** The agent whose figure holds a point of the stage. */
+  agentAt(x: number, y: number): string | null {
+    const { ratio } = this.canvas.stage();
+    const [ox, oy] = [(x * ratio - this.placed.x) / this.placed.scale, (y * ratio - this.placed.y) / this.placed.scale];
+    for (const { key, bounds, leaving } of this.crew.figures.values()) {
+      if (leaving || key.includes("/")) continue;
+      if (ox >= bounds.x && ox < bounds.x + bounds.w && oy >= bounds.y && oy < bounds.y + bounds.h) return key;
+    }
+    return null;
+  }
+
+  destroy(): void {
+    this.pacer.stop();
+    this.controls.unbind();
+    this.visitors.destroy();
+    this.root.destroy({ children: true });
+    this.canvas.destroy();
+  }
+
+  private onStage(x: number, y: number): { x: number; y: number } {
+    const { ratio } = this.canvas.stage();
+    const { scale, x: left, y: top } = this.placed;
+    return { x: (left + x * scale) / ratio, y: (top + y * scale) / ratio };
+  }
+
+  private moveTo(placed: Placed): void {
+    this.placed = placed;
+    this.root.scale.set(placed.scale);
+    this.root.position.set(placed.x, placed.y);
+    this.publishView();
+  }
+
+  private resized(): void {
+    this.camera.layout();
+    // A canvas that got another size is empty until it is drawn.
+    if (this.pacer.drawing) this.canvas.render(this.root, performance.now());
+  }
+
+  private frame(now: number): void {
+    const dt = Math.min(FRAME_MS, elapsedSince(now, this.last));
+    this.last = now;
+    let moving = this.crew.update(dt, now);
+    for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
+    moving ||= this.fleet.busy() || this.mail.flying;
+    if (moving) this.pacer.active(now);
+    const calm = calmMotion();
+    this.visitors.calm = calm;
+    const live = this.life && this.crew.figures.size > 0 && !calm;
+    this.ambience.update(dt, live ? this.hourNow(now) : 12, live);
+    this.shouts.update(dt);
+    this.visitors.update(dt);
+    this.street.makeWay(this.fleet.wayRanges());
+    this.publishVisits();
+    this.items.update(this.files);
+    const gathered = JSON.stringify([this.items.bookCorners().length, this.crewSeats()]);
+    if (gathered !== this.gathered) {
+      this.gathered = gathered;
+      this.publishView();
+    }
+    this.mail.update(now, this.queued);
+    untangle(this.crew.figures.values());
+    this.drawScreens(now);
+    this.ambient.update(now);
+    this.signs.hiring(this.crew.figures.size === 0);
+    this.street.update(dt, now);
+    this.canvas.render(this.root, now);
+  }
+
+  private hourNow(now: number): number {
+    if (now - this.hourRead >= 500) {
+      this.hourRead = now;
+      this.hour = clockNow().hour;
+    }
+    return this.hour;
+  }
+
+  private drawScreens(now: number): void {
+    const sitting = new Map<string, Parameters<Screen["draw"]>[0]>();
+    for (const figure of this.crew.figures.values())
+      if (figure.arrived && !figure.waiting) sitting.set(seatKey(figure.at), figure.activity);
+    for (const [seat, screen] of this.screens) screen.draw(sitting.get(seat) ?? null, now);
+  }
+
+  private publishVisits(): void {
+    this.publish(
+      "shouts",
+      this.shouts.active().map(({ text }) => text),
+    );
+    const { visits } = this.fleet;
+    const rider = (key: string) => {
+      const figure = this.crew.figures.get(key);
+      return !figure ? "none" : figure.waiting ? "in the car" : figure.arrived ? "inside" : "rushing";
+    };
+    const list = [...visits.values()].map(({ key, phase, slot, pose }) => ({
+      key,
+      phase,
+      rider: rider(key),
+      slot,
+      x: Math.round(pose.x),
+      y: Math.round(pose.y),
+      h: Math.round(pose.h * 100) / 100,
+    }));
+    this.publish("visits", list, list.map(({ key, phase, rider }) => `${key}/${phase}/${rider}`).join());
+  }
+
+  /** The subagents gathered at their agents' desks. */
+  private crewSeats() {
+    const { figures, seats } = this.crew;
+    return [...seats.retinue].flatMap(([key, seat]) => {
+      const figure = figures.get(key);
+      const lead = figures.get(key.slice(0, key.indexOf("/")));
+      if (!figure) return [];
+      const { x, y, facing } = figure.home;
+      const desk = lead ? { x: lead.home.x, y: lead.home.y } : null;
+      return [{ key, seat, x, y, facing, desk, subagents: lead?.subagents ?? 0 }];
+    });
+  }
+
+  private publishView(): void {
+    const { ratio } = this.canvas.stage();
+    const { scale, x, y } = this.placed;
+    this.publish("view", { scale: scale / ratio, x: x / ratio, y: y / ratio });
+    this.publish(
+      "books",
+      this.items.bookCorners().map((book) => {
+        const corner = this.onStage(book.x + 4, book.y + 5);
+        return { agentId: book.agentId, x: Math.round(corner.x), y: Math.round(corner.y) };
+      }),
+    );
+    this.publish("crew", this.crewSeats());
+  }
+}

@@ -1,0 +1,334 @@
+import { Container, Rectangle } from "pixi.js";
+import type { AgentActivity } from "../../../shared/agents";
+import { modeInfo } from "../../../shared/modes";
+import { textWidth } from "../../pixel/font";
+import { ICONS } from "../../pixel/icons";
+import { type Colors, INK, paletteFor } from "../../pixel/palette";
+import type { Role } from "../../pixel/sprites";
+import { type Spot, sameTile, type Tile, type TileMap } from "../layout";
+import type { Area } from "../paint";
+import { readingCaption } from "../state";
+import { LivePaint } from "../surface";
+import { characterTexture, Picture, pixelTexture, textTexture } from "../textures";
+import { type Caption, EFFECT_BEAT, type Effect, hologram, readingPill, thought, writing } from "./effects";
+import { asking, type Doing, drawDoing, typing } from "./hands";
+import { TAG_H, Tag } from "./tag";
+import { type Point, Walk } from "./walk";
+
+const STAND_Y = -8;
+const SIT_Y = -5;
+const SELECTED = 0xffe066;
+const TYPING: ReadonlySet<AgentActivity> = new Set(["implementing", "running", "researching"]);
+
+/** One agent's or subagent's figure. The office writes its state, then calls `update` once a frame. */
+export class Character {
+  /** Sorted with the furniture. */
+  readonly view = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
+  /** Above the whole office. */
+  readonly overlay = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
+  readonly walk: Walk;
+  activity: AgentActivity = "idle";
+  detail: string | undefined;
+  mode: string | undefined;
+  reading: string | undefined;
+  contextPct: number | null = null;
+  subagents = 0;
+  /** The seat at its agent's desk that a subagent has. */
+  gathered: number | null = null;
+  selected = false;
+  /** Hidden and still, as a subagent is until its car has parked. */
+  waiting = false;
+  leaving = false;
+  doing: Doing = "";
+  doingAt = 0;
+  tagDy = 0;
+  bubbleDy = 0;
+  private seated = false;
+  private top = STAND_Y;
+  private colors: Colors;
+  private dressed: Role;
+  private readonly blinkPhase: number;
+  private readonly feet = new LivePaint();
+  private readonly body = new Picture();
+  private readonly arms = new LivePaint();
+  private readonly fx = new LivePaint();
+  private readonly fxText = new Picture();
+  private readonly leader = new LivePaint();
+  private readonly bubble = new Picture();
+  private readonly marker = new LivePaint();
+  private readonly tag = new Tag();
+
+  constructor(
+    readonly key: string,
+    readonly label: string,
+    public role: Role,
+    public home: Spot,
+    start: Spot,
+    map: TileMap,
+    tap: () => void,
+  ) {
+    this.walk = new Walk(map, start);
+    this.blinkPhase = ((key.charCodeAt(0) || 0) * 97 + key.length * 31) % 4000;
+    this.dressed = role;
+    this.colors = paletteFor(key, role);
+    this.view.addChild(this.feet, this.body, this.arms);
+    this.overlay.addChild(this.fx, this.fxText, this.leader, this.bubble, this.marker, this.tag.view);
+    this.view.hitArea = new Rectangle(0, STAND_Y - 2, 16, 26);
+    this.overlay.hitArea = { contains: (x, y) => this.overlayHolds(x, y) };
+    this.view.on("pointertap", tap);
+    this.overlay.on("pointertap", tap);
+  }
+
+  get at(): Tile {
+    return this.walk.tile;
+  }
+
+  get arrived(): boolean {
+    return this.walk.arrived;
+  }
+
+  isAt(spot: Tile): boolean {
+    return this.arrived && sameTile(this.walk.goal, spot);
+  }
+
+  goTo(spot: Spot): void {
+    this.walk.goTo(spot);
+  }
+
+  appearAt(x: number, feetY: number, via: readonly Point[]): void {
+    this.walk.appearAt(x, feetY, via);
+    this.waiting = false;
+  }
+
+  get x(): number {
+    return Math.round(this.walk.px);
+  }
+
+  get y(): number {
+    return Math.round(this.walk.py);
+  }
+
+  /** The figure itself, in office pixels. */
+  get bounds(): Area {
+    return { x: this.x, y: this.y + this.top, w: 16, h: 24 };
+  }
+
+  /** A subagent at its agent's desk has none: the agent's own carries the count. */
+  get tagShownNow(): boolean {
+    return this.gathered === null;
+  }
+
+  get tagBox(): Area {
+    const w = this.tagWidth();
+    return { x: this.x + 8 - Math.floor(w / 2), y: this.y + 17, w, h: TAG_H };
+  }
+
+  get bubbleBox(): Area | null {
+    if (this.activity === "idle" || this.effect() || this.quiet()) return null;
+    const { x, y } = this.bubbleCorner();
+    return { x: this.x + x, y: this.y + y, w: 13, h: 12 };
+  }
+
+  tagLabel(): string {
+    const count = this.subagents ? ` x${this.subagents}` : "";
+    return `${this.label.slice(0, 8)}${count}`.slice(0, 12);
+  }
+
+  tagWidth(): number {
+    return textWidth(this.tagLabel()) + 4;
+  }
+
+  effect(): Effect {
+    if (this.reading) return "reading";
+    if (this.activity === "thinking") return "thought";
+    if (!this.seated) return "";
+    return this.activity === "running" ? "hologram" : this.activity === "implementing" ? "writing" : "";
+  }
+
+  /** The further seats around a desk stay without bubbles, or nobody could read any. */
+  quiet(): boolean {
+    return (this.gathered ?? 0) >= 2;
+  }
+
+  update(dtMs: number, t: number): void {
+    this.view.visible = !this.waiting;
+    this.overlay.visible = !this.waiting;
+    if (this.waiting) return;
+    const moving = this.walk.moving;
+    if (moving) this.walk.advance(dtMs);
+    const settled = !moving && this.walk.arrived;
+    this.seated = settled && this.walk.goal.seated && !this.leaving;
+    this.top = this.seated ? SIT_Y : STAND_Y;
+    this.drawBody(moving, settled, t);
+    this.view.position.set(this.x, this.y);
+    this.view.zIndex = this.y + 8;
+    this.overlay.position.set(this.x, this.y);
+    this.drawFeet(t);
+    this.drawArms(t);
+    this.drawEffect(t);
+    this.drawBubble(t);
+    this.drawMarker(t);
+    this.drawTag();
+  }
+
+  destroy(): void {
+    this.view.destroy({ children: true });
+    this.overlay.destroy({ children: true });
+  }
+
+  private overlayHolds(x: number, y: number): boolean {
+    const within = (box: Area | null, dy: number) =>
+      box !== null &&
+      x >= box.x - this.x &&
+      x < box.x - this.x + box.w &&
+      y >= box.y - this.y + dy &&
+      y < box.y - this.y + dy + box.h;
+    return (this.tagShownNow && within(this.tagBox, this.tagDy)) || within(this.bubbleBox, this.bubbleDy);
+  }
+
+  /** Which way the body looks, and whether its picture is mirrored. */
+  private look(settled: boolean): { view: "front" | "back" | "side"; flip: boolean } {
+    if (!settled) return { view: this.walk.heading, flip: this.walk.heading === "side" && this.walk.flip };
+    const { facing } = this.walk.goal;
+    return { view: facing === "up" ? "back" : facing === "down" ? "front" : "side", flip: facing === "left" };
+  }
+
+  private drawBody(moving: boolean, settled: boolean, t: number): void {
+    const { view, flip } = this.look(settled);
+    const pose = moving ? (Math.floor(this.walk.clock / 130) % 2 ? "walk1" : "walk2") : this.seated ? "sit" : "stand";
+    const asleep = this.activity === "asleep";
+    const blinks = (t + this.blinkPhase) % 4000 < 140;
+    const closed = view !== "back" && (asleep || this.doing === "nap" || blinks);
+    this.body.wear(characterTexture(this.key, this.role, view, pose, closed));
+    this.body.scale.x = flip ? -1 : 1;
+    this.body.x = flip ? 16 : 0;
+    const breath = !moving && !asleep ? Math.floor((t + this.blinkPhase) / 700) % 2 : 0;
+    const hop = this.doing === "cheer" ? Math.round(3 * Math.abs(Math.sin((t - this.doingAt) / 170))) : 0;
+    this.body.y = this.top + breath + (asleep && this.seated ? 1 : 0) - hop;
+  }
+
+  private drawFeet(t: number): void {
+    const mode = this.seated ? modeInfo(undefined) : modeInfo(this.mode);
+    const marked = mode.id !== modeInfo(undefined).id;
+    const march = marked ? Math.floor(t / 320) % 3 : 0;
+    const wide = this.selected ? Math.floor(t / 400) % 2 : 0;
+    this.feet.redraw(`${this.seated}/${this.selected}/${mode.id}/${march}/${wide}`, (g) => {
+      if (this.selected) {
+        for (const row of [13, 16]) g.rect(1 - wide, row, 14 + 2 * wide, 1, SELECTED);
+        for (const x of [-wide, 15 + wide]) g.rect(x, 14, 1, 2, SELECTED);
+      }
+      if (marked) for (let dot = 1; dot <= 6; dot++) if ((dot + march) % 3) g.rect(dot * 2, 17, 1, 1, mode.color);
+      if (this.seated) return;
+      g.rect(2, 14, 12, 3, 0x000000, 0.4);
+      g.rect(4, 13, 8, 1, 0x000000, 0.25);
+    });
+  }
+
+  private drawArms(t: number): void {
+    if (this.dressed !== this.role) {
+      this.dressed = this.role;
+      this.colors = paletteFor(this.key, this.role);
+    }
+    const { facing } = this.walk.goal;
+    const { view, flip } = this.look(this.walk.arrived);
+    const types = this.seated && facing === "up" && TYPING.has(this.activity);
+    const asks = this.activity === "permission";
+    const tap = types ? Math.floor(t / (this.activity === "researching" ? 420 : 110)) % 2 : 0;
+    const wave = asks ? Math.floor(t / 260) % 2 : 0;
+    const age = t - this.doingAt;
+    const beat = this.doing ? Math.floor(age / 50) : 0;
+    const key = `${this.role}/${types}${tap}/${asks}${wave}/${this.doing}${beat}/${this.top}/${view}${flip}${facing}`;
+    this.arms.redraw(key, (g) => {
+      if (types) typing(g, this.top, this.colors, tap);
+      if (asks) asking(g, this.top, this.colors, wave);
+      if (this.doing)
+        drawDoing(g, { doing: this.doing, age, top: this.top, side: view === "side", flip, facing }, this.colors);
+    });
+  }
+
+  private drawEffect(t: number): void {
+    const effect = this.effect();
+    this.fx.alpha = effect === "hologram" ? 0.85 + 0.15 * Math.sin(t / 37) * Math.sin(t / 91) : 1;
+    const beat = effect ? EFFECT_BEAT[effect] : 0;
+    const step = Number.isFinite(beat) && beat ? Math.floor(t / beat) : 0;
+    const key = effect && `${effect}/${step}/${this.top}/${this.reading ?? this.detail}/${this.seated}`;
+    this.fx.redraw(key, (g) => {
+      let caption: Caption | null = null;
+      if (effect === "reading") caption = readingPill(g, this.top, readingCaption(this.reading!));
+      else if (effect === "thought") thought(g, this.top, t, this.atDesk);
+      else if (effect === "hologram") caption = hologram(g, this.top, t, this.detail);
+      else if (effect === "writing") caption = writing(g, this.top, t, this.detail);
+      this.caption(caption);
+    });
+  }
+
+  private caption(caption: Caption | null): void {
+    this.fxText.visible = Boolean(caption);
+    if (!caption) return;
+    this.fxText.wear(textTexture("fx", caption.text, caption.color));
+    this.fxText.position.set(caption.x, caption.y);
+  }
+
+  /** Seated and seen from behind: what would float over the head goes beside it, clear of the monitor. */
+  private get atDesk(): boolean {
+    return this.seated && this.walk.goal.facing === "up";
+  }
+
+  private bubbleCorner(): Point {
+    return this.atDesk ? { x: 16, y: this.top - 1 } : { x: 2, y: this.top - 12 };
+  }
+
+  private drawBubble(t: number): void {
+    const shown = this.bubbleBox !== null;
+    this.bubble.visible = shown;
+    const pushed = shown ? this.bubbleDy : 0;
+    const corner = this.bubbleCorner();
+    this.leader.redraw(pushed < 0 ? `${corner.y}/${pushed}` : "", (g) => {
+      for (let y = corner.y + pushed + 13; pushed < 0 && y < this.top; y += 2) g.rect(8, y, 1, 1, 0xffffff);
+    });
+    if (!shown) return;
+    const alarm = this.activity === "permission" ? 1 + (Math.floor(t / 300) % 2) : 0;
+    this.bubble.wear(bubbleTexture(this.activity, alarm));
+    this.bubble.position.set(corner.x, corner.y + Math.round(Math.sin(t / 400)) + pushed);
+  }
+
+  private drawMarker(t: number): void {
+    const shown = this.selected && this.activity === "idle" && !this.reading;
+    const bob = Math.floor(t / 300) % 2;
+    this.marker.redraw(shown ? `${this.top}/${bob}` : "", (g) => {
+      if (!shown) return;
+      const y = this.top - 7 + bob;
+      g.rect(3, y - 1, 10, 3, INK);
+      g.rect(5, y + 2, 6, 2, INK);
+      for (const [row, w] of [7, 5, 3, 1].entries()) g.rect(8 - Math.floor(w / 2), y + row, w, 1, SELECTED);
+    });
+  }
+
+  private drawTag(): void {
+    const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
+    const text = this.tagLabel();
+    this.tag.view.visible = this.tagShownNow;
+    if (!this.tagShownNow) return;
+    this.tag.show({ text, color, mode: this.mode, contextPct: this.contextPct });
+    this.tag.view.position.set(8 - Math.floor(this.tagWidth() / 2), 17 + this.tagDy);
+  }
+}
+
+const BUBBLE_COLORS: readonly Colors[] = [
+  { o: INK, w: 0xf6f6fa, "#": INK },
+  { o: INK, w: 0xe03c3c, "#": 0xffffff },
+  { o: INK, w: 0xffd8d8, "#": 0x8a1420 },
+];
+
+/** An activity's icon in its speech bubble; a request blinks between two alarms. */
+function bubbleTexture(activity: AgentActivity, alarm: number) {
+  const inside = ["wwwwwwwwwww", ...ICONS[activity].map((row) => `ww${row.replaceAll(".", "w")}ww`)];
+  const rows = [
+    ".ooooooooooo.",
+    ...[...inside, "wwwwwwwwwww", "wwwwwwwwwww"].map((row) => `o${row}o`),
+    ".ooooooooooo.",
+    ".....ooo.....",
+    "......o......",
+  ];
+  return pixelTexture(rows, BUBBLE_COLORS[alarm]!, `icon/${activity}/${alarm}`);
+}

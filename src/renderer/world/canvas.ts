@@ -1,0 +1,59 @@
+import "pixi.js/unsafe-eval";
+import { autoDetectRenderer, type Container, type Renderer, Ticker } from "pixi.js";
+import type { Stage } from "./camera";
+import { GRASS } from "./outside/grounds";
+
+/** The office's canvas, one of its pixels for each of the display's, however the page is zoomed. */
+export interface OfficeCanvas {
+  element: HTMLCanvasElement;
+  stage: () => Stage;
+  render: (root: Container, now: number) => void;
+  destroy: () => void;
+}
+
+export async function officeCanvas(host: HTMLElement, resized: () => void): Promise<OfficeCanvas> {
+  // The renderer's own tickers would ask for every display frame; ours decides when one is drawn.
+  for (const ticker of [Ticker.system, Ticker.shared]) {
+    ticker.autoStart = false;
+    ticker.stop();
+  }
+  const renderer: Renderer = await autoDetectRenderer({
+    preference: ["webgl", "canvas"],
+    width: 1,
+    height: 1,
+    background: GRASS,
+    antialias: false,
+    resolution: 1,
+    autoDensity: false,
+  });
+  const element = renderer.canvas as HTMLCanvasElement;
+  Object.assign(element.style, { position: "absolute", inset: "0", width: "100%", height: "100%", display: "block" });
+  host.append(element);
+
+  // Only the box in device pixels tells the canvas's true size: the page's own are fractions of them. A page that
+  // merely plays another display's density reports a box that doesn't fit it.
+  const watch = new ResizeObserver(([entry]) => {
+    const page = element.getBoundingClientRect();
+    const box = entry?.devicePixelContentBoxSize?.[0];
+    const whole = (known: number | undefined, length: number) =>
+      known && Math.abs(known - length * devicePixelRatio) < 2 ? known : Math.round(length * devicePixelRatio);
+    const [w, h] = [whole(box?.inlineSize, page.width), whole(box?.blockSize, page.height)];
+    if (!w || !h) return;
+    renderer.resize(w, h);
+    resized();
+  });
+  watch.observe(element, { box: "device-pixel-content-box" });
+
+  return {
+    element,
+    stage: () => ({ w: renderer.width, h: renderer.height, ratio: devicePixelRatio }),
+    render(root, now) {
+      Ticker.system.update(now);
+      renderer.render(root);
+    },
+    destroy() {
+      watch.disconnect();
+      renderer.destroy({ removeView: true });
+    },
+  };
+}

@@ -1,0 +1,200 @@
+import type { Container } from "pixi.js";
+import type { AgentActivity } from "../../../shared/agents";
+import type { Role } from "../../pixel/sprites";
+import { Character } from "../agent/character";
+import type { Fleet, FleetEvent } from "../cars/fleet";
+import { carDoorPoint } from "../cars/motion";
+import type { Shouts } from "../cars/shouts";
+import { OFFICE, type Spot, type Tile } from "../layout";
+import { CAR_COLORS } from "../outside/car";
+import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../state";
+import { isDesk, Seats } from "./seats";
+
+/** How much faster than a walk a subagent moves between its car and its seat. */
+const RUSH = 2.2;
+/** The door as seen from the pavement: middle and feet. */
+const FRONT_OF_DOOR = { x: 144, y: 286 };
+
+interface Deps {
+  sorted: Container;
+  overlays: Container;
+  fleet: Fleet;
+  shouts: Shouts;
+  select: (agentId: string) => void;
+  /** Whether frames are drawn, so that somebody would see a figure walk out. */
+  drawing: () => boolean;
+  calmMotion: () => boolean;
+}
+
+interface Newcomer {
+  key: string;
+  label: string;
+  role: Role;
+  agentId: string;
+  place: PlaceWord;
+  near?: Tile;
+}
+
+interface Errand {
+  activity: AgentActivity;
+  intern?: boolean;
+  detail?: string;
+  mode?: string;
+  reading?: boolean;
+}
+
+function carColor(key: string): number {
+  let sum = 0;
+  for (let i = 0; i < key.length; i++) sum += key.charCodeAt(i);
+  return CAR_COLORS[sum % CAR_COLORS.length]!;
+}
+
+/** The office's people: a figure for every agent and subagent, each sent where its activity calls for. */
+export class Crew {
+  /** By agent id, or by agent id, "/" and subagent id. */
+  readonly figures = new Map<string, Character>();
+  readonly seats = new Seats();
+  private first = true;
+
+  constructor(private readonly deps: Deps) {}
+
+  sync(agents: readonly OfficeAgent[]): void {
+    const live = new Set<string>();
+    for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
+    for (const [key, figure] of this.figures) if (!live.has(key) && !figure.leaving) this.sendAway(key, figure);
+    // Nobody would see them walk out, and they would still stand there when the office is shown again.
+    if (!this.deps.drawing())
+      for (const [key, figure] of this.figures)
+        if (figure.leaving) {
+          this.deps.fleet.drop(key);
+          this.drop(key, figure);
+        }
+    this.first = false;
+  }
+
+  /** Moves everyone; answers whether anybody is on the way. */
+  update(dtMs: number, t: number): boolean {
+    let walking = false;
+    for (const [key, figure] of this.figures) {
+      figure.update(dtMs, t);
+      if (!figure.arrived) walking ||= !figure.waiting;
+      else if (figure.leaving) {
+        this.deps.fleet.leave(key);
+        this.drop(key, figure);
+      } else figure.walk.speedMul = 1;
+    }
+    return walking;
+  }
+
+  /** A parked car's door opens: its passenger steps out, if it still has business here. */
+  onFleet({ type, key }: FleetEvent): void {
+    if (type !== "door") return;
+    const figure = this.figures.get(key);
+    const pose = this.deps.fleet.visits.get(key)?.pose;
+    if (!figure || figure.leaving || !pose) {
+      this.deps.fleet.leave(key);
+      return;
+    }
+    const { x, y } = carDoorPoint(pose.x, pose.y, pose.h);
+    figure.walk.speedMul = RUSH;
+    figure.appearAt(x, y, [FRONT_OF_DOOR]);
+  }
+
+  private syncAgent(agent: OfficeAgent, live: Set<string>): void {
+    const { id, name, state, selected, reading } = agent;
+    const place = placeFor(state.activity, false, state.mode, reading);
+    live.add(id);
+    const near = agent.cloneOf ? this.figures.get(agent.cloneOf)?.home : undefined;
+    const figure = this.ensure({ key: id, label: name, role: "senior", agentId: id, place, near });
+    figure.role = roleOf(state);
+    figure.selected = selected;
+    figure.mode = state.mode;
+    figure.contextPct = agent.contextPct;
+    figure.subagents = state.interns.size;
+    figure.reading = reading ? agent.readingName || "library" : undefined;
+    this.route(figure, { ...state, reading });
+    for (const [subagentId, intern] of state.interns) {
+      const key = `${id}/${subagentId}`;
+      live.add(key);
+      const { type: label, activity, detail } = intern;
+      const member = this.ensure({ key, label, role: "intern", agentId: id, place: "intern" });
+      member.selected = selected;
+      member.gathered = this.seats.retinue.get(key) ?? null;
+      this.route(member, { activity, detail, intern: true });
+    }
+  }
+
+  private homeFor({ key, role, agentId, near }: Newcomer): Spot {
+    if (role !== "intern") return this.seats.claim(key, "desk", near);
+    return this.seats.gather(agentId, this.figures.get(agentId)?.home, key) ?? this.seats.claim(key, "intern");
+  }
+
+  private ensure(newcomer: Newcomer): Character {
+    const { key, label, role, agentId, place } = newcomer;
+    const known = this.figures.get(key);
+    if (known) {
+      if (known.leaving) this.welcomeBack(known, newcomer);
+      return known;
+    }
+    const home = this.homeFor(newcomer);
+    const start = this.first ? this.spotFor(key, home, place) : OFFICE.door;
+    const figure = new Character(key, label, role, home, start, OFFICE.map, () => this.deps.select(agentId));
+    if (role === "intern" && !this.first && !this.deps.calmMotion()) this.callCar(figure, agentId);
+    this.figures.set(key, figure);
+    this.deps.sorted.addChild(figure.view);
+    this.deps.overlays.addChild(figure.overlay);
+    return figure;
+  }
+
+  private welcomeBack(figure: Character, newcomer: Newcomer): void {
+    figure.leaving = false;
+    figure.home = this.homeFor(newcomer);
+    figure.walk.turnBack([FRONT_OF_DOOR]);
+  }
+
+  private callCar(figure: Character, agentId: string): void {
+    const above = () => {
+      const caller = this.figures.get(agentId);
+      return caller ? { x: caller.x + 8, y: caller.y - 36 } : null;
+    };
+    if (above()) this.deps.shouts.say(`help:${agentId}`, "HELP!", 1200, above);
+    figure.waiting = this.deps.fleet.arrive(figure.key, carColor(figure.key));
+  }
+
+  private route(figure: Character, { activity, detail, mode, intern = false, reading }: Errand): void {
+    figure.activity = activity;
+    figure.detail = detail;
+    figure.goTo(this.spotFor(figure.key, figure.home, placeFor(activity, intern, mode, reading)));
+  }
+
+  private spotFor(key: string, home: Spot, place: PlaceWord): Spot {
+    return place === "desk" || place === "intern" || place === "gone" ? home : this.seats.claim(key, place);
+  }
+
+  private sendAway(key: string, figure: Character): void {
+    const { fleet } = this.deps;
+    figure.leaving = true;
+    figure.activity = "idle";
+    this.seats.release(key);
+    if (figure.waiting) {
+      fleet.leave(key);
+      this.drop(key, figure);
+      return;
+    }
+    const car = fleet.visits.get(key);
+    figure.goTo(OFFICE.door);
+    if (!car) return;
+    figure.walk.speedMul = RUSH;
+    figure.walk.walkOutVia([FRONT_OF_DOOR, carDoorPoint(car.pose.x, car.pose.y, car.pose.h)]);
+  }
+
+  private drop(key: string, figure: Character): void {
+    figure.destroy();
+    this.figures.delete(key);
+  }
+
+  /** Those who have one of the eight desks, and stay. */
+  seated(): Character[] {
+    return [...this.figures.values()].filter(({ home, leaving }) => !leaving && isDesk(home));
+  }
+}

@@ -1,0 +1,72 @@
+import { OFFICE, RETINUE_SIZE, retinueSpot, type Spot, sameTile, type Tile } from "../layout";
+
+export type Purpose = "desk" | "intern" | "lounge" | "whiteboard" | "shelf";
+
+const { desks, interns, sofas, whiteboard, shelf, overflow } = OFFICE;
+
+/** The spots each purpose draws from, in the order in which they are offered. */
+export const POOLS: Readonly<Record<Purpose, readonly Spot[]>> = {
+  desk: [...desks, ...overflow.desk],
+  intern: [...interns, ...overflow.intern],
+  lounge: [...sofas, ...overflow.lounge],
+  whiteboard: [...whiteboard, ...overflow.desk],
+  shelf: [...shelf, ...overflow.desk],
+};
+
+/** What a figure keeps while it is elsewhere. */
+const OWN: ReadonlySet<Purpose> = new Set(["desk", "intern"]);
+
+export function isDesk(spot: Tile): boolean {
+  return desks.some((desk) => sameTile(desk, spot));
+}
+
+function nearest(spots: readonly Spot[], { x, y }: Tile): Spot | undefined {
+  const distance = (spot: Spot) => Math.abs(spot.x - x) + Math.abs(spot.y - y);
+  return spots.reduce<Spot | undefined>(
+    (best, spot) => (best && distance(best) <= distance(spot) ? best : spot),
+    undefined,
+  );
+}
+
+/** Who sits where: one spot a figure and purpose, no tile twice while there are free ones. */
+export class Seats {
+  private readonly claims = new Map<Purpose, Map<string, Spot>>();
+  /** Subagents gathered at their agent's desk, by seat number. */
+  readonly retinue = new Map<string, number>();
+
+  held(key: string, purpose: Purpose): Spot | undefined {
+    return this.claims.get(purpose)?.get(key);
+  }
+
+  claim(key: string, purpose: Purpose, near?: Tile): Spot {
+    for (const [other, held] of this.claims) if (other !== purpose && !OWN.has(other)) held.delete(key);
+    const held = this.claims.get(purpose) ?? new Map<string, Spot>();
+    this.claims.set(purpose, held);
+    const known = held.get(key);
+    if (known) return known;
+    const pool = POOLS[purpose];
+    const taken = [...held.values()];
+    const free = pool.filter((spot) => !taken.some((other) => sameTile(other, spot)));
+    const real = purpose === "desk" ? free.filter(isDesk) : free;
+    const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? pool.at(-1)!;
+    held.set(key, spot);
+    return spot;
+  }
+
+  /** The next free seat around an agent's desk; an agent without a real desk gathers nobody. */
+  gather(parentId: string, parentHome: Tile | undefined, key: string): Spot | null {
+    if (!parentHome || !isDesk(parentHome)) return null;
+    const taken = new Set([...this.retinue].filter(([other]) => other.startsWith(`${parentId}/`)).map(([, n]) => n));
+    for (let n = 0; n < RETINUE_SIZE; n++) {
+      if (taken.has(n)) continue;
+      this.retinue.set(key, n);
+      return retinueSpot(parentHome, n);
+    }
+    return null;
+  }
+
+  release(key: string): void {
+    this.retinue.delete(key);
+    for (const held of this.claims.values()) held.delete(key);
+  }
+}

@@ -1,0 +1,21 @@
+import type { Character } from "../agent/character";
+import { type Box, spread } from "./spread";
+
+/** Moves name tags down and bubbles up until none covers another. */
+export function untangle(figures: Iterable<Character>): void {
+  const here = [...figures].filter(({ waiting }) => !waiting);
+  const tags: Box[] = here
+    .filter((figure) => figure.tagShownNow)
+    .map((figure) => ({ id: figure.key, ...figure.tagBox }));
+  const down = spread(tags, 1);
+  const placed = tags.map((tag) => ({ ...tag, id: `tag:${tag.id}`, y: tag.y + down.get(tag.id)! }));
+  const bubbles = here.flatMap((figure) => {
+    const box = figure.bubbleBox;
+    return box ? [{ id: figure.key, ...box }] : [];
+  });
+  const up = spread(bubbles, -1, placed);
+  for (const figure of here) {
+    figure.tagDy = down.get(figure.key) ?? 0;
+    figure.bubbleDy = up.get(figure.key) ?? 0;
+  }
+}

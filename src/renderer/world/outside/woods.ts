@@ -1,0 +1,74 @@
+import { Container, TilingSprite } from "pixi.js";
+import type { TileMap } from "../layout";
+import { ellipse, type Paint, rng } from "../paint";
+import { crispTexture, paintedCanvas, still } from "../surface";
+import { groundsArea } from "./grounds";
+
+const TILE_SIZE = 160;
+const FAR = 2400;
+const EDGE = 46;
+const CLEARING = 14;
+const CROWNS: readonly [number, number, number][] = [
+  [0x14382a, 0x1c4a34, 0x28603e],
+  [0x123428, 0x194430, 0x235638],
+  [0x183a26, 0x22502e, 0x30683a],
+];
+
+function crown(g: Paint, x: number, y: number, r: number, tones: [number, number, number]): void {
+  ellipse(g, x, y + 2, r + 1, r, 0x0a1612);
+  ellipse(g, x, y, r, r - 1, tones[0]);
+  ellipse(g, x - 1, y - 2, r * 0.72, r * 0.6, tones[1]);
+  ellipse(g, x - 2, y - r * 0.45, r * 0.36, r * 0.26, tones[2]);
+}
+
+/** A seamless piece of treetops: what leaves at one side comes back at the other. */
+function treetops(g: Paint): void {
+  const rand = rng(5);
+  g.rect(0, 0, TILE_SIZE, TILE_SIZE, 0x0c1c16);
+  for (let row = 0; row < 14; row++)
+    for (let col = 0; col < 9; col++) {
+      const x = Math.round((col + (row % 2) / 2) * (TILE_SIZE / 9) + rand() * 7);
+      const y = Math.round(row * (TILE_SIZE / 14) + rand() * 4);
+      const r = 8 + Math.floor(rand() * 4);
+      const tones = CROWNS[Math.floor(rand() * CROWNS.length)]!;
+      for (const dx of [-TILE_SIZE, 0, TILE_SIZE])
+        for (const dy of [-TILE_SIZE, 0, TILE_SIZE]) crown(g, x + dx, y + dy, r, tones);
+    }
+}
+
+/** Woods all around the grounds: the road leads into them, and so do the cars. */
+export function woods(map: TileMap): Container {
+  const grounds = groundsArea(map);
+  // The boards on the north lawn need the sky behind them.
+  const { x, y, w, h } = { ...grounds, y: grounds.y - CLEARING, h: grounds.h + CLEARING };
+  const layer = new Container({ eventMode: "none", interactiveChildren: false });
+  const texture = crispTexture(paintedCanvas({ x: 0, y: 0, w: TILE_SIZE, h: TILE_SIZE }, treetops));
+  const strip = (sx: number, sy: number, width: number, height: number) => {
+    const sprite = new TilingSprite({ texture, width, height });
+    sprite.position.set(sx, sy);
+    // The pieces continue one another.
+    sprite.tilePosition.set(-sx % TILE_SIZE, -sy % TILE_SIZE);
+    layer.addChild(sprite);
+  };
+  strip(x - FAR, y - FAR, w + 2 * FAR, FAR - 6);
+  strip(x - FAR, y + h + 6, w + 2 * FAR, FAR);
+  strip(x - FAR, y - 6, FAR - 6, h + 12);
+  strip(x + w + 6, y - 6, FAR, h + 12);
+  const rand = rng(23);
+  const trees: [number, number, number][] = [];
+  for (let i = -10; i < w + 20; i += 9) {
+    trees.push([x + i, y - 6 + rand() * 8, 9 + rand() * 4]);
+    trees.push([x + i, y + h + 6 - rand() * 8, 9 + rand() * 4]);
+  }
+  for (let i = 0; i < h; i += 8) {
+    trees.push([x - 8 + rand() * 10, y + i, 9 + rand() * 4]);
+    trees.push([x + w + 8 - rand() * 10, y + i, 9 + rand() * 4]);
+  }
+  trees.sort((a, b) => a[1] - b[1]);
+  const paint = (g: Paint) => {
+    for (const [tx, ty, r] of trees)
+      crown(g, Math.round(tx), Math.round(ty), Math.round(r), CROWNS[Math.floor(rand() * CROWNS.length)]!);
+  };
+  layer.addChild(still({ x: x - EDGE, y: y - EDGE, w: w + 2 * EDGE, h: h + 2 * EDGE }, paint));
+  return layer;
+}

@@ -1,0 +1,101 @@
+/** Frames a second by situation; stepped pixel art gains nothing from a fast display. */
+export const FPS = { calm: 20, moving: 60, away: 5 };
+const ACTIVE_MS = 800;
+const REPACE_MS = 850;
+
+interface Situation {
+  hidden: boolean;
+  focused: boolean;
+  lastActive: number;
+  now: number;
+  shown?: boolean;
+}
+
+export function frameCap({ hidden, focused, lastActive, now, shown = true }: Situation): number {
+  if (hidden || !shown) return 0;
+  if (!focused) return FPS.away;
+  return now - lastActive < ACTIVE_MS ? FPS.moving : FPS.calm;
+}
+
+/** The real time since the last frame; a machine that slept doesn't make everything happen at once. */
+export function elapsedSince(now: number, last: number | null, cap = 120_000): number {
+  return last === null ? 0 : Math.max(0, Math.min(cap, now - last));
+}
+
+/** Calls `frame` as often as the situation asks: on display frames while something moves, by a timer below that. */
+export class Pacer {
+  private cap = -1;
+  private shown = true;
+  private lastActive = Number.NEGATIVE_INFINITY;
+  private lastFrame = Number.NEGATIVE_INFINITY;
+  private again: ReturnType<typeof setTimeout> | undefined;
+  private stopLoop = () => {};
+  private readonly repace = () => this.pace();
+
+  constructor(
+    private readonly frame: (now: number) => void,
+    private readonly publish: (cap: number) => void,
+  ) {
+    document.addEventListener("visibilitychange", this.repace);
+    window.addEventListener("focus", this.repace);
+    window.addEventListener("blur", this.repace);
+  }
+
+  /** Something moves or was touched. */
+  active(now = performance.now()): void {
+    const rested = now - this.lastActive >= ACTIVE_MS;
+    this.lastActive = now;
+    if (rested) this.pace();
+  }
+
+  /** Whether the office can be seen at all. */
+  show(on: boolean): void {
+    this.shown = on;
+    this.pace();
+  }
+
+  get drawing(): boolean {
+    return this.cap > 0;
+  }
+
+  pace(): void {
+    const now = performance.now();
+    const focused = document.hasFocus();
+    const cap = frameCap({ hidden: document.hidden, focused, lastActive: this.lastActive, now, shown: this.shown });
+    if (cap !== this.cap) {
+      this.cap = cap;
+      this.drive();
+    }
+    this.publish(cap);
+    clearTimeout(this.again);
+    const idle = now - this.lastActive;
+    if (cap > 0 && focused && idle < ACTIVE_MS) this.again = setTimeout(this.repace, REPACE_MS - idle);
+  }
+
+  private drive(): void {
+    this.stopLoop();
+    this.stopLoop = () => {};
+    if (this.cap >= FPS.moving) {
+      const loop = (now: number) => {
+        request = requestAnimationFrame(loop);
+        // A faster display's further frames are dropped; the margin keeps a 60 Hz one from losing every other.
+        if (now - this.lastFrame < 1000 / FPS.moving - 4) return;
+        this.lastFrame = now;
+        this.frame(now);
+      };
+      let request = requestAnimationFrame(loop);
+      this.stopLoop = () => cancelAnimationFrame(request);
+    } else if (this.cap > 0) {
+      const timer = setInterval(() => this.frame(performance.now()), 1000 / this.cap);
+      this.stopLoop = () => clearInterval(timer);
+    }
+  }
+
+  stop(): void {
+    this.stopLoop();
+    clearTimeout(this.again);
+    document.removeEventListener("visibilitychange", this.repace);
+    window.removeEventListener("focus", this.repace);
+    window.removeEventListener("blur", this.repace);
+  }
+}

@@ -1,0 +1,81 @@
+import { Container, Sprite, Texture } from "pixi.js";
+import { cssColor } from "../pixel/canvas";
+import type { Area, Paint } from "./paint";
+
+/** A canvas-made texture that keeps its pixels square at any size. */
+export function crispTexture(canvas: HTMLCanvasElement): Texture {
+  const texture = Texture.from(canvas, true);
+  texture.source.scaleMode = "nearest";
+  return texture;
+}
+
+export function paintedCanvas(area: Area, draw: (g: Paint) => void): HTMLCanvasElement {
+  const canvas = document.createElement("canvas");
+  canvas.width = area.w;
+  canvas.height = area.h;
+  const context = canvas.getContext("2d")!;
+  context.translate(-area.x, -area.y);
+  draw({
+    rect(x, y, w, h, color, alpha = 1) {
+      context.globalAlpha = alpha;
+      context.fillStyle = cssColor(color);
+      context.fillRect(x, y, w, h);
+    },
+  });
+  return canvas;
+}
+
+/** Scenery that never changes: painted once, then one picture. */
+export function still(area: Area, draw: (g: Paint) => void): Sprite {
+  const sprite = new Sprite(crispTexture(paintedCanvas(area, draw)));
+  sprite.position.set(area.x, area.y);
+  sprite.eventMode = "none";
+  return sprite;
+}
+
+/**
+ * What changes while one looks. Its rectangles are kept and moved rather than made anew: `clear`, draw, `done`.
+ * A rectangle that is not needed shrinks to nothing, which costs the renderer less than taking it out.
+ */
+export class LivePaint extends Container implements Paint {
+  private used = 0;
+  private shown = 0;
+
+  constructor() {
+    super();
+    this.eventMode = "none";
+    this.interactiveChildren = false;
+  }
+
+  clear(): void {
+    this.used = 0;
+  }
+
+  rect(x: number, y: number, w: number, h: number, color: number, alpha = 1): void {
+    let sprite = this.children[this.used] as Sprite | undefined;
+    if (!sprite) {
+      sprite = new Sprite(Texture.WHITE);
+      this.addChild(sprite);
+    }
+    this.used++;
+    sprite.position.set(x, y);
+    sprite.scale.set(w, h);
+    sprite.tint = color;
+    sprite.alpha = alpha;
+  }
+
+  done(): void {
+    for (let i = this.used; i < this.shown; i++) this.children[i]!.scale.set(0, 0);
+    this.shown = this.used;
+  }
+
+  /** Draws afresh only when what is shown has another key than the last time. */
+  redraw(key: string, draw: (g: Paint) => void): void {
+    if (key === this.key) return;
+    this.key = key;
+    this.clear();
+    draw(this);
+    this.done();
+  }
+  private key = "";
+}

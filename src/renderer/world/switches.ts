@@ -1,0 +1,19 @@
+/** Switches of the page's local storage, for demonstrations and tests. */
+function stored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** The office's time: "13" or "13:20" when one is set, else the computer's. */
+export function clockNow(now = new Date()): { hour: number; minute: number } {
+  const [hour, minute] = (stored("qm.clockHour") ?? "").split(":").map((part) => Number.parseInt(part, 10));
+  if (hour === undefined || Number.isNaN(hour)) return { hour: now.getHours(), minute: now.getMinutes() };
+  return { hour, minute: minute || 0 };
+}
+
+export function calmMotion(): boolean {
+  return matchMedia("(prefers-reduced-motion: reduce)").matches;
+}

@@ -1,0 +1,94 @@
+import { type Container, Sprite, Texture } from "pixi.js";
+import type { AgentActivity } from "../../shared/agents";
+import { paintColors } from "../pixel/canvas";
+import { textPixels } from "../pixel/font";
+import { ICONS } from "../pixel/icons";
+import { type Colors, paletteFor } from "../pixel/palette";
+import { characterPixels, type PixelRows, type Pose, type Role, type View } from "../pixel/sprites";
+import { crispTexture } from "./surface";
+
+// Captions hold commands and file names, and every subagent has a look of its own: without a bound the cache would
+// grow all day. A texture that a sprite wears is never freed.
+const KEEP_UNUSED = 400;
+
+interface Entry {
+  key: string;
+  texture: Texture;
+  worn: number;
+}
+
+const cache = new Map<string, Entry>();
+const entries = new WeakMap<Texture, Entry>();
+
+function freeUnused(): void {
+  let spare = cache.size - KEEP_UNUSED;
+  for (const entry of cache.values()) {
+    if (spare <= 0) return;
+    if (entry.worn) continue;
+    cache.delete(entry.key);
+    entry.texture.destroy(true);
+    spare--;
+  }
+}
+
+/** The texture of a picture; under a known key the rows and colours are not looked at. */
+export function pixelTexture(rows: PixelRows, colors: Colors, cacheKey: string): Texture {
+  return cached(cacheKey, () => paintColors(rows, colors));
+}
+
+export function cached(cacheKey: string, paint: () => HTMLCanvasElement): Texture {
+  const known = cache.get(cacheKey);
+  if (known) {
+    // The least recently asked for goes first.
+    if (!known.worn) {
+      cache.delete(cacheKey);
+      cache.set(cacheKey, known);
+    }
+    return known.texture;
+  }
+  if (cache.size > KEEP_UNUSED * 2) freeUnused();
+  const entry = { key: cacheKey, texture: crispTexture(paint()), worn: 0 };
+  cache.set(cacheKey, entry);
+  entries.set(entry.texture, entry);
+  return entry.texture;
+}
+
+/** A sprite that wears textures of the cache, and keeps the one it wears alive. */
+export class Picture extends Sprite {
+  constructor() {
+    super(Texture.EMPTY);
+    this.eventMode = "none";
+  }
+
+  wear(texture: Texture): void {
+    if (texture === this.texture) return;
+    this.count(1, texture);
+    this.count(-1, this.texture);
+    this.texture = texture;
+  }
+
+  private count(by: number, texture: Texture): void {
+    const entry = entries.get(texture);
+    if (entry) entry.worn += by;
+  }
+
+  override destroy(options?: Parameters<Container["destroy"]>[0]): void {
+    this.count(-1, this.texture);
+    super.destroy(typeof options === "object" ? { ...options, texture: false, textureSource: false } : false);
+  }
+}
+
+export function characterTexture(key: string, role: Role, view: View, pose: Pose, eyesClosed = false): Texture {
+  return cached([key, role, view, pose, eyesClosed].join("/"), () => {
+    const colors = paletteFor(key, role);
+    return paintColors(characterPixels(key, role, view, pose), eyesClosed ? { ...colors, e: colors.S! } : colors);
+  });
+}
+
+export function iconTexture(icon: AgentActivity, ink: number): Texture {
+  return pixelTexture(ICONS[icon] ?? ICONS.idle, { "#": ink }, `icon/${icon}/${ink}`);
+}
+
+export function textTexture(kind: string, text: string, ink: number): Texture {
+  return pixelTexture(textPixels(text), { "#": ink }, `${kind}/${text}/${ink}`);
+}

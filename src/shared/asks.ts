@@ -1,0 +1,33 @@
+// What the main process asks a page to show in place of the system's own menus and dialogs, and what the page answers.
+
+export interface PageAsks {
+  /** A menu at `at`, else where the pointer is; null stands for a separator. The index of the chosen entry, or null. */
+  "pop-up-menu": (entries: (string | null)[], at?: Point) => number | null;
+  /** One look into a folder; asked again for each folder the person looks into, until one is chosen. */
+  "choose-folder": (view: FolderView) => FolderAnswer;
+}
+
+/** In the page's own pixels. */
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface FolderView {
+  path: string;
+  /** The folder it lies in; absent at the top. */
+  above?: string;
+  folders: (FolderLink & { git: boolean })[];
+  /** Where the person may want to begin: the home folder first, then the projects worked in lately. */
+  places: FolderLink[];
+  /** Why the folder asked for isn't the one shown. */
+  trouble?: string;
+}
+
+export interface FolderLink {
+  name: string;
+  path: string;
+}
+
+/** Null when the person cancelled. */
+export type FolderAnswer = { choose: string } | { look: string } | null;

@@ -1,0 +1,52 @@
+// The usage ledger's records: what agents spent, used and did, one after the other.
+
+/** Who an entry is about. */
+export type LedgerAgent = {
+  agent: string;
+  project: string;
+  /** Absent for agents from before there was a choice. */
+  provider?: string;
+  name: string;
+  account?: string;
+};
+
+export type LedgerEvent = { t: number } & (
+  | ({ k: "cost"; model: string; usd: number; est?: true } & LedgerAgent)
+  | ({ k: "tokens"; model: string; input: number; output: number } & LedgerAgent)
+  | ({
+      k: "req";
+      model: string;
+      input: number;
+      cacheRead?: number;
+      cacheWrite?: number;
+      output: number;
+    } & LedgerAgent)
+  | ({ k: "work"; ms: number } & LedgerAgent)
+  | { k: "limit"; provider: string; group: string; kind: string; usedPct: number; account?: string }
+);
+
+const KINDS: readonly unknown[] = ["cost", "work", "tokens", "req", "limit"] satisfies LedgerEvent["k"][];
+
+/** The entries of a ledger file; a line that isn't one is passed over. */
+export function parseLedger(text: string): LedgerEvent[] {
+  return text.split("\n").flatMap((line) => {
+    try {
+      const event = JSON.parse(line);
+      return KINDS.includes(event?.k) && Number.isFinite(event.t) ? [event as LedgerEvent] : [];
+    } catch {
+      return [];
+    }
+  });
+}
+
+/** What was added since the last reading; a lower total is a new conversation, counted from zero. */
+export function costDelta(previous: number, now: number): number {
+  return now >= previous ? now - previous : now;
+}
+
+const LIMIT_EVERY_MS = 1_800_000;
+
+/** Whether an allowance is worth another entry: half an hour has passed, or it moved. */
+export function limitDue(last: { t: number; pct: number } | undefined, now: number, pct: number): boolean {
+  return !last || now - last.t >= LIMIT_EVERY_MS || Math.abs(pct - last.pct) >= 2;
+}

@@ -1,0 +1,110 @@
+// Starts the whole app, hidden, in a home folder of its own, and attaches to its first window.
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { chromium, type Page } from "playwright-core";
+
+const START = fileURLToPath(new URL("../../scripts/start.mjs", import.meta.url));
+
+export interface RunningApp {
+  process: ChildProcess;
+  /** The page of its first window. */
+  page: Page;
+  /** Everything it printed so far. */
+  output(): string;
+  /** Ends it as the system would; gives its exit code. */
+  quit(): Promise<number | null>;
+}
+
+/** A home folder with nothing in it, and a person's home folder inside. */
+export function freshHome(): string {
+  const home = mkdtempSync(join(tmpdir(), "quillmoor-home-"));
+  mkdirSync(join(home, "person"));
+  return home;
+}
+
+/** Ends what a failed test left running, then removes the folder. */
+export async function removeHome(home: string): Promise<void> {
+  for (const pid of processesOf(home)) process.kill(pid, "SIGKILL");
+  rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+}
+
+/** Runs the start script; the app's output goes to `onOutput`. */
+export function launch(home: string, env: Record<string, string> = {}, onOutput = (_text: string) => {}): ChildProcess {
+  const child = spawn(process.execPath, [START], {
+    env: { ...process.env, QM_HOME: home, QM_USER_HOME: join(home, "person"), QM_HIDDEN: "1", QM_DEBUG: "1", ...env },
+    stdio: ["ignore", "pipe", "pipe"],
+  });
+  child.stdout?.on("data", (data) => onOutput(String(data)));
+  child.stderr?.on("data", (data) => onOutput(String(data)));
+  return child;
+}
+
+export const exitOf = (child: ChildProcess): Promise<number | null> =>
+  new Promise((resolve) => {
+    if (child.exitCode !== null || child.signalCode !== null) resolve(child.exitCode);
+    else child.once("exit", resolve);
+  });
+
+export async function startApp(home: string, env: Record<string, string> = {}): Promise<RunningApp> {
+  rmSync(join(home, "debug.json"), { force: true });
+  let output = "";
+  const child = launch(home, env, (text) => {
+    output += text;
+  });
+  const ended = exitOf(child).then((code) => {
+    throw new Error(`The app ended with ${code}:\n${output}`);
+  });
+  const page = await Promise.race([ended, firstPage(home)]);
+  ended.catch(() => {});
+  return {
+    process: child,
+    page,
+    output: () => output,
+    quit() {
+      child.kill("SIGTERM");
+      return exitOf(child);
+    },
+  };
+}
+
+async function firstPage(home: string): Promise<Page> {
+  const address = await until(() => JSON.parse(readFileSync(join(home, "debug.json"), "utf8")).browser as string);
+  const browser = await chromium.connectOverCDP(address);
+  const page = await until(() =>
+    browser
+      .contexts()
+      .flatMap((context) => context.pages())
+      .find((each) => each.url().startsWith("http://quillmoor.localhost:")),
+  );
+  await page.waitForSelector("#root > *", { state: "attached" });
+  return page;
+}
+
+/** Asks again until there is an answer; a look that throws has none yet. */
+export async function until<T>(look: () => T | undefined, timeoutMs = 30_000): Promise<T> {
+  for (const start = Date.now(); ; ) {
+    try {
+      const found = look();
+      if (found) return found;
+    } catch (error) {
+      if (Date.now() - start > timeoutMs) throw error;
+    }
+    if (Date.now() - start > timeoutMs) throw new Error(`Waited ${timeoutMs} ms in vain for: ${look}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+/** The processes that have the folder on their command line: the app's browser, wherever it was started from. */
+export function processesOf(home: string): number[] {
+  return readdirSync("/proc").flatMap((name) => {
+    if (!/^\d+$/.test(name)) return [];
+    try {
+      return readFileSync(`/proc/${name}/cmdline`, "utf8").includes(home) ? [Number(name)] : [];
+    } catch {
+      return [];
+    }
+  });
+}

@@ -1,0 +1,49 @@
+// Attaches a browser driver to the window of an app that runs with QM_DEBUG set.
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+
+export interface Driver {
+  browser: Browser;
+  /** The app's first window. */
+  page: Page;
+  /** The app's windows in the order they were opened. */
+  pages(): Page[];
+  /** Waits until the app has that many windows. */
+  windows(count: number): Promise<Page[]>;
+  /** Lets go of the browser; the app goes on. */
+  close(): Promise<void>;
+}
+
+const ADDRESS = "http://quillmoor.localhost:";
+
+/** Waits for the window of the app that runs on that home folder, and attaches to it. */
+export async function driveWindow(home: string, timeoutMs = 30_000): Promise<Driver> {
+  const file = join(home, "debug.json");
+  await until(() => existsSync(file) && readFileSync(file, "utf8").endsWith("}"), timeoutMs, "debug.json");
+  const { browser: address } = JSON.parse(readFileSync(file, "utf8")) as { browser: string };
+  const browser = await chromium.connectOverCDP(address);
+  const pages = () =>
+    browser
+      .contexts()
+      .flatMap((context) => context.pages())
+      .filter((page) => page.url().startsWith(ADDRESS))
+      .sort((a, b) => windowNumber(a) - windowNumber(b));
+  const windows = async (count: number) => {
+    await until(() => pages().length === count, timeoutMs, `${count} windows`);
+    return pages();
+  };
+  await until(() => pages().length > 0, timeoutMs, "the app's window");
+  return { browser, page: pages()[0] as Page, pages, windows, close: () => browser.close() };
+}
+
+const windowNumber = (page: Page) => Number(new URL(page.url()).searchParams.get("window"));
+
+/** Looks again until something holds; fails with what was waited for. */
+export async function until(holds: () => unknown, timeoutMs: number, what: string): Promise<void> {
+  const end = Date.now() + timeoutMs;
+  while (!(await holds())) {
+    if (Date.now() > end) throw new Error(`Waited ${timeoutMs} ms for ${what}.`);
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+}
