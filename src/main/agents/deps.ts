@@ -1,8 +1,9 @@
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import type { AccountLimits, PtyBuffer } from "../../shared/events";
+import type { PtyBuffer } from "../../shared/events";
 import type { Preferences } from "../../shared/projects";
-import type { AgentProvider, Environment, EventHandle, RequestRecord } from "../providers/provider";
+import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
+import type { Usage } from "../usage/usage";
 
 /** What the agents take of the other domains. */
 export interface AgentsDeps {
@@ -49,7 +50,7 @@ export interface AgentsDeps {
   identityFor(folder: string): Environment;
   /** Makes the folder the active and newest remembered project. */
   rememberProject(folder: string): void;
-  ledger: Ledger;
+  usage: Pick<Usage, "record" | "noteLimits" | "estimate">;
   desktop: DesktopForAgents;
   /** Why the agent can't be put to sleep now; empty when it can. */
   sleepBlocker(id: string): Promise<string>;
@@ -68,20 +69,6 @@ export interface AgentsDeps {
   onTurnEnded?(agent: AgentRecord, turn: { activity: "idle" | "waiting"; interrupted: boolean }): void;
   /** An agent is gone for good. */
   onRemoved?(id: string): void;
-}
-
-export interface Ledger {
-  record(event: Record<string, unknown>): void;
-  /** Keeps an account's reading; gives the tightest of all accounts. */
-  noteLimits(account: string, limits: AccountLimits): AccountLimits;
-  /** Dollars for the tokens, or null when the model has no price. */
-  estimate(model: string, input: number, output: number): number | null;
-  requestEvents(
-    records: RequestRecord[],
-    who: Record<string, unknown>,
-    seen: Set<string>,
-    estimate?: Ledger["estimate"],
-  ): Record<string, unknown>[];
 }
 
 export interface DesktopForAgents {

@@ -3,10 +3,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type StandinOptions, type Standins, startStandins } from "../../../tests/support/standins";
-import type { Args, Handlers, Push, PushChannel } from "../../bridge/table";
+import type { Args, AskChannel, Handlers, Push, PushChannel, TellChannel } from "../../bridge/table";
 import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { AgentProvider, EventHandle, LaunchInput, MenuState, ScreenMenu } from "../providers/provider";
 import { answerMenu } from "../providers/shared/answerMenu";
+import { createUsage } from "../usage/usage";
 import type { AgentsDeps } from "./deps";
 import { type Agents, createAgents } from "./index";
 
@@ -23,7 +24,10 @@ export interface Office {
   pushes: unknown[][];
   of<C extends PushChannel>(channel: C): Args<C>[];
   /** Asks as a window would. */
-  ask<C extends keyof Handlers>(channel: C, ...args: Args<C>): Promise<Awaited<ReturnType<NonNullable<Handlers[C]>>>>;
+  ask<C extends AskChannel | TellChannel>(
+    channel: C,
+    ...args: Args<C>
+  ): Promise<Awaited<ReturnType<NonNullable<Handlers[C]>>>>;
   until<T>(look: () => T | undefined | null | false, ms?: number): Promise<T>;
   close(): Promise<void>;
 }
@@ -67,12 +71,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     accounts: { assign: nothing, envFor: () => ({}) },
     identityFor: () => ({}),
     rememberProject: nothing,
-    ledger: {
-      record: nothing,
-      noteLimits: (_account, limits) => limits,
-      estimate: () => null,
-      requestEvents: () => [],
-    },
+    usage: createUsage(home),
     desktop: {
       hidden: true,
       focused: () => false,
@@ -105,7 +104,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
       throw new Error(`Waited ${ms} ms for ${look}`);
     },
     async close() {
-      agents.close();
+      await agents.close();
       await standins.close();
       rmSync(home, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
     },

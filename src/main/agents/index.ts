@@ -9,7 +9,6 @@ import { type Attention, createAttention } from "./attention";
 import { createChat, type Delivery } from "./chat";
 import { createControl } from "./control";
 import type { AgentsDeps } from "./deps";
-import { createFeeder } from "./feeder";
 import { createFigures } from "./figures";
 import { createHiring, type Hiring } from "./hire";
 import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
@@ -23,6 +22,7 @@ import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
 import { startSweep } from "./sweep";
 import { createTerminals } from "./terminal";
+import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
 import { createWatch } from "./watch";
 
@@ -63,8 +63,8 @@ export interface Agents {
   /** Types a command of the agent's program. */
   command(id: string, line: string): Promise<void>;
   attention: Attention;
-  /** Ends every program, and with them the domain. */
-  close(): void;
+  /** Ends every program, and with them the domain; settles once they are gone. */
+  close(): Promise<void>;
 }
 
 export interface AgentState {
@@ -92,7 +92,8 @@ export function createAgents(deps: AgentsDeps): Agents {
   const watch = createWatch(deps, roster, attention);
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
-  const launcher = createLauncher(deps, roster, createFeeder(), {
+  const host = createTerminalHost();
+  const launcher = createLauncher(deps, roster, host, {
     onOutput(agent, text) {
       agent.output.add(text);
       watch.readOutput(agent, text);
@@ -174,9 +175,10 @@ export function createAgents(deps: AgentsDeps): Agents {
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
     command: async (id, line) => withAgent(id, (agent) => chat.command(agent, line)),
     attention,
-    close() {
+    async close() {
       stopSweep();
-      launcher.close();
+      await launcher.close();
+      host.close();
     },
   };
 }

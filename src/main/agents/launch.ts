@@ -7,9 +7,9 @@ import { pvdHint } from "../git/worktrees";
 import type { AgentProvider, Environment } from "../providers/provider";
 import type { Agent } from "./agent";
 import type { AgentsDeps } from "./deps";
-import type { Feeder } from "./feeder";
 import type { Roster } from "./roster";
 import { type Run, type RunEvents, startRun } from "./run";
+import type { TerminalHost } from "./terminalHost";
 
 /** How long a permission request is held for the person. */
 export const PERMISSION_TIMEOUT_SEC = 300;
@@ -23,7 +23,7 @@ export interface Launcher {
   /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
   stop(agent: Agent): Promise<void>;
   /** Ends them all for good: nothing is launched any more. */
-  close(): void;
+  close(): Promise<void>;
 }
 
 export interface LauncherEvents {
@@ -51,7 +51,12 @@ type LauncherDeps = Pick<
   | "noteRunning"
 >;
 
-export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feeder, events: LauncherEvents): Launcher {
+export function createLauncher(
+  deps: LauncherDeps,
+  roster: Roster,
+  host: TerminalHost,
+  events: LauncherEvents,
+): Launcher {
   const { home, providerOf, mailbox } = deps;
   let closed = false;
 
@@ -93,9 +98,13 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
           size: agent.size ?? FIRST_SIZE,
           token,
         },
-        feeder,
+        host,
         runEvents(agent),
       );
+      await agent.run.started.catch((error) => {
+        agent.run = undefined;
+        throw error;
+      });
       deps.noteRunning();
     } finally {
       if (agent.starting === start) agent.starting = undefined;
@@ -128,14 +137,14 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
   const runEvents = (agent: Agent): RunEvents => ({
     onOutput: (_run, text) => events.onOutput(agent, text),
     onScreen: (run) => events.onScreen(agent, run),
-    onExit(run, lastScreen) {
+    onExit(run) {
       agent.run = undefined;
       deps.noteRunning();
       events.onRunOver(agent, run);
       const again = agent.relaunch;
       agent.relaunch = undefined;
       if (!again) {
-        void asleep(agent, run, lastScreen);
+        asleep(agent, run);
         return;
       }
       if (again.freshInstructions) providerOf(agent.record).transcript.forgetInstructions(agent.record);
@@ -149,12 +158,10 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
     },
   });
 
-  async function asleep(agent: Agent, run: Run, lastScreen: Promise<string>) {
+  function asleep(agent: Agent, run: Run) {
     // A program that ends by itself before it was ready has said why.
-    if (run.ready || run.stopping || run.prompts.refused) return end(agent);
-    const said = providerOf(agent.record).screen.lastLine?.(await lastScreen);
-    if (agent.run || agent.starting) return;
-    end(agent, said);
+    const early = !run.ready && !run.stopping && !run.prompts.refused;
+    end(agent, early ? providerOf(agent.record).screen.lastLine?.(run.screen()) : undefined);
   }
 
   function end(agent: Agent, lastLine?: string) {
@@ -178,9 +185,9 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
       void agent.run.end();
     },
     stop,
-    close() {
+    async close() {
       closed = true;
-      for (const agent of roster.all()) void stop(agent);
+      await Promise.all(roster.all().map(stop));
     },
   };
 }

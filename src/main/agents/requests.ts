@@ -146,11 +146,30 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
       return agent ? terminals.buffer(agent) : (shells?.buffer(id) ?? { text: "", end: 0 });
     },
     peek: (_asker, ids) => terminals.peek(Array.isArray(ids) ? ids.map(String) : []),
+    ...(process.env.QM_DEBUG && { "debug:screen": (_asker, id) => describeScreen(roster.byId(id), providerOf) }),
     resync: () => {
       permissions.replay();
       watch.replay();
     },
   };
+}
+
+/** What a developer wants to know of an agent that doesn't do what it should. */
+function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["providerOf"]): string {
+  if (!agent?.run) return "";
+  const { run, turn, record } = agent;
+  const { screen: ui } = providerOf(record);
+  const screen = run.screen();
+  const facts = {
+    activity: turn.activity,
+    session: record.sessionId,
+    rewinding: JSON.stringify(run.rewind && { text: run.rewind.text, at: run.rewind.at }),
+    lastOutputAgo: Date.now() - run.lastOutput,
+    working: ui.looksWorking(screen),
+    inputReady: ui.inputReady(screen),
+  };
+  const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
+  return `${screen}\n--- ${words.join(" ")}`;
 }
 
 const textOr = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);

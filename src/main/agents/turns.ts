@@ -26,7 +26,7 @@ export interface Turns {
   lookIdle(agent: RunningAgent, screen: string): void;
 }
 
-type TurnsDeps = Pick<AgentsDeps, "push" | "providerOf" | "mailbox" | "chats" | "ledger" | "onTurnEnded">;
+type TurnsDeps = Pick<AgentsDeps, "push" | "providerOf" | "mailbox" | "chats" | "usage" | "onTurnEnded">;
 
 export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
   const { push, providerOf, mailbox, chats } = deps;
@@ -39,7 +39,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (since === null || turn.clock.since !== null) return;
     record.workedMs = turn.clock.total;
     roster.persist();
-    deps.ledger.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
+    deps.usage.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
   }
 
   function noteSession(agent: Agent, sessionId: string) {
