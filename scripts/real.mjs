@@ -1,27 +1,28 @@
-// Runs the tests with the real Claude Code: node scripts/real.mjs [arguments for vitest]
-// Where the machine allows it they run in a network of their own that holds only loopback.
+// The tests with the real Claude Code run, where the machine allows it, in a network of their own that holds only
+// loopback. To run them alone: node scripts/real.mjs [arguments for vitest]
 import { spawnSync } from "node:child_process";
 import { fileURLToPath } from "node:url";
+import { root } from "./prepare.mjs";
 
-const root = fileURLToPath(new URL("..", import.meta.url));
-const run = (program, args, stdio = "inherit") => spawnSync(program, args, { cwd: root, stdio }).status;
+const inside = ["sh", "-c", 'ip link set lo up && exec "$@"', "sh"];
 
-// What comes from the registry is fetched first: there is no way out afterwards.
-if (run(process.execPath, ["tests/real/install.mjs"], ["ignore", "ignore", "inherit"]) !== 0) process.exit(1);
+/** Fetches what comes from the registry, and gives the command that runs the given one with no way out. */
+export function alone(program, args) {
+  const install = spawnSync(process.execPath, ["tests/real/install.mjs"], {
+    cwd: root,
+    stdio: ["ignore", "ignore", "inherit"],
+  });
+  if (install.status !== 0) console.log("Claude Code could not be installed for the tests.");
+  const flags = ["-n", "-rn"].find((flag) => spawnSync("unshare", [flag, ...inside, "true"]).status === 0);
+  if (flags) return ["unshare", [flags, ...inside, program, ...args]];
+  console.log(
+    "This machine gives no network of its own: the tests run in the usual one, with loopback addresses only.",
+  );
+  return [program, args];
+}
 
-const inside = 'ip link set lo up && exec "$@"';
-const alone = [["-n"], ["-rn"]].find(
-  (flags) => run("unshare", [...flags, "sh", "-c", inside, "sh", "true"], "ignore") === 0,
-);
-if (!alone)
-  console.log("This machine gives no network of its own: the tests run in the usual one, with loopback addresses.");
-const command = [
-  process.execPath,
-  "node_modules/vitest/vitest.mjs",
-  "run",
-  "--project",
-  "real",
-  ...process.argv.slice(2),
-];
-const [program, ...args] = alone ? ["unshare", ...alone, "sh", "-c", inside, "sh", ...command] : command;
-process.exit(run(program, args) ?? 1);
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const vitest = ["node_modules/vitest/vitest.mjs", "run", "--project", "real", ...process.argv.slice(2)];
+  const [program, args] = alone(process.execPath, vitest);
+  process.exit(spawnSync(program, args, { cwd: root, stdio: "inherit" }).status ?? 1);
+}

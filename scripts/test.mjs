@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
 import { preparePackages, root } from "./prepare.mjs";
+import { alone } from "./real.mjs";
 
 preparePackages();
 prepareBrowser();
@@ -34,10 +35,10 @@ async function check(name, program, ...args) {
   if (!ok) failed += 1;
 }
 
-async function tests(project) {
+async function tests(project, wrap = (program, args) => [program, args]) {
   const file = join(results, `${project}.json`);
   const args = ["run", "--project", project, "--reporter=default", "--reporter=json", `--outputFile.json=${file}`];
-  const { ok } = await run(bin("vitest"), args, ["ignore", "inherit", "inherit"]);
+  const { ok } = await run(...wrap(bin("vitest"), args), ["ignore", "inherit", "inherit"]);
   let failures = 0;
   try {
     const { numPassedTests, testResults } = JSON.parse(readFileSync(file, "utf8"));
@@ -61,7 +62,7 @@ await Promise.all([
 await tests("unit");
 ensureBuilt();
 await tests("app");
-if (process.argv.includes("--real")) await tests("real");
+if (process.argv.includes("--real")) await tests("real", alone);
 
 rmSync(results, { recursive: true, force: true });
 console.log(`${passed} passed, ${failed} failed`);

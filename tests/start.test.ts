@@ -2,8 +2,8 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { Qm } from "../src/bridge/qm";
-import { exitOf, freshHome, launch, processesOf, type RunningApp, removeHome, startApp, until } from "./support/app";
+import { exitOf, freshHome, launch, processesOf, removeHome, startApp } from "./support/app";
+import { until } from "./support/window";
 
 let home: string;
 beforeEach(() => {
@@ -11,13 +11,9 @@ beforeEach(() => {
 });
 afterEach(() => removeHome(home));
 
-/** Asks the main process from inside the page. */
-const ask = <T>({ page }: RunningApp, question: (qm: Qm) => Promise<T>): Promise<T> =>
-  page.evaluate(`(${question})(window.qm)`) as Promise<T>;
-
 test("starts once, remembers its window and leaves nothing behind", async () => {
   const app = await startApp(home);
-  expect((await ask(app, (qm) => qm.appInfo())).version).toBe(JSON.parse(readFileSync("package.json", "utf8")).version);
+  expect((await app.ask((qm) => qm.appInfo())).version).toBe(JSON.parse(readFileSync("package.json", "utf8")).version);
   await app.page.evaluate(() => localStorage.setItem("layout", "mine"));
 
   expect(await exitOf(launch(home))).toBe(0);
@@ -25,7 +21,7 @@ test("starts once, remembers its window and leaves nothing behind", async () => 
   expect(processesOf(home).length).toBeGreaterThan(0);
 
   expect(await app.quit()).toBe(0);
-  await until(() => processesOf(home).length === 0);
+  await until(() => processesOf(home).length === 0, 10_000, "the browser to end");
 
   const again = await startApp(home);
   expect(await again.page.evaluate(() => localStorage.getItem("layout"))).toBe("mine");
@@ -42,9 +38,9 @@ test("damaged files cost only their own settings", async () => {
   writeFileSync(join(home, "roles.json"), JSON.stringify([{ id: "mine", title: "Mine", blurb: "", options: {} }]));
 
   const app = await startApp(home);
-  expect((await ask(app, (qm) => qm.getPrefs())).keepAwake).toBe(true);
-  expect((await ask(app, (qm) => qm.getWorkspaces())).active).toBeNull();
-  expect((await ask(app, (qm) => qm.listRoles())).some(({ id }) => id === "mine")).toBe(true);
+  expect((await app.ask((qm) => qm.getPrefs())).keepAwake).toBe(true);
+  expect((await app.ask((qm) => qm.getWorkspaces())).active).toBeNull();
+  expect((await app.ask((qm) => qm.listRoles())).some(({ id }) => id === "mine")).toBe(true);
   for (const name of Object.keys(files)) {
     expect(
       readdirSync(home).some((each) => each.startsWith(`${name}.corrupt-`)),
@@ -62,17 +58,19 @@ test("killed at any moment, it starts again with whole stores and no browser lef
     await exitOf(child);
   }
   let app = await startApp(home);
-  const saving = ask(app, async (qm) => {
-    for (let i = 1; ; i++) await qm.setPrefs({ sleepIdleMinutes: i % 1440 });
-  }).catch(() => {});
-  await until(() => existsSync(join(home, "preferences.json")));
+  const saving = app
+    .ask(async (qm) => {
+      for (let i = 1; ; i++) await qm.setPrefs({ sleepIdleMinutes: i % 1440 });
+    })
+    .catch(() => {});
+  await until(() => existsSync(join(home, "preferences.json")), 10_000, "a saved file");
   await new Promise((resolve) => setTimeout(resolve, Math.random() * 200));
   app.process.kill("SIGKILL");
   await saving;
-  await until(() => processesOf(home).length === 0);
+  await until(() => processesOf(home).length === 0, 10_000, "the browser to end");
 
   app = await startApp(home);
-  expect((await ask(app, (qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
+  expect((await app.ask((qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
   expect(readdirSync(home).filter((name) => name.includes("corrupt"))).toEqual([]);
   await app.quit();
 });

@@ -62,7 +62,10 @@ export function guards(config: GuardConfig, tell: (told: GuardTold) => void): vo
     event.preventDefault();
     const target = event.target instanceof Element ? event.target : document.body;
     const commands: EditCommand[] = ["undo", "redo", "cut", "copy", "paste", "selectAll"];
-    const can = Object.fromEntries(commands.map((name) => [name, document.queryCommandEnabled(name)]));
+    // A page itself may not paste, so the browser says no; the person may wherever they may type.
+    const can = Object.fromEntries(
+      commands.map((name) => [name, document.queryCommandEnabled(name === "paste" ? "insertText" : name)]),
+    );
     const at: ContextMenu = {
       x: event.clientX,
       y: event.clientY,

@@ -1,6 +1,7 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Browser } from "./browser";
+import { createClipboard } from "./clipboard";
 import { createNotices } from "./notices";
 import { type DesktopServer, startServer } from "./server";
 import { debuggerAddress, keepAwake, openExternal, openPath, showInFolder } from "./system";
@@ -44,9 +45,10 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
   server = await startServer({
     home: options.home,
     page: options.page,
-    documentReady: async (url) => windows.byId(url.searchParams.get("window") ?? "")?.ready(),
     lineFor: (secret) => windows.bySecret(secret)?.connect,
   });
+
+  windows.begin(options.size);
 
   return {
     origin: server.origin,
@@ -62,11 +64,7 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     async setBadge() {
       throw new Error("The browser can't show a number at the app's icon.");
     },
-    clipboard: {
-      readText: async () => "",
-      writeText: async () => {},
-      writeImage: async () => {},
-    },
+    clipboard: createClipboard(windows.all),
     keepAwake,
     onLost: windows.onLost,
     async close() {

@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { mkdirSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
-import { connect, createServer, type Server } from "node:net";
+import { connect, createServer, type Server, type Socket } from "node:net";
 import { basename, dirname, join } from "node:path";
 import type { InstanceLock } from "./types";
 
@@ -24,6 +24,15 @@ export async function lockInstance(home: string): Promise<InstanceLock | null> {
     starts++;
   };
   let server: Server | undefined;
+  let leaving = false;
+  const waiting = new Set<Socket>();
+  const onStart = (caller: Socket) => {
+    if (leaving) waiting.add(caller);
+    else {
+      caller.end("here");
+      tell();
+    }
+  };
   const socket = join(folder, `start-${randomBytes(6).toString("hex")}`);
 
   for (;;) {
@@ -33,7 +42,7 @@ export async function lockInstance(home: string): Promise<InstanceLock | null> {
       rmSync(socket, { force: true });
       return null;
     }
-    server ??= await listen(socket, () => tell());
+    server ??= await listen(socket, onStart);
     const mine = lockPath(folder, top + 1);
     try {
       symlinkSync(basename(socket), mine);
@@ -52,8 +61,15 @@ export async function lockInstance(home: string): Promise<InstanceLock | null> {
       tell = listener;
       for (; starts > 0; starts--) listener();
     },
+    leave() {
+      leaving = true;
+    },
     // The link stays as a dead lock: a folder without any would begin to count anew.
-    release: () => new Promise((resolve) => server?.close(() => resolve())),
+    release: () =>
+      new Promise((resolve) => {
+        server?.close(() => resolve());
+        for (const caller of waiting) caller.destroy();
+      }),
   };
 }
 
@@ -75,12 +91,11 @@ function removeLock(folder: string, number: number): void {
   rmSync(path, { force: true });
 }
 
-function listen(path: string, onStart: () => void): Promise<Server> {
+function listen(path: string, onStart: (caller: Socket) => void): Promise<Server> {
   return new Promise((resolve, reject) => {
     const server = createServer((caller) => {
       caller.on("error", () => {});
-      caller.end();
-      onStart();
+      onStart(caller);
     });
     server.once("error", reject);
     server.unref();
@@ -88,14 +103,18 @@ function listen(path: string, onStart: () => void): Promise<Server> {
   });
 }
 
-/** Whether a process listens behind the lock; the connection itself tells it of this start. */
+/**
+ * Whether a process holds the lock; the connection itself tells it of this start. One that is ending says nothing, and
+ * the connection ends with it.
+ */
 function answers(path: string): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const caller = near(path, (short) => connect(short));
-    caller.once("connect", () => {
+    caller.once("data", () => {
       caller.destroy();
       resolve(true);
     });
+    caller.once("close", () => resolve(false));
     caller.once("error", (error: NodeJS.ErrnoException) => {
       if (error.code === "ECONNREFUSED" || error.code === "ENOENT") resolve(false);
       // So many starts at once that they queue.

@@ -26,11 +26,9 @@ const TYPES: Record<string, string> = {
   ".ogg": "audio/ogg",
 };
 
-interface PageDeps {
-  page: DesktopOptions["page"];
-  origin: string;
-  documentReady(url: URL): Promise<void>;
-}
+/** Where each window begins, in the app's colour, until everything is in place for the page. */
+export const START_PATH = "/start";
+const START_PAGE = "<!doctype html><title>Quillmoor</title><style>html { background: #14121c }</style>";
 
 interface PageServer {
   answer: HostHandler;
@@ -39,14 +37,13 @@ interface PageServer {
 }
 
 /** Answers for the host of the app's page, from the built page's folder or through a development server. */
-export function servePage({ page, origin, documentReady }: PageDeps): PageServer {
+export function servePage(page: DesktopOptions["page"], origin: string): PageServer {
   const source = "folder" in page ? serveFolder(page.folder, contentPolicy(origin)) : serveDevelopment(page.address);
   return {
     ...source,
-    async answer(request, response) {
-      const url = new URL(request.url ?? "/", origin);
-      if (url.pathname === "/") await documentReady(url);
-      source.answer(request, response);
+    answer(request, response) {
+      if (request.url?.split("?")[0] !== START_PATH) return source.answer(request, response);
+      response.writeHead(200, { "content-type": TYPES[".html"], "cache-control": "no-store" }).end(START_PAGE);
     },
   };
 }

@@ -15,7 +15,10 @@ export interface PageTools {
   pathIs(id: number, path: string): void;
   /** False when the person's desktop shows none. */
   notify(id: number, notice: { title: string; body: string; silent: boolean }): boolean;
-  copyPicture(source: string): Promise<void>;
+  copyImageAt(x: number, y: number): Promise<void>;
+  readText(): Promise<string>;
+  writeText(text: string): Promise<void>;
+  writeImage(dataUrl: string): Promise<void>;
 }
 
 export interface PageScriptConfig extends GuardConfig {
@@ -73,19 +76,21 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
       notice.onclose = () => notices.delete(id);
       return true;
     },
-    async copyPicture(source) {
-      const image = new Image();
-      image.crossOrigin = "anonymous";
-      image.src = source;
-      await image.decode();
+    async copyImageAt(x, y) {
+      const shown = document.elementFromPoint(x, y)?.closest("img");
+      if (!shown) throw new Error("There is no picture at that place.");
       const canvas = document.createElement("canvas");
-      canvas.width = image.naturalWidth;
-      canvas.height = image.naturalHeight;
-      canvas.getContext("2d")?.drawImage(image, 0, 0);
-      const png = new Promise<Blob>((resolve, reject) =>
-        canvas.toBlob((blob) => (blob ? resolve(blob) : reject(new Error("The picture is empty.")))),
-      );
-      await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
+      canvas.width = shown.naturalWidth;
+      canvas.height = shown.naturalHeight;
+      canvas.getContext("2d")?.drawImage(shown, 0, 0);
+      await tools.writeImage(canvas.toDataURL("image/png"));
+    },
+    readText: () => navigator.clipboard.readText(),
+    writeText: (text) => navigator.clipboard.writeText(text),
+    async writeImage(dataUrl) {
+      const bytes = Uint8Array.from(atob(dataUrl.split(",")[1] ?? ""), (char) => char.charCodeAt(0));
+      const type = "image/png";
+      await navigator.clipboard.write([new ClipboardItem({ [type]: new Blob([bytes], { type }) })]);
     },
   };
   leave(config.hook, hook);

@@ -70,6 +70,8 @@ export interface Desktop {
 export interface InstanceLock {
   /** Replaces what a later start of the app does here; starts before the first call are kept for it. */
   onSecondLaunch(listener: () => void): void;
+  /** The app is ending: who starts it from now on waits for that end and then becomes the app. */
+  leave(): void;
   release(): Promise<void>;
 }
 

@@ -1,26 +1,40 @@
 // The start of the app, in order. This list is the only place where the domains meet.
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
+import { createAccounts } from "./app/accounts";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
 import { embeddedRules } from "./app/embedded";
-import { appFolder, chooseHome } from "./app/home";
+import { createEnvironment } from "./app/environment";
+import { appFolder, chooseHome, userHome } from "./app/home";
 import { createIdentity } from "./app/identity";
+import { loginPathReader } from "./app/loginPath";
 import { rightClickMenu } from "./app/menus";
 import { pageSource } from "./app/page";
 import { startPageServer } from "./app/pageServer";
 import { createPreferences } from "./app/preferences";
+import { binFor, createDetector, plainRun, programKeep } from "./app/programs";
 import { createQuit, quitOnSignals } from "./app/quit";
+import { accountsRequests } from "./app/requests/accounts";
+import { filesRequests } from "./app/requests/files";
+import { programsRequests } from "./app/requests/programs";
 import { projectsRequests } from "./app/requests/projects";
+import { terminalsRequests } from "./app/requests/terminals";
 import { outsideAddress, windowRequests } from "./app/requests/windows";
 import { createRoles } from "./app/roles";
 import { startUp } from "./app/startUp";
+import { createTerminals } from "./app/terminals";
 import { createWindows } from "./app/windows";
 import { createWorkspaces } from "./app/workspaces";
-import { useGit } from "./git/git";
-import { chooseGit } from "./git/program";
+import { gitProgram, useGit } from "./git/git";
+import { chooseGit, withGitOnPath } from "./git/program";
+import { repoFolders } from "./git/repoFolders";
 import { isGitRepo } from "./git/repository";
+import type { AgentProvider } from "./providers/provider";
+import { providerById, providers } from "./providers/registry";
+import { usageRequests } from "./usage/requests";
+import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
 const lock = await lockInstance(home);
@@ -34,8 +48,9 @@ const inHome = (name: string) => join(home, name);
 const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("preferences", () => ({ prefs: createPreferences(inHome("preferences.json")) }))
 
-  .step("quit", () => {
+  .step("quit", ({ lock }) => {
     const quit = createQuit();
+    quit.onRequest(lock.leave);
     quitOnSignals(quit);
     return { quit };
   })
@@ -46,7 +61,6 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { pages };
   })
 
-  // The browser comes up while the rest of the start goes on.
   .step("desktop", async ({ lock, hidden, quit, pages }) => {
     const dispatch = createDispatch();
     const desktop = await createDesktop({
@@ -78,17 +92,52 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
 
   .step("git", () => useGit(chooseGit(appFolder)))
 
+  .step("environment", () => ({
+    environment: createEnvironment(loginPathReader(), (env) =>
+      withGitOnPath(providerById(undefined).env(env), gitProgram(), delimiter),
+    ),
+  }))
+
+  .step("agent programs", ({ prefs, environment }) => {
+    const keep = programKeep();
+    const programPath = (provider: AgentProvider) => binFor(provider, prefs.get().providers);
+    const accounts = createAccounts({
+      home,
+      userHome: userHome(),
+      providers: providers(),
+      prefs,
+      binFor: programPath,
+      environment: environment.get,
+    });
+    const detect = createDetector({
+      keep,
+      binFor: programPath,
+      signedIn: accounts.signedIn,
+      async run(file, args) {
+        await environment.ready;
+        return plainRun(file, args, environment.get());
+      },
+    });
+    return { keep, programPath, accounts, detect };
+  })
+
+  .step("usage", () => ({ usage: createUsage(home) }))
+
   .step("projects", () => {
     const identity = createIdentity(inHome("identity.json"));
     return {
       identity,
       tokens: identity.refreshTokens(),
-      roles: createRoles({ file: inHome("roles.json"), userHome: homedir, models: [] }),
+      roles: createRoles({
+        file: inHome("roles.json"),
+        userHome,
+        models: providerById(undefined).models.map(({ value }) => value),
+      }),
       workspaces: createWorkspaces({
         file: inHome("workspaces.json"),
         agents: () => [],
         isGitRepo,
-        reposIn: async () => [],
+        reposIn: repoFolders,
         discardAgent: async () => {},
       }),
     };
@@ -103,17 +152,59 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       onClosed: (window) => workspaces.drop(window.id),
       onAllClosed: quit.request,
     });
-    return { windows, ...createPushing(windows.live) };
+    // The browser takes longest: it comes up while the start goes on, and what the page asks waits for its end.
+    const firstWindow = windows.open();
+    firstWindow.catch(() => {});
+    return { windows, firstWindow, ...createPushing(windows.live) };
   })
 
-  .step("requests", ({ dispatch, windows, desktop, prefs, workspaces, identity, roles }) => {
+  .step("terminals", ({ environment, identity, push, quit }) => {
+    const terminals = createTerminals({
+      integrationDir: inHome("shell-integration"),
+      environment: environment.get,
+      identityFor: identity.envFor,
+      push,
+    });
+    quit.onEnd(terminals.stop);
+    return { terminals };
+  })
+
+  .step("requests", (app) => {
+    const { dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage } = app;
+    const { keep, programPath, accounts, detect, pages } = app;
     const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
     dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
+    dispatch.handle(terminalsRequests(terminals));
+    dispatch.handle(usageRequests(usage));
+    dispatch.handle(accountsRequests({ accounts, agents: () => [] }));
+    dispatch.handle(
+      programsRequests({
+        home,
+        providers: providers(),
+        detect,
+        keep,
+        binFor: programPath,
+        accounts,
+        terminals,
+        // Until the office has tools to offer.
+        mailState: () => "no",
+      }),
+    );
+    dispatch.handle(
+      filesRequests({
+        folderOf: () => undefined,
+        pages,
+        openPath: desktop.openPath,
+        showInFolder: desktop.showInFolder,
+        revealLog: process.env.QM_REVEAL_LOG,
+      }),
+    );
   })
 
-  .step("first window", async ({ windows, lock }) => {
-    await windows.open();
+  .step("first window", async ({ dispatch, firstWindow, windows, lock }) => {
+    dispatch.open();
+    await firstWindow;
     lock.onSecondLaunch(() => windows.comeForward());
   });
 

@@ -1,18 +1,29 @@
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
-import { openLine } from "../shared/line";
+import { HOOK, openLine } from "../shared/line";
+import { App } from "./shell/App";
+import { Boundary, Outside } from "./shell/Boundary";
+import { installCleanCopy } from "./shell/cleanCopy";
+import { watchLongTasks } from "./shell/longTasks";
 import { Asks } from "./ui/Asks";
+import { watchDevice } from "./ui/device";
 import { connect, qm } from "./ui/qm";
 import "./ui/kit";
 
-const line = openLine();
-connect(line);
-// For a developer at the page's console; the views import it.
-Object.assign(window, { qm, qmDebug: makeQmDebug(line) });
+installCleanCopy();
+watchDevice();
+const root = createRoot(document.getElementById("root")!);
 
-createRoot(document.getElementById("root")!).render(
-  <>
-    <p className="note">Quillmoor has no views yet.</p>
-    <Asks line={line} />
-  </>,
-);
+if (HOOK in globalThis) {
+  const line = openLine();
+  connect(line);
+  // For a developer at the page's console; the views import it.
+  Object.assign(window, { qm, qmDebug: makeQmDebug(line) });
+  void watchLongTasks();
+  root.render(
+    <Boundary>
+      <App />
+      <Asks line={line} />
+    </Boundary>,
+  );
+} else root.render(<Outside />);

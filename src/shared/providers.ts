@@ -74,7 +74,11 @@ export interface ProviderSummary {
   autonomy: { ask: string; edit: string; plan: string; full: string };
   handbook: string;
   remoteNote?: string;
+  mail?: MailState;
 }
+
+/** Whether a program's agents reach the office's tools: by themselves, by a connection that is up or missing, or not at all. */
+export type MailState = "yes" | "connected" | "missing" | "no";
 
 /** One entry of an agent's command palette. */
 export interface SlashCommand {

@@ -1,37 +1,287 @@
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+// The app's road to Claude Code, against the program itself: launch files, hooks, status line, telemetry, screen, keys.
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import type { EventHandle, EventOptions } from "../../src/main/providers/provider";
+import { providerById } from "../../src/main/providers/registry";
+import type { AgentEvent, PermissionCard, StatusReading } from "../../src/shared/events";
 import { type Model, startModel } from "../support/model";
-import { openTerminal } from "../support/terminal";
+import { openTerminal, type ProgramTerminal } from "../support/terminal";
 import { claudeHome, installClaude } from "./program";
+
+const { screen: ui, keys, ...claude } = providerById("claude");
+const TOKEN = "0123456789abcdef";
 
 let program: string;
 let model: Model;
 let root: string;
+let home: string;
+let hooks: EventHandle;
+let terminal: ProgramTerminal;
+let cwd: string;
+
+const events: AgentEvent[] = [];
+const cards: PermissionCard[] = [];
+const settled: string[] = [];
+const statuses: StatusReading[] = [];
+const transcripts = new Map<string, string>();
+const told = {
+  onUsage: vi.fn<NonNullable<EventOptions["onUsage"]>>(),
+  onReadings: vi.fn<NonNullable<EventOptions["onReadings"]>>(),
+  onToolFailed: vi.fn<NonNullable<EventOptions["onToolFailed"]>>(),
+};
 
 beforeAll(async () => {
   program = await installClaude();
   model = await startModel();
   root = mkdtempSync(join(tmpdir(), "real-claude-"));
+  home = join(root, "home");
+  hooks = await claude.events.start({
+    agentForToken: (token) => (token === TOKEN ? "bob" : null),
+    permissionTimeoutMs: 60_000,
+    onEvent: (event) => void events.push(event),
+    onPermission: (card) => void cards.push(card),
+    onPermissionSettled: (id) => void settled.push(id),
+    onStatus: (reading) => void statuses.push(reading),
+    onTranscript: (_agent, session, file) => void transcripts.set(session, file),
+    blockEdit: (_agent, file) => (file.endsWith("held.txt") ? "That file waits for a plan." : null),
+    reminderFor: (_agent, prompt) => (prompt.includes("remind") ? "Mind the gap." : null),
+    ...told,
+  });
+});
+afterEach(async () => {
+  await terminal?.close();
+  for (const list of [events, cards, settled, statuses]) list.length = 0;
 });
 afterAll(async () => {
+  hooks?.close();
   await model?.close();
   rmSync(root, { recursive: true, force: true });
 });
 
-test("a message is answered, with tools", async () => {
-  const cwd = join(root, "shop");
-  mkdirSync(cwd);
-  const env = claudeHome(join(root, "home"), model.url, [cwd]);
-  const terminal = openTerminal(program, ["--permission-mode", "manual"], { cwd, env });
-  await terminal.until("manual mode on");
-  terminal.write(
-    '\x1b[200~say first\ncall Bash {"command":"echo hi there","description":"greet"}\nthen\nslow 30\nsay It said: RESULT, I say.\x1b[201~',
+interface Start {
+  trusted?: boolean;
+  mode?: string;
+  sessionId?: string;
+  size?: { cols: number; rows: number };
+}
+
+/** Starts the program as the app does, in a folder of its own. */
+async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(), size }: Start = {}) {
+  cwd = mkdtempSync(join(root, "My App "));
+  const agent = { id: "bob", name: "bob", sessionId, repoPath: cwd, cwd, branch: null, base: null, started: false };
+  const files = await claude.prepare({
+    dir: join(root, "agents", "bob"),
+    hookUrl: hooks.url,
+    mcpUrl: "",
+    agentToken: TOKEN,
+    permissionTimeoutSec: 300,
+    platform: process.platform,
+    rules: { allow: [], ask: [], deny: [] },
+  });
+  const options = { permissionMode: mode };
+  const args = claude.args({
+    agent,
+    files,
+    options,
+    houseRules: "Be kind.",
+    addDirs: [],
+    pluginDirs: [],
+    allowTools: [],
+  });
+  const env = { ...claudeHome(home, model.url, trusted ? [cwd] : []), ...files.env };
+  terminal = openTerminal(program, args, { cwd, env, ...size });
+  if (trusted) await terminal.until(ui.inputReady);
+  return agent;
+}
+
+async function send(text: string) {
+  terminal.write(keys.paste(text));
+  await terminal.sleep(keys.submitDelayMs);
+  terminal.write(keys.submit);
+}
+
+const seen = <T>(list: T[], what: (item: T) => unknown) =>
+  vi.waitFor(() => {
+    const found = list.find(what);
+    if (!found) throw new Error(`Not seen among ${JSON.stringify(list)}`);
+    return found;
+  }, 15_000);
+const isIdle = (event: AgentEvent) => event.type === "activity" && event.activity === "idle";
+
+test("the trust prompt is answered, and the first message reaches the model with the app's instructions", async () => {
+  await launch({ trusted: false });
+  await terminal.until(ui.trustPrompt);
+  expect(ui.trustPrompt(terminal.screen())?.path).toBe(cwd);
+  expect(await ui.answerTrust(terminal, true)).toBe(true);
+  await terminal.until(ui.inputReady);
+  await send("remind me\nsay Hello there");
+  await terminal.until("● Hello there");
+  const { body } = model.requests.at(-1)!;
+  expect(body).toContain("Be kind.");
+  expect(body).toContain("Mind the gap.");
+});
+
+test("permissions are held until decided, and edits that have to wait are refused", async () => {
+  const { sessionId } = await launch();
+  await send(
+    'call Bash {"command":"echo allowed > a.txt && cat a.txt","description":"write"}\nthen\nsay It said RESULT',
   );
+  const card = await seen(cards, () => true);
+  expect(card).toMatchObject({ agentId: "bob", sessionId, tool: "Bash", detail: "echo allowed > a.txt && cat a.txt" });
+  expect(hooks.hasPending("bob")).toBe(true);
+  await terminal.until(ui.anyMenu);
+  hooks.decide(card.id, "allow");
+  await terminal.until("It said allowed");
+  await seen(events, isIdle);
+
+  await send('call Bash {"command":"echo no > b.txt","description":"write"}');
+  const second = await seen(cards, (each) => each.id !== card.id);
+  hooks.decide(second.id, "deny");
+  await vi.waitFor(() => expect(settled).toEqual([card.id, second.id]));
+  await terminal.until(ui.inputReady);
+
+  await send('call Write {"file_path":"held.txt","content":"x"}\nthen\nsay Told: RESULT');
+  await terminal.until("That file waits for a plan.");
+  expect([existsSync(join(cwd, "a.txt")), existsSync(join(cwd, "b.txt")), existsSync(join(cwd, "held.txt"))]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});
+
+test("a request that is answered in the terminal lets the card go", async () => {
+  await launch();
+  await send('call Bash {"command":"touch c.txt","description":"touch"}');
+  const card = await seen(cards, () => true);
+  await terminal.until(ui.anyMenu);
+  expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
+  await seen(settled, (id) => id === card.id);
+  await vi.waitFor(() => expect(existsSync(join(cwd, "c.txt"))).toBe(true));
+  expect(settled).toHaveLength(1);
+});
+
+test.each([
+  { cols: 100, rows: 30 },
+  { cols: 60, rows: 16 },
+])("questions are answered: one choice, several, and words of one's own, in $cols x $rows", async (size) => {
+  await launch({ size });
+  const option = (label: string) => ({ label, description: `2. ${label}` });
+  const questions = [
+    { question: "Which colour?", header: "Colour", multiSelect: false, options: [option("Red"), option("Blue")] },
+    { question: "Which parts?", header: "Parts", multiSelect: true, options: ["Doors", "Walls", "Roof"].map(option) },
+    { question: "How high?", header: "Height", multiSelect: false, options: [option("Low"), option("High")] },
+  ];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}\nthen\nsay RESULT`);
+  await terminal.until(ui.parseAsk);
+  const asked = await seen(events, (event) => event.type === "question");
+  expect(asked).toMatchObject({ questions });
+  const answers = [{ picks: [1] }, { picks: [0, 2], other: "a cellar" }, { picks: [], other: "as high as 2 trees" }];
+  expect(await ui.driveAnswers(terminal, questions, answers)).toBe(true);
+  await vi.waitFor(() => expect(model.requests.at(-1)?.results).toContain("as high as 2 trees"));
+  expect(model.requests.at(-1)?.results).toMatch(/Blue.*Doors.*Roof.*a cellar/s);
+});
+
+test("a plan goes back with words, and is then approved", async () => {
+  await launch({ mode: "plan" });
+  const plan = 'call Write {"file_path":"PLANFILE","content":"# Plan\\n\\n1. Make a file\\n2. Test it\\n"}\nthen\n';
+  await send(`${plan}call ExitPlanMode {}\nthen\nsay RESULT`);
+  await terminal.until(ui.planMenu);
+  const words = "use two files,\nnot one";
+  expect(await ui.answerPlan!(terminal, 2, words)).toBe(true);
+  await vi.waitFor(() => expect(model.requests.at(-1)?.results).toContain("use two files"));
+  await terminal.until(ui.inputReady);
+  expect(await seen(events, (event) => event.type === "plan")).toMatchObject({ steps: ["Make a file", "Test it"] });
+
+  await send("call ExitPlanMode {}\nthen\nsay off we go");
+  const { options } = ui.planMenu(await terminal.until(ui.planMenu))!;
+  const manually = options.findIndex((option) => option.includes("manually"));
+  expect(await ui.answerPlan!(terminal, manually, "")).toBe(true);
+  await terminal.until("off we go");
+  expect(ui.readMode(terminal.screen())).toBe("default");
+});
+
+test("modes are switched on the screen", async () => {
+  await launch();
+  for (const mode of ["plan", "default", "acceptEdits"]) {
+    expect(await ui.setMode(terminal, mode)).toBe(true);
+    expect(ui.readMode(terminal.screen())).toBe(mode);
+  }
+  expect(await ui.setMode(terminal, "dontAsk")).toBe(false);
+});
+
+test("queued messages are taken back; an interrupt stops the turn and nothing is sent glued to another", async () => {
+  await launch();
+  await send("wait 20000\nsay never");
+  await terminal.until(ui.looksWorking);
+  for (const text of ["first in line\nwith two lines", "second in line"]) await send(text);
+  await terminal.until("Press up to edit queued messages");
+  let pressed = 0;
+  for (let key = keys.unqueueStep!(terminal.screen(), false); key; key = keys.unqueueStep!(terminal.screen(), true)) {
+    expect(++pressed).toBeLessThan(24);
+    terminal.write(key);
+    await terminal.sleep(250);
+  }
+  expect(ui.typedText!(terminal.screen())).toBe("");
+
+  const before = terminal.screen();
+  terminal.write(keys.interrupt.first);
+  await terminal.until((screen: string) => !ui.looksWorking(screen));
+  await terminal.sleep(500);
+  expect(keys.interrupted!(before, terminal.screen()) || ui.typedText!(terminal.screen())).toBeTruthy();
+  for (let text = ui.typedText!(terminal.screen()); text; text = ui.typedText!(terminal.screen())) {
+    terminal.write(keys.clearInput);
+    await terminal.sleep(150);
+    expect(ui.typedText!(terminal.screen())).not.toBe(text);
+  }
+  await send("say only this");
+  await terminal.until("● only this");
+  expect(model.requests.at(-1)?.prompt).toBe("say only this");
+});
+
+test("the conversation goes back to a message of two lines", async () => {
+  await launch();
+  for (const text of ["say one", "say two\nsecond line", "say two\nanother line", "say three"]) {
+    events.length = 0;
+    await send(text);
+    await seen(events, isIdle);
+  }
+  terminal.write("a draft");
   await terminal.sleep(200);
+  expect(await ui.openRewindList(terminal)).toBeNull();
+  expect(await ui.driveRewind(terminal, "say two\nanother line")).toBe(true);
+  const confirm = ui.genericMenu(await terminal.until((screen: string) => ui.genericMenu(screen)?.title === "Rewind"))!;
+  expect(confirm.options[0]).toBe("Restore conversation");
+  expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
+  await terminal.until(ui.inputReady);
+  await terminal.until((screen: string) => ui.typedText!(screen) === "say two\nanother line");
+});
+
+test("a side question is read and closed; status line, transcript and telemetry arrive", async () => {
+  const { sessionId } = await launch();
+  await send("say hello");
+  await seen(events, isIdle);
+  terminal.write("/btw what now");
+  await terminal.sleep(400);
   terminal.write("\r");
-  await terminal.until("It said: hi there, I say.");
-  await terminal.close();
-  expect(model.requests.at(-1)?.results).toBe("hi there");
+  await terminal.until((screen: string) => ui.btwOverlay(screen)?.answer);
+  expect(ui.btwOverlay(terminal.screen())).toMatchObject({ question: "what now" });
+  expect([ui.anyMenu(terminal.screen()), ui.inputReady(terminal.screen())]).toEqual([true, false]);
+  terminal.write(keys.cancel);
+  await terminal.until(ui.inputReady);
+
+  await terminal.until(/Quillmoor · Opus/);
+  const reading = await seen(statuses, (status) => status.costUsd > 0);
+  expect(reading).toMatchObject({ sessionId, tokenTotals: { input: 1200, output: 40 } });
+  const file = transcripts.get(sessionId)!;
+  expect(readFileSync(file, "utf8")).toContain("say hello");
+  await vi.waitFor(() => expect(told.onUsage).toHaveBeenCalled(), 20_000);
+  const [agentId, records] = told.onUsage.mock.calls[0]!;
+  expect(agentId).toBe("bob");
+  expect(records).toContainEqual(expect.objectContaining({ id: expect.any(String), input: 1200, output: 40 }));
+  expect(told.onReadings.mock.calls.flatMap(([, readings]) => readings)).toContainEqual(
+    expect.objectContaining({ kind: "request" }),
+  );
 });

@@ -18,7 +18,7 @@ export async function installClaude(): Promise<string> {
  * that runs it there. It holds for the app as well, whose agents inherit it.
  */
 export function claudeHome(home: string, modelUrl: string, trusted: string[] = []): Record<string, string> {
-  const quiet = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", DISABLE_AUTOUPDATER: "1", DISABLE_TELEMETRY: "1" };
+  const quiet = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", DISABLE_AUTOUPDATER: "1" };
   const config = {
     hasCompletedOnboarding: true,
     theme: "dark",
@@ -38,5 +38,8 @@ export function claudeHome(home: string, modelUrl: string, trusted: string[] = [
     ANTHROPIC_BASE_URL: modelUrl,
     ANTHROPIC_API_KEY: API_KEY,
     IS_SANDBOX: "1",
+    // Where the tests have no network of their own, nothing gets out all the same.
+    HTTPS_PROXY: "http://127.0.0.1:9",
+    NO_PROXY: "127.0.0.1,localhost",
   };
 }

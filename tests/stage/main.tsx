@@ -1,11 +1,13 @@
 // Mounts the scene that the address names: "?scene=kit/buttons". Without a name it lists them all.
 import { createRoot } from "react-dom/client";
+import { watchDevice } from "../../src/renderer/ui/device";
 import { connect } from "../../src/renderer/ui/qm";
 import "../../src/renderer/ui/kit";
 import { makeStage, type Scene } from "./stage";
 
 // Each file in views/ holds scenes by name.
 const files = import.meta.glob<{ scenes: Record<string, Scene> }>("./views/*.tsx");
+watchDevice();
 const root = createRoot(document.getElementById("root")!);
 
 async function allNames(): Promise<string[]> {
@@ -28,10 +30,11 @@ if (wanted) {
   connect(stage.line);
   Object.assign(window, { stage });
   root.render(scene.view());
-  requestAnimationFrame(() => {
+  // Effects of the first drawing have run by then: the view hears what the scene pushes.
+  setTimeout(() => {
     scene.play?.(stage);
     document.documentElement.dataset.ready = "";
-  });
+  }, 100);
 } else {
   const names = await allNames();
   Object.assign(window, { scenes: names });

@@ -25,7 +25,7 @@ try {
   for (const name of names) {
     for (const size of sizes.length ? sizes : ["wide", "narrow"]) {
       const page = await stage.open(name, size);
-      await page.waitForTimeout(700);
+      await page.waitForTimeout(1500);
       const path = join(folder, `${name.replaceAll("/", "-")}-${size}.png`);
       await page.screenshot({ path });
       console.log(path);

@@ -4,7 +4,9 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
+import type { Qm } from "../../src/bridge/qm";
+import { driveWindow } from "./window";
 
 const START = fileURLToPath(new URL("../../scripts/start.mjs", import.meta.url));
 
@@ -12,6 +14,10 @@ export interface RunningApp {
   process: ChildProcess;
   /** The page of its first window. */
   page: Page;
+  /** Waits until it has that many windows. */
+  windows(count: number): Promise<Page[]>;
+  /** Asks the main process from inside the first window's page; the question may use nothing from outside itself. */
+  ask<T>(question: (qm: Qm) => Promise<T>): Promise<T>;
   /** Everything it printed so far. */
   output(): string;
   /** Ends it as the system would; gives its exit code. */
@@ -57,44 +63,20 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   const ended = exitOf(child).then((code) => {
     throw new Error(`The app ended with ${code}:\n${output}`);
   });
-  const page = await Promise.race([ended, firstPage(home)]);
+  const { page, windows } = await Promise.race([ended, driveWindow(home)]);
   ended.catch(() => {});
+  await page.waitForSelector("#root > *", { state: "attached" });
   return {
     process: child,
     page,
+    windows,
+    ask: <T>(question: (qm: Qm) => Promise<T>) => page.evaluate(`(${question})(window.qm)`) as Promise<T>,
     output: () => output,
     quit() {
       child.kill("SIGTERM");
       return exitOf(child);
     },
   };
-}
-
-async function firstPage(home: string): Promise<Page> {
-  const address = await until(() => JSON.parse(readFileSync(join(home, "debug.json"), "utf8")).browser as string);
-  const browser = await chromium.connectOverCDP(address);
-  const page = await until(() =>
-    browser
-      .contexts()
-      .flatMap((context) => context.pages())
-      .find((each) => each.url().startsWith("http://quillmoor.localhost:")),
-  );
-  await page.waitForSelector("#root > *", { state: "attached" });
-  return page;
-}
-
-/** Asks again until there is an answer; a look that throws has none yet. */
-export async function until<T>(look: () => T | undefined, timeoutMs = 30_000): Promise<T> {
-  for (const start = Date.now(); ; ) {
-    try {
-      const found = look();
-      if (found) return found;
-    } catch (error) {
-      if (Date.now() - start > timeoutMs) throw error;
-    }
-    if (Date.now() - start > timeoutMs) throw new Error(`Waited ${timeoutMs} ms in vain for: ${look}`);
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
 }
 
 /** The processes that have the folder on their command line: the app's browser, wherever it was started from. */

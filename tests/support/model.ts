@@ -123,6 +123,7 @@ export async function startModel(): Promise<Model> {
 
     const ask = JSON.parse(body) as { model: string; stream?: boolean; tools?: unknown[]; messages: Message[] };
     const id = ++count;
+    res.setHeader("request-id", `req_${id}`);
     const planFile = body.match(/\/[^\s"\\]+\/plans\/[^\s"\\]+\.md/)?.[0] ?? "PLANFILE";
     // Without tools it is one of the program's own side questions, such as a title for the conversation.
     const talk = Boolean(ask.tools?.length);

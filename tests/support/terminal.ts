@@ -52,7 +52,8 @@ export function openTerminal(program: string, args: string[], options: TerminalO
         const text = screen();
         if (holds(text)) return text;
       }
-      throw new Error(`The screen never showed ${what}. It shows:\n${screen()}`);
+      const wanted = typeof what === "function" ? what.name || "what was waited for" : what;
+      throw new Error(`The screen never showed ${wanted}. It shows:\n${screen()}`);
     },
     ended,
     async close() {

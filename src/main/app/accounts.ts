@@ -162,6 +162,9 @@ export function createAccounts(deps: AccountsDeps) {
       return signedIn;
     },
 
+    /** Someone may have signed in just now. */
+    lookAgain: () => counts.clear(),
+
     /** How a login's sign-in is started: what the program's terminal gets. */
     signIn(providerId: string, id: string): { env: Record<string, string>; args: string[] } {
       const program = supported(providerId);

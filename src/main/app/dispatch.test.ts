@@ -6,13 +6,15 @@ const page = { id: "window" };
 
 test("answers with the handler's answer or its refusal, and refuses what nobody handles", async () => {
   const dispatch = createDispatch();
+  const early = dispatch.answer(page, "workspaces:get", []);
   dispatch.handle({
     "workspaces:get": async (asker) => ({ active: asker.id, items: [] }),
     "workspaces:activate": (_asker, path) => {
       throw new Refusal(`${path} is gone.`);
     },
   });
-  await expect(dispatch.answer(page, "workspaces:get", [])).resolves.toEqual({ active: "window", items: [] });
+  dispatch.open();
+  await expect(early).resolves.toEqual({ active: "window", items: [] });
   await expect(dispatch.answer(page, "workspaces:activate", ["/a"])).rejects.toThrow("/a is gone.");
   await expect(dispatch.answer(page, "toString", [])).rejects.toThrow("Quillmoor can't do this yet.");
   dispatch.hear(page, "workspaces:activate", ["/a"]);

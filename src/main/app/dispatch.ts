@@ -4,6 +4,8 @@ import { Refusal } from "../../shared/refusal";
 export interface Dispatch {
   /** Adds a domain's part of the table; each channel has one handler. */
   handle(part: Handlers): void;
+  /** Everything that can be handled is: requests that came before are answered now. */
+  open(): void;
   /** Answers a page's request, with the handler's answer or its failure. */
   answer(asker: Asker, channel: string, args: unknown[]): Promise<unknown>;
   /** Hands on a page's one-way message; nothing of it ever goes back. */
@@ -12,8 +14,13 @@ export interface Dispatch {
 
 export function createDispatch(): Dispatch {
   const handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>();
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
 
   async function answer(asker: Asker, channel: string, args: unknown[]) {
+    await opened;
     const handler = handlers.get(channel);
     if (!handler) throw new Refusal("Quillmoor can't do this yet.");
     try {
@@ -31,6 +38,7 @@ export function createDispatch(): Dispatch {
         handlers.set(channel, handler as (asker: Asker, ...args: unknown[]) => unknown);
       }
     },
+    open,
     answer,
     hear: (asker, channel, args) => void answer(asker, channel, args).catch(() => {}),
   };

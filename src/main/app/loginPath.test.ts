@@ -2,12 +2,12 @@ import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { cachedLoginPath, loginPathReader, packagedPath, parseLoginPath } from "./loginPath";
+import { cachedLoginPath, extendedPath, loginPathReader, parseLoginPath } from "./loginPath";
 
 test("the PATH stands between the markers, whatever is printed around it", () => {
   expect(parseLoginPath("hello\n__QM__/a:/b\n/c__QM__bye")).toBe("/a:/b\n/c");
   for (const none of ["", "/a:/b", "__QM____QM__"]) expect(parseLoginPath(none)).toBeUndefined();
-  expect(packagedPath("/a::/b", "/home/x")).toBe("/a:/b:/home/x/.local/bin:/opt/homebrew/bin:/usr/local/bin");
+  expect(extendedPath("/a::/b:/a", "/home/x")).toBe("/a:/b:/home/x/.local/bin:/opt/homebrew/bin:/usr/local/bin");
 });
 
 test("only the first call waits; later ones refresh in the background, one at a time", async () => {
@@ -15,6 +15,7 @@ test("only the first call waits; later ones refresh in the background, one at a 
   const answers: (string | undefined | Error)[] = ["/new", undefined, new Error("slow")];
   let reads = 0;
   const path = cachedLoginPath({
+    own: "/own",
     readSync: () => "/first",
     readAsync: async () => {
       const answer = answers[reads++];
@@ -54,6 +55,20 @@ test("reads a real shell, and has its own PATH when there is none", () => {
   expect(read(shell("echo Welcome; PATH=/mine:$PATH"))).toBe("/mine:/usr/bin:/bin");
   expect(read(join(dir, "missing"))).toBe("/usr/bin:/bin");
   expect(read("/bin/bash")).toMatch(/^\//);
+});
+
+test("a PATH that was read ahead needs no blocking look, even when there was none", async () => {
+  for (const [SHELL, path] of [
+    [shell("PATH=/mine"), "/mine"],
+    [join(dir, "missing"), "/bin"],
+  ]) {
+    const login = loginPathReader({ PATH: "/bin", SHELL });
+    await login.load();
+    writeFileSync(join(dir, "shell"), "#!/bin/sh\nsleep 3\n");
+    const start = Date.now();
+    expect(login()).toBe(path);
+    expect(Date.now() - start).toBeLessThan(100);
+  }
 });
 
 test("start-up files can't hold up the app: neither by asking, hanging nor leaving something running", () => {

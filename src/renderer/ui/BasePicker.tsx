@@ -1,20 +1,14 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
+import type { BranchChoice } from "../../shared/code";
 import { OutlineIcon } from "./Icons";
 import { moveFocus, Popup } from "./Popup";
 import { useDismiss } from "./popups";
 
-export interface PickedBranch {
-  name: string;
-  kind: "local" | "remote";
-  /** Checked out in the project folder. */
-  checkedOut: boolean;
-}
-
 interface BasePickerProps {
   /** The branch in use; may be empty. */
   value: string;
-  load(): Promise<{ branches: PickedBranch[] }>;
+  load(): Promise<{ branches: BranchChoice[] }>;
   onPick(name: string): void | Promise<void>;
   label: string;
   /** A sentence at the foot of the list. */
@@ -24,7 +18,7 @@ interface BasePickerProps {
 /** A button that opens a list of a repository's branches, with a box to find one. */
 export function BasePicker({ value, load, onPick, label, note }: BasePickerProps) {
   const [open, setOpen] = useState(false);
-  const [branches, setBranches] = useState<PickedBranch[]>();
+  const [branches, setBranches] = useState<BranchChoice[]>();
   const [filter, setFilter] = useState("");
   const [error, setError] = useState("");
   const wrap = useRef<HTMLSpanElement>(null);
@@ -55,7 +49,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
 
   const wanted = filter.trim().toLowerCase();
   const passing = branches?.filter((branch) => branch.name.toLowerCase().includes(wanted));
-  const group = (title: string, kind: PickedBranch["kind"]) => {
+  const group = (title: string, kind: BranchChoice["kind"]) => {
     const entries = passing?.filter((branch) => branch.kind === kind) ?? [];
     return (
       entries.length > 0 && (

@@ -1,6 +1,6 @@
-/** Gathers updates and runs them in one go, `wait` ms after the first: many pushes, one redraw. */
-export function createBatcher(wait: number) {
-  let queue: (() => void)[] = [];
+/** Gathers updates and hands them over in one go, `wait` ms after the first: many pushes, one redraw. */
+export function createBatcher<Update>(wait: number, apply: (updates: Update[]) => void) {
+  let queue: Update[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const stopTimer = () => {
@@ -11,11 +11,11 @@ export function createBatcher(wait: number) {
     stopTimer();
     const updates = queue;
     queue = [];
-    for (const update of updates) update();
+    if (updates.length) apply(updates);
   };
 
   return {
-    later(update: () => void) {
+    later(update: Update) {
       queue.push(update);
       timer ??= setTimeout(flush, wait);
     },

@@ -50,3 +50,12 @@ export function findFolderCandidates(text: string): Candidate[] {
 export function linkName(path: string): string {
   return path.replace(/\/+$/, "").split("/").at(-1) || path;
 }
+
+/** Files as an agent program takes them in a message. */
+export function mentionText(paths: readonly string[]): string {
+  return paths
+    .map((path) => path.replace(/[\0-\x1f\x7f"]/g, "").trim())
+    .filter(Boolean)
+    .map((path) => `@"${path}" `)
+    .join("");
+}

@@ -11,16 +11,16 @@ afterEach(() => void vi.useRealTimers());
 
 test("a batch runs whole and in order, its wait counted from the first", () => {
   const ran: number[] = [];
-  const batch = createBatcher(150);
+  const batch = createBatcher<number>(150, (updates) => ran.push(...updates));
   for (const i of [1, 2, 3]) {
-    batch.later(() => ran.push(i));
+    batch.later(i);
     vi.advanceTimersByTime(10);
   }
   vi.advanceTimersByTime(119);
   expect(ran).toEqual([]);
   vi.advanceTimersByTime(1);
   expect(ran).toEqual([1, 2, 3]);
-  batch.later(() => ran.push(4));
+  batch.later(4);
   batch.stop();
   vi.advanceTimersByTime(1000);
   expect(ran).toEqual([1, 2, 3]);

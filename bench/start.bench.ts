@@ -1,0 +1,78 @@
+import { spawn } from "node:child_process";
+import { rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import { findBrowser } from "../src/desktop/find";
+import { exitOf, freshHome, removeHome, startApp } from "../tests/support/app";
+
+const ROUNDS = 7;
+
+/** Time until the window can be used, against the same browser opening an empty page in application mode. */
+export default async function start() {
+  const home = freshHome();
+  try {
+    // The first start of each makes its profile, which only happens once in a life.
+    await appStart(home);
+    await emptyStart(join(home, "empty"));
+    const app: number[] = [];
+    const empty: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      app.push(await appStart(home));
+      empty.push(await emptyStart(join(home, "empty")));
+    }
+    const [ours, theirs] = [median(app), median(empty)];
+    const detail = `${Math.round(ours)} ms against ${Math.round(theirs)} ms for an empty page`;
+    return [{ name: "Window can be used after start", ratio: ours / theirs, limit: 2, detail }];
+  } finally {
+    await removeHome(home);
+  }
+}
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
+
+/** From the start script's first moment until the last large thing of the first screen was painted. */
+async function appStart(home: string): Promise<number> {
+  const from = Date.now();
+  const app = await startApp(home, { QM_NO_SETUP: "1" });
+  await app.page.waitForTimeout(500);
+  const painted = await app.page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        new PerformanceObserver((list) =>
+          resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime),
+        ).observe({ type: "largest-contentful-paint", buffered: true });
+      }),
+  );
+  await app.quit();
+  return painted - from;
+}
+
+/** The same browser with the same switches, and a page that only tells when it was loaded. */
+async function emptyStart(folder: string): Promise<number> {
+  let loaded = (_at: number) => {};
+  const done = new Promise<number>((resolve) => {
+    loaded = resolve;
+  });
+  const server = createServer((request, response) => {
+    if (request.url === "/loaded") loaded(Date.now());
+    response.setHeader("content-type", "text/html");
+    response.end(`<!doctype html><title>Empty</title><script>onload = () => fetch("/loaded")</script>`);
+  });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const root = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+  const from = Date.now();
+  const browser = spawn(
+    findBrowser(process.env.QM_BROWSER)!,
+    ["--headless=new", "--no-first-run", ...root, `--user-data-dir=${folder}`, `--app=${address}`],
+    { stdio: "ignore" },
+  );
+  const at = await done;
+  browser.kill();
+  await exitOf(browser);
+  server.closeAllConnections();
+  server.close();
+  rmSync(join(folder, "SingletonLock"), { force: true });
+  return at - from;
+}

@@ -1,0 +1,107 @@
+// Every command that an agent's program would take.
+import { readFile } from "node:fs/promises";
+import { isAbsolute, join, relative, resolve } from "node:path";
+import type { SlashCommand } from "../../../shared/providers";
+import { commands, describe, skills } from "../../library/entries";
+import { type Json, recordOf, textOf } from "./json";
+
+const PLUGIN_DEPTH = 4;
+
+const builtIn = (name: string, description: string, args = false): SlashCommand => ({
+  name,
+  description,
+  source: "built-in",
+  args,
+});
+const BUILT_INS = [
+  builtIn("compact", "Summarize the conversation to free up context", true),
+  builtIn("clear", "Start a fresh conversation in the same terminal"),
+  builtIn("context", "Show what is using the context window"),
+  builtIn("btw", "Ask a side question without interrupting the current task", true),
+  builtIn("rewind", "Go back to an earlier point (code and conversation)"),
+  builtIn("review", "Review the changes on this branch", true),
+  builtIn("security-review", "Security review of the pending changes"),
+  builtIn("init", "Write a CLAUDE.md describing this codebase"),
+  builtIn("usage", "Show plan usage and limits"),
+  builtIn("help", "Show help and the available commands"),
+  builtIn("model", "Choose the model for this session", true),
+  builtIn("mcp", "Manage MCP servers and sign in to them"),
+  builtIn("agents", "Manage Claude's own subagents"),
+  builtIn("memory", "Edit the CLAUDE.md memory files"),
+  builtIn("permissions", "See and change what Claude may do without asking"),
+  builtIn("hooks", "See the configured hooks"),
+  builtIn("config", "Open Claude's settings"),
+  builtIn("cost", "Show what this session has cost"),
+  builtIn("status", "Show version, model, account and connectivity"),
+  builtIn("doctor", "Check the Claude installation"),
+  builtIn("add-dir", "Let Claude work in another folder too", true),
+  builtIn("resume", "Pick an earlier conversation to continue"),
+  builtIn("export", "Export this conversation as text", true),
+  builtIn("pr-comments", "Show the comments on a pull request", true),
+];
+
+/** Built-in ones hide all others of their name, the project's hide the person's, and those hide the plugins'. */
+export async function listCommands(folder: string, home: string): Promise<SlashCommand[]> {
+  const [project, own] = [join(folder, ".claude"), join(home, ".claude")];
+  const found = await Promise.all([
+    skills(join(project, "skills"), "project skill"),
+    commands(join(project, "commands"), "project command"),
+    skills(join(own, "skills"), "your skill"),
+    commands(join(own, "commands"), "your command"),
+    plugins(own),
+  ]);
+  const byName = new Map<string, SlashCommand>();
+  for (const command of [...BUILT_INS, ...found.flat()]) {
+    if (!byName.has(command.name)) byName.set(command.name, command);
+  }
+  return [...byName.values()];
+}
+
+async function readRecord(file: string): Promise<Json> {
+  const text = await readFile(file, "utf8").catch(() => "{}");
+  return recordOf(JSON.parse(text));
+}
+
+async function plugins(own: string): Promise<SlashCommand[]> {
+  const [installed, settings] = await Promise.all([
+    readRecord(join(own, "plugins", "installed_plugins.json")),
+    readRecord(join(own, "settings.json")),
+  ]);
+  const enabled = recordOf(settings.enabledPlugins);
+  const found = Object.entries(recordOf(installed.plugins)).map(async ([key, installs]) => {
+    const root = Array.isArray(installs) ? textOf(recordOf(installs[0]).installPath) : undefined;
+    return root && enabled[key] === true ? pluginEntries(root, key.split("@", 1)[0]!) : [];
+  });
+  return (await Promise.all(found)).flat();
+}
+
+async function pluginEntries(root: string, name: string): Promise<SlashCommand[]> {
+  const manifest = await readRecord(join(root, ".claude-plugin", "plugin.json"));
+  const prefix = `${name}:`;
+  /** The places that the manifest names, as far as they lie inside the plugin. */
+  const places = (value: unknown, usual: string) => {
+    const named = (Array.isArray(value) ? value : [value]).flatMap((path) => textOf(path) ?? []);
+    const inside = named.map((path) => resolve(root, path)).filter((path) => isInside(root, path));
+    return inside.length ? inside : [join(root, usual)];
+  };
+  const found = await Promise.all([
+    ...places(manifest.skills, "skills").map((path) => skills(path, "plugin skill", prefix, PLUGIN_DEPTH)),
+    ...places(manifest.commands, "commands").map((path) =>
+      path.endsWith(".md") ? oneCommand(path, prefix) : commands(path, "plugin command", prefix),
+    ),
+  ]);
+  return found.flat();
+}
+
+function isInside(root: string, path: string): boolean {
+  const way = relative(root, path);
+  return !way.startsWith("..") && !isAbsolute(way);
+}
+
+async function oneCommand(file: string, prefix: string): Promise<SlashCommand[]> {
+  const text = await readFile(file, "utf8").catch(() => null);
+  const name = file.split(/[\\/]/).at(-1)!.slice(0, -".md".length);
+  return text === null
+    ? []
+    : [{ name: prefix + name, description: describe(text), source: "plugin command", args: true }];
+}

@@ -1,0 +1,94 @@
+// Permission requests that the program waits with until the person has decided, or something else has.
+import { randomUUID } from "node:crypto";
+import type { PermissionDecision } from "../../../shared/events";
+import type { EventOptions } from "../provider";
+import { activityFor, describeTool, wholeCall } from "./hookEvents";
+import { type Json, textOf, wordOf } from "./json";
+
+/** Ends the program's waiting; without an answer it goes by its own terminal. */
+type Reply = (decision?: "allow" | "deny") => void;
+
+interface Held {
+  agentId: string;
+  /** The call that waits, as the program's other hooks name it. */
+  toolUseId: string | undefined;
+  settle(decision?: "allow" | "deny"): void;
+  /** The tool runs now. */
+  reportRunning(): void;
+}
+
+type Told = Pick<EventOptions, "permissionTimeoutMs" | "onEvent" | "onPermission" | "onPermissionSettled">;
+
+export interface HeldRequests {
+  hold(agentId: string, payload: Json, reply: Reply): { settle(): void };
+  /** Notes a call that is about to run: the request that may follow doesn't name it. */
+  noteCall(agentId: string, payload: Json): void;
+  decide(id: string, decision: PermissionDecision): void;
+  /** That tool call is over. */
+  callEnded(agentId: string, toolUseId: string): void;
+  /** Ends all that are held for an agent, or for everyone; gives the last one. */
+  release(agentId?: string): Held | undefined;
+  has(agentId: string): boolean;
+}
+
+const MAX_CALLS = 50;
+const callKey = ({ tool_name, tool_input }: Json) => JSON.stringify([tool_name, tool_input]);
+
+export function createHeldRequests(told: Told): HeldRequests {
+  const held = new Map<string, Held>();
+  /** The newest calls of each agent: what was called, and its id. */
+  const calls = new Map<string, Map<string, string>>();
+
+  return {
+    noteCall(agentId, payload) {
+      const id = textOf(payload.tool_use_id);
+      if (!id) return;
+      const mine = calls.get(agentId) ?? new Map<string, string>();
+      calls.set(agentId, mine);
+      const key = callKey(payload);
+      mine.delete(key);
+      mine.set(key, id);
+      if (mine.size > MAX_CALLS) mine.delete(mine.keys().next().value!);
+    },
+
+    hold(agentId, payload, reply) {
+      const id = randomUUID();
+      const sessionId = String(payload.session_id);
+      const tool = textOf(payload.tool_name) ?? "unknown";
+      const detail = describeTool(payload.tool_input) || tool;
+      const subagentId = wordOf(payload.agent_id);
+      const about = { type: "activity", agentId, sessionId, ...(subagentId && { subagentId }) } as const;
+      const reportRunning = () => told.onEvent({ ...about, activity: activityFor(tool), tool, detail });
+
+      const settle = (decision?: "allow" | "deny") => {
+        if (!held.delete(id)) return;
+        clearTimeout(timer);
+        told.onPermissionSettled(id);
+        reply(decision);
+        if (decision === "allow") reportRunning();
+        if (decision === "deny") told.onEvent({ ...about, activity: "thinking" });
+      };
+      const timer = setTimeout(settle, told.permissionTimeoutMs);
+      const toolUseId = textOf(payload.tool_use_id) ?? calls.get(agentId)?.get(callKey(payload));
+      held.set(id, { agentId, toolUseId, settle, reportRunning });
+      told.onEvent({ ...about, activity: "permission", tool, detail });
+      told.onPermission({ id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) });
+      return { settle };
+    },
+
+    decide(id, decision) {
+      if (decision === "allow" || decision === "deny") held.get(id)?.settle(decision);
+    },
+    callEnded(agentId, toolUseId) {
+      for (const request of [...held.values()]) {
+        if (request.agentId === agentId && request.toolUseId === toolUseId) request.settle();
+      }
+    },
+    release(agentId) {
+      const over = [...held.values()].filter((request) => agentId === undefined || request.agentId === agentId);
+      for (const request of over) request.settle();
+      return over.at(-1);
+    },
+    has: (agentId) => [...held.values()].some((request) => request.agentId === agentId),
+  };
+}

@@ -1,0 +1,142 @@
+// What one hook call of the program means to the office.
+import type { AgentActivity } from "../../../shared/agents";
+import type { AgentEvent, AskQuestion, TaskStatus } from "../../../shared/events";
+import { type Json, recordOf, textOf, wordOf } from "./json";
+
+type WithoutAgent<E> = E extends unknown ? Omit<E, "agentId"> : never;
+export type HookEvent = WithoutAgent<AgentEvent>;
+
+const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
+  [["Read", "Grep", "Glob", "WebFetch", "WebSearch", "LSP", "ToolSearch"], "researching"],
+  [["Edit", "Write", "NotebookEdit"], "implementing"],
+  [["Agent", "Task"], "delegating"],
+  [["Bash"], "running"],
+];
+const TASK_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "completed", "deleted"];
+const MAX_DETAIL = 60;
+const MAX_STEPS = 8;
+/** A card shows what is allowed up to here, and that there is more. */
+const MAX_CALL = 2_000;
+
+export const activityFor = (tool: string): AgentActivity =>
+  ACTIVITY_OF.find(([tools]) => tools.includes(tool))?.[1] ?? "thinking";
+
+/** A tool call in a few words, for the line that says what an agent does. */
+export function describeTool(input: unknown): string | undefined {
+  const { to, message, file_path, notebook_path, command, pattern, query, url, description } = recordOf(input);
+  if (textOf(to) !== undefined && textOf(message) !== undefined) return `→ ${to}: ${message}`.slice(0, MAX_DETAIL);
+  const file = wordOf(file_path) ?? wordOf(notebook_path);
+  const words =
+    file?.split(/[\\/]/).at(-1) ??
+    [command, pattern, query, url, description].map(textOf).find((it) => it !== undefined);
+  return words?.slice(0, MAX_DETAIL);
+}
+
+/** Everything a tool is about to do: nobody should allow a command whose end is hidden. */
+export function wholeCall(tool: string, input: unknown): string {
+  const fields = recordOf(input);
+  const { file_path, notebook_path, command, url } = fields;
+  const known = tool.startsWith("mcp__")
+    ? undefined
+    : [file_path, notebook_path, command, url].map(wordOf).find(Boolean);
+  const written = (value: unknown) => textOf(value) ?? JSON.stringify(value);
+  const text =
+    known ??
+    Object.entries(fields)
+      .map(([name, value]) => `${name}: ${written(value)}`)
+      .join("\n");
+  return text.length > MAX_CALL ? `${text.slice(0, MAX_CALL - 1)}…` : text || tool;
+}
+
+export function questionsOf(raw: unknown): AskQuestion[] {
+  if (!Array.isArray(raw)) return [];
+  return raw.map(recordOf).flatMap(({ question, header, options, multiSelect }) => {
+    const labelled = (Array.isArray(options) ? options.map(recordOf) : []).flatMap(({ label, description }) =>
+      wordOf(label) ? [{ label: label as string, description: textOf(description) ?? "" }] : [],
+    );
+    if (!wordOf(question) || labelled.length === 0) return [];
+    const asked = { question: question as string, header: textOf(header) ?? "", options: labelled };
+    return [{ ...asked, multiSelect: multiSelect === true }];
+  });
+}
+
+export function planSteps(plan: string): string[] {
+  return plan
+    .split("\n")
+    .flatMap((line) => line.match(/^\s*(?:\d+[.)]|[-*])\s+(.+)$/)?.[1] ?? [])
+    .map((step) => step.replace(/\*\*|__|`/g, "").trim())
+    .filter(Boolean)
+    .slice(0, MAX_STEPS);
+}
+
+export function normalize(payload: Json): HookEvent | null {
+  const sessionId = wordOf(payload.session_id);
+  const hook = wordOf(payload.hook_event_name);
+  if (!sessionId || !hook) return null;
+  const subagentId = wordOf(payload.agent_id);
+  const mode = wordOf(payload.permission_mode);
+  const input = recordOf(payload.tool_input);
+
+  const activity = (word: AgentActivity, more: { tool?: string; detail?: string; target?: string } = {}): HookEvent => {
+    const said = Object.fromEntries(Object.entries({ ...more, mode, subagentId }).filter(([, value]) => value));
+    return { type: "activity", sessionId, activity: word, ...said };
+  };
+
+  switch (hook) {
+    case "PreToolUse": {
+      const tool = textOf(payload.tool_name) ?? "unknown";
+      if (tool === "ExitPlanMode") {
+        const plan = textOf(input.plan) ?? "";
+        return { type: "plan", sessionId, plan, steps: planSteps(plan) };
+      }
+      if (tool === "AskUserQuestion") return { type: "question", sessionId, questions: questionsOf(input.questions) };
+      const target = tool === "SendMessage" ? textOf(input.to) : undefined;
+      return activity(activityFor(tool), { tool, detail: describeTool(payload.tool_input), target });
+    }
+    case "PostToolUse":
+      if (payload.tool_name === "TaskCreate") return taskMade(sessionId, input, recordOf(payload.tool_response));
+      if (payload.tool_name === "TaskUpdate") return taskChanged(sessionId, input, recordOf(payload.tool_response));
+      return activity("thinking");
+    case "PostToolUseFailure":
+    case "UserPromptSubmit":
+      return activity("thinking");
+    case "Stop":
+      return activity("idle");
+    case "StopFailure":
+      return activity("blocked", { detail: (textOf(payload.error_type) ?? "error").replaceAll("_", " ") });
+    case "PreCompact":
+      return activity("compacting", {
+        detail: payload.trigger === "manual" ? "compacting on request" : "context full, compacting",
+      });
+    case "PostCompact":
+      return activity(payload.trigger === "manual" ? "idle" : "thinking");
+    case "SubagentStart": {
+      const subagentType = textOf(payload.agent_type) ?? "agent";
+      return subagentId ? { type: "subagent-start", sessionId, subagentId, subagentType } : null;
+    }
+    case "SubagentStop":
+      return subagentId ? { type: "subagent-stop", sessionId, subagentId } : null;
+    case "SessionStart":
+      return { type: "session-start", sessionId };
+    case "SessionEnd":
+      return { type: "session-end", sessionId };
+    default:
+      return null;
+  }
+}
+
+function taskMade(sessionId: string, input: Json, response: Json): HookEvent | null {
+  const task = recordOf(response.task);
+  const id = wordOf(task.id);
+  const subject = textOf(task.subject) ?? textOf(input.subject) ?? "";
+  return id ? { type: "task", sessionId, id, ...(subject && { subject }), status: "pending" } : null;
+}
+
+function taskChanged(sessionId: string, input: Json, response: Json): HookEvent | null {
+  const id = wordOf(response.taskId) ?? wordOf(input.taskId);
+  if (!id) return null;
+  const subject = wordOf(input.subject);
+  const to = recordOf(response.statusChange).to ?? input.status;
+  const status = TASK_STATUSES.find((known) => known === to);
+  return { type: "task", sessionId, id, ...(subject && { subject }), ...(status && { status }) };
+}

@@ -1,0 +1,197 @@
+// The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
+import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { jsonLog } from "../../app/files";
+import type { EventHandle, EventOptions } from "../provider";
+import { createHeldRequests, type HeldRequests } from "./heldRequests";
+import { normalize } from "./hookEvents";
+import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
+import { parseStatus, statusText } from "./status";
+import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
+
+const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
+const MAX_BODY = 10 * 1024 * 1024;
+const EDIT_TOOLS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
+/** After these nothing of the agent waits for a permission any more. */
+const TURN_ENDS = new Set(["Stop", "UserPromptSubmit", "StopFailure", "SessionEnd"]);
+/** The program asks these in a menu of its own, which has a card of its own. */
+const OWN_MENUS: Record<string, string> = {
+  ExitPlanMode: "plan ready for review",
+  AskUserQuestion: "has a question for you",
+};
+
+/** What the program is told back; null for nothing. */
+type Answer = object | null;
+
+export async function startHookServer(options: EventOptions): Promise<EventHandle> {
+  const held = createHeldRequests(options);
+  const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
+
+  const server = http.createServer((req, res) => {
+    serve(req, res).catch((error) => {
+      // A fault of the app's own must not stop the agent's work.
+      console.error("hooks:", error);
+      end(res, 200);
+    });
+  });
+
+  async function serve(req: IncomingMessage, res: ServerResponse) {
+    const path = req.url ?? "";
+    if (req.method !== "POST" || !PATHS.has(path)) return end(res, 404);
+    if (!isFromHere(req)) return end(res, 403);
+    const token = req.headers.authorization?.match(/^Bearer (.+)$/)?.[1];
+    const agentId = token && options.agentForToken(token);
+    if (!agentId) return end(res, 401);
+    const body = await readBody(req);
+    if (body === null) return void res.writeHead(413, { connection: "close" }).end(() => req.destroy());
+    const parsed = parseJson(body);
+    if (parsed === undefined) return end(res, 400);
+
+    if (path.startsWith("/v1/")) {
+      if (path === "/v1/logs") takeTelemetry(agentId, parsed);
+      return json(res, {});
+    }
+    const payload = recordOf(parsed);
+    try {
+      log?.append({ url: path, agentId, payload });
+    } catch (error) {
+      console.error("hooks: the log can't be written:", error);
+    }
+    noteTranscript(agentId, payload);
+    if (path === "/status") {
+      const reading = parseStatus(payload);
+      if (!reading) return end(res, 400);
+      options.onStatus(reading, agentId);
+      return res.writeHead(200, { "content-type": "text/plain; charset=utf-8" }).end(statusText(reading));
+    }
+    const answer = await takeHook({ agentId, payload, options, held, req, res });
+    if (answer !== "held") json(res, answer);
+  }
+
+  function takeTelemetry(agentId: string, body: unknown) {
+    const records = parseOtlpLogs(body);
+    const readings = parseOtlpReadings(body);
+    if (records.length) options.onUsage?.(agentId, records);
+    if (readings.length) options.onReadings?.(agentId, readings);
+  }
+
+  function noteTranscript(agentId: string, { session_id, transcript_path }: Json) {
+    const sessionId = wordOf(session_id);
+    const file = wordOf(transcript_path);
+    if (sessionId && file) options.onTranscript?.(agentId, sessionId, file);
+  }
+
+  await new Promise<void>((done, fail) => {
+    server.once("error", fail);
+    server.listen(0, "127.0.0.1", done);
+  });
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/hook`,
+    decide: held.decide,
+    dismiss: (agentId) => held.release(agentId)?.reportRunning(),
+    hasPending: held.has,
+    close() {
+      held.release();
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+interface Call {
+  agentId: string;
+  payload: Json;
+  options: EventOptions;
+  held: HeldRequests;
+  req: IncomingMessage;
+  res: ServerResponse;
+}
+
+async function takeHook(call: Call): Promise<Answer | "held"> {
+  const { agentId, payload, options, held } = call;
+  const hook = textOf(payload.hook_event_name);
+  const tool = textOf(payload.tool_name);
+  const input =
+    payload.tool_input && recordOf(payload.tool_input) === payload.tool_input
+      ? recordOf(payload.tool_input)
+      : undefined;
+  if (input) options.onToolInput?.(agentId, JSON.stringify(input));
+  if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) return askPermission(call);
+
+  const toolUseId = textOf(payload.tool_use_id);
+  if (hook === "PreToolUse") held.noteCall(agentId, payload);
+  if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
+  if (hook && TURN_ENDS.has(hook)) held.release(agentId);
+
+  const event = normalize(payload);
+  if (event) options.onEvent({ ...event, agentId });
+
+  if (hook === "PreToolUse" && tool !== undefined && input) {
+    options.onToolUse?.(agentId, tool, input);
+    const file = textOf(input.file_path) ?? textOf(input.notebook_path);
+    const reason = EDIT_TOOLS.has(tool) && file ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
+    if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
+  }
+  if (hook === "PostToolUseFailure" && tool !== undefined && input) {
+    options.onToolFailed?.(agentId, tool, input, errorOf(payload));
+  }
+  if (hook === "PostCompact") options.onCompact?.(agentId);
+  if (hook === "UserPromptSubmit") {
+    const port = call.req.socket.remotePort;
+    const fromProgram = async () => port !== undefined && (await options.callerIsProgram?.(agentId, port)) === true;
+    const reminder = await options.reminderFor?.(agentId, textOf(payload.prompt) ?? "", { fromProgram });
+    if (reminder) return specific(hook, { additionalContext: reminder });
+  }
+  return null;
+}
+
+function askPermission({ agentId, payload, options, held, res }: Call): null | "held" {
+  const tool = textOf(payload.tool_name) ?? "";
+  const detail = Object.hasOwn(OWN_MENUS, tool) ? OWN_MENUS[tool] : undefined;
+  if (detail) {
+    const sessionId = String(payload.session_id);
+    options.onEvent({ type: "activity", agentId, sessionId, activity: "permission", tool, detail });
+    return null;
+  }
+  const request = held.hold(agentId, payload, (behavior) =>
+    json(res, behavior ? specific("PermissionRequest", { decision: { behavior } }) : null),
+  );
+  // The program gave up waiting, or went away.
+  res.on("close", request.settle);
+  return "held";
+}
+
+const specific = (hookEventName: string, more: object) => ({ hookSpecificOutput: { hookEventName, ...more } });
+
+function errorOf({ error, tool_response: response }: Json): string {
+  const { stderr, error: inner } = recordOf(response);
+  return textOf(error) ?? textOf(response) ?? textOf(stderr) ?? textOf(inner) ?? "";
+}
+
+/** A web page in a browser can reach loopback, too: it names its origin, or a host name that it made point here. */
+function isFromHere({ headers, socket }: IncomingMessage): boolean {
+  const port = socket.localPort;
+  return headers.origin === undefined && (headers.host === `127.0.0.1:${port}` || headers.host === `localhost:${port}`);
+}
+
+async function readBody(req: IncomingMessage): Promise<string | null> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of req.iterator({ destroyOnReturn: false })) {
+    size += chunk.length;
+    if (size > MAX_BODY) return null;
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks).toString("utf8");
+}
+
+function end(res: ServerResponse, status: number): void {
+  if (!res.headersSent) res.writeHead(status);
+  res.end();
+}
+
+function json(res: ServerResponse, value: Answer): void {
+  if (res.destroyed) return;
+  if (value) res.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(value));
+  else end(res, 200);
+}

@@ -1,0 +1,67 @@
+// Claude Code, as the app drives it.
+import { MODES } from "../../../shared/modes";
+import type { AgentProvider } from "../provider";
+import { claudeAccounts } from "./accounts";
+import { listCommands } from "./commands";
+import { detectClaude } from "./detect";
+import { startHookServer } from "./hookServer";
+import { claudeKeys } from "./keys";
+import { agentEnv, launchArgs, prepare } from "./launch";
+import { claudeScreen } from "./screen";
+
+/** The conversation's readers join it in the registry. */
+export const claudeProgram: Omit<AgentProvider, "calls" | "transcript"> = {
+  id: "claude",
+  label: "Claude Code",
+  bin: "claude",
+  capabilities: {
+    permissionsInWorld: true,
+    liveModeSwitch: true,
+    subagents: true,
+    rewind: true,
+    compact: true,
+    limits: true,
+    accounts: true,
+    liveLimits: true,
+    tools: true,
+    mail: true,
+    clone: true,
+    changeRole: true,
+    chrome: true,
+    budget: true,
+    sideQuestion: true,
+    nativeSkills: true,
+    remote: true,
+  },
+  detect: detectClaude,
+  accounts: claudeAccounts,
+  screen: claudeScreen,
+  keys: claudeKeys,
+  models: [
+    { value: "", label: "Default model" },
+    { value: "opus", label: "Opus" },
+    { value: "sonnet", label: "Sonnet" },
+    { value: "haiku", label: "Haiku" },
+    { value: "fable", label: "Fable" },
+  ],
+  modes: [...MODES],
+  rewindConfirms: true,
+  handbook: "CLAUDE.md",
+  remoteNote: "The account has to be signed in with a claude.ai login.",
+  liveModes: ["default", "acceptEdits", "plan", "auto"],
+  relaunchModes: ["auto", "dontAsk"],
+  hireModes: [
+    { value: "", label: "Claude's default", hint: "Usually auto: a classifier approves safe actions" },
+    { value: "manual", label: "Ask for everything", hint: "Every edit, command and fetch waits for your approval" },
+    { value: "acceptEdits", label: "Accept edits", hint: "File edits go through; commands still ask" },
+    { value: "plan", label: "Plan first", hint: "Reads and plans; asks before changing anything" },
+    { value: "auto", label: "Auto", hint: "A classifier reviews each action instead of you" },
+    { value: "dontAsk", label: "Don't ask", hint: "Only pre-allowed tools run; the rest are denied" },
+  ],
+  autonomy: { ask: "default", edit: "acceptEdits", plan: "plan", full: "auto" },
+  commands: { list: listCommands },
+  events: { start: startHookServer },
+  env: agentEnv,
+  prepare,
+  args: launchArgs,
+};

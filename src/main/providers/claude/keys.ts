@@ -1,0 +1,40 @@
+// What is typed into Claude Code.
+import type { ProgramKeys } from "../provider";
+import { boxText, interrupted } from "./screen/input";
+
+export const ESC = "\x1b";
+export const ENTER = "\r";
+export const UP = "\x1b[A";
+export const DOWN = "\x1b[B";
+export const RIGHT = "\x1b[C";
+export const LEFT = "\x1b[D";
+export const SHIFT_TAB = "\x1b[Z";
+/** To the end of the line, then all before the cursor, then the break behind it: one line, wherever the cursor is. */
+const CLEAR_LINE = "\x05\x15\x0b";
+
+export const claudeKeys: ProgramKeys = {
+  paste: (text) => `\x1b[200~${text}\x1b[201~`,
+  submit: ENTER,
+  submitDelayMs: 150,
+  clearInput: CLEAR_LINE,
+  editQueued: UP,
+  unqueueStep(screen, started) {
+    const text = boxText(screen);
+    if (/^press enter to edit the selected message/i.test(text)) return ENTER;
+    if (/^press up to (?:select a queued message|edit queued messages)/i.test(text)) return UP;
+    // What stands there before the first key is the person's own draft.
+    return text && started ? CLEAR_LINE : null;
+  },
+  cancel: ESC,
+  nextMode: SHIFT_TAB,
+  interrupt: {
+    first: ESC,
+    // biome-ignore lint/suspicious/noThenProperty: a list of later steps, nothing to wait for
+    then: [
+      [1_200, ESC],
+      [2_400, ESC],
+      [3_600, "\x03"],
+    ],
+  },
+  interrupted,
+};

@@ -1,0 +1,120 @@
+// The files, arguments and environment with which a Claude Code agent starts. Through them it reports to the app; every
+// report carries the launch's own token, which alone says who is talking.
+import { join } from "node:path";
+import { writeWhole } from "../../app/files";
+import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
+
+const OBSERVED = [
+  "PreToolUse",
+  "PostToolUse",
+  "PostToolUseFailure",
+  "UserPromptSubmit",
+  "Stop",
+  "Notification",
+  "SubagentStart",
+  "SubagentStop",
+  "SessionStart",
+  "SessionEnd",
+  "PreCompact",
+  "PostCompact",
+  "StopFailure",
+];
+const OBSERVE_TIMEOUT_SEC = 5;
+/** The program waits this much longer for a permission than the app holds it. */
+const PERMISSION_GRACE_SEC = 30;
+const PRIVATE = 0o600;
+
+export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
+  const { dir, hookUrl, mcpUrl, agentToken } = input;
+  const curlFile = join(dir, "status-curl.cfg");
+  const settingsFile = join(dir, "settings.json");
+  // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
+  writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
+  writeWhole(settingsFile, JSON.stringify(settings(input, curlFile)), PRIVATE);
+  const files: LaunchFiles = { settingsFile, env: telemetryEnv(hookUrl, agentToken) };
+  if (!mcpUrl) return files;
+
+  const mcpFile = join(dir, "mcp.json");
+  const headers = { Authorization: `Bearer ${agentToken}` };
+  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor: { type: "http", url: mcpUrl, headers } } }), PRIVATE);
+  return { ...files, mcpFile };
+}
+
+function settings({ hookUrl, agentToken, permissionTimeoutSec, platform, rules }: PrepareInput, curlFile: string) {
+  const hook = (timeout: number) => [
+    { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
+  ];
+  return {
+    hooks: {
+      ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
+      PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
+    },
+    statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
+    ...(hasRules(rules) && { permissions: { allow: rules.allow, ask: rules.ask, deny: rules.deny } }),
+  };
+}
+
+const hasRules = ({ allow, ask, deny }: PermissionRules) => allow.length + ask.length + deny.length > 0;
+
+/** The token stands in a file: a command line can be read by others. */
+function statusCommand(hookUrl: string, curlFile: string, platform: string): string {
+  const windows = platform === "win32";
+  // The program hands this line to a shell, and a folder may have any name.
+  const file = windows ? curlFile : curlFile.replace(/[\\"$`]/g, "\\$&");
+  const url = hookUrl.replace(/\/hook$/, "/status");
+  const json = '-H "Content-Type: application/json" --data-binary @-';
+  return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
+}
+
+/** The program exports its requests and tool results as logs, and nothing else. */
+function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
+  if (!hookUrl) return {};
+  return {
+    CLAUDE_CODE_ENABLE_TELEMETRY: "1",
+    OTEL_LOGS_EXPORTER: "otlp",
+    OTEL_METRICS_EXPORTER: "none",
+    OTEL_TRACES_EXPORTER: "none",
+    OTEL_EXPORTER_OTLP_LOGS_PROTOCOL: "http/json",
+    OTEL_EXPORTER_OTLP_LOGS_ENDPOINT: `${new URL(hookUrl).origin}/v1/logs`,
+    OTEL_EXPORTER_OTLP_LOGS_HEADERS: `Authorization=Bearer ${token}`,
+  };
+}
+
+export function launchArgs(input: LaunchInput): string[] {
+  const { agent, files, options, houseRules, addDirs, pluginDirs, allowTools } = input;
+  const given = (flag: string, value: string | undefined) => (value ? [flag, value] : []);
+  const instructions = [houseRules, options.instructions ?? ""].map((text) => text.trim()).filter(Boolean);
+  return [
+    ...session(agent),
+    "--settings",
+    files.settingsFile ?? "",
+    ...given("--mcp-config", files.mcpFile),
+    ...given("--remote-control", options.remote ? agent.name : ""),
+    ...given("--model", options.model),
+    ...given("--effort", options.effort),
+    // An empty choice means the program's own default, whatever the app's environment says.
+    ...given("--permission-mode", options.permissionMode ?? input.permissionMode),
+    ...given("--append-system-prompt", instructions.join("\n\n")),
+    ...(options.chrome ? ["--chrome"] : []),
+    ...addDirs.flatMap((folder) => ["--add-dir", folder]),
+    ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
+    ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
+  ];
+}
+
+function session({ started, sessionId, forkOf, name }: LaunchInput["agent"]): string[] {
+  if (started) return ["--resume", sessionId];
+  if (forkOf) return ["--resume", forkOf, "--fork-session", "--name", name];
+  return ["--session-id", sessionId, "--name", name];
+}
+
+const SESSION_VARS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|CLAUDE_AGENT_SDK_VERSION)$|^CLAUDE_(?:PREVIEW|CODE)_/;
+/** The person's own choices: model provider, output size, key command, skipped sign-ins. */
+const OWN_VARS = /^CLAUDE_CODE_(?:USE_|MAX_OUTPUT_TOKENS|API_KEY_HELPER|SKIP_.*_AUTH)/;
+
+/** An app started from inside a Claude Code session doesn't pass that session's marks on to its agents. */
+export function agentEnv(environment: Environment): Environment {
+  return Object.fromEntries(
+    Object.entries(environment).filter(([name]) => !SESSION_VARS.test(name) || OWN_VARS.test(name)),
+  );
+}

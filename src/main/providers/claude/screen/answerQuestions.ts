@@ -1,0 +1,125 @@
+// Answers the program's questions key by key. Whatever shows otherwise than expected ends it, with the menu left open.
+import type { AskQuestion, QuestionAnswer } from "../../../../shared/events";
+import { typeable } from "../../../../shared/typed";
+import type { ScreenIo } from "../../provider";
+import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
+import { type AskMenu, parseAsk } from "./ask";
+import { bare, linesOf } from "./lines";
+import { press, until } from "./press";
+
+const LIMIT_MS = 4_000;
+const STEP_MS = 1_000;
+const MAX_MOVES = 16;
+/** Between two pages the screen may be empty for a moment. */
+const GAP_MS = 400;
+
+/** The letters alone: the program may break a line anywhere. */
+const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+const squeeze = (text: string) => text.replace(/[\s│┃]+/g, "");
+
+const shows = (question: AskQuestion) => (screen: string) => {
+  const menu = parseAsk(screen);
+  return menu?.kind === "question" && letters(menu.prompt) === letters(question.question);
+};
+
+/** The row that ends a page of ticks has no number. */
+type Row = number | "done";
+const isOn = (menu: AskMenu | null, row: Row) =>
+  row === "done" ? menu?.done?.highlighted === true : menu?.cursor === row && !menu.done?.highlighted;
+
+async function moveTo(io: ScreenIo, row: Row): Promise<boolean> {
+  for (let moves = 0; moves <= MAX_MOVES; moves++) {
+    const menu = parseAsk(io.screen());
+    if (!menu || isOn(menu, row)) return menu !== null;
+    if (moves === MAX_MOVES) break;
+    const down = row === "done" || (menu.cursor < row && !menu.done?.highlighted);
+    io.write(down ? DOWN : UP);
+    const at = menu.done?.highlighted ? "done" : menu.cursor;
+    await until(io, (screen) => !isOn(parseAsk(screen), at), STEP_MS);
+  }
+  return false;
+}
+
+/** Presses Enter on a row, until the question is gone. */
+async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<boolean> {
+  if (!(await moveTo(io, row))) return false;
+  const here = shows(question);
+  return press(
+    io,
+    ENTER,
+    (screen) => here(screen) && isOn(parseAsk(screen), row),
+    (screen) => !here(screen),
+  );
+}
+
+async function type(io: ScreenIo, row: number, text: string): Promise<boolean> {
+  if (!(await moveTo(io, row))) return false;
+  io.write(text);
+  return until(io, (screen) => rowText(screen, row).includes(squeeze(text)), LIMIT_MS);
+}
+
+async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
+  for (let row = 1; row <= question.options.length; row++) {
+    const wanted = picks.includes(row - 1);
+    const isRight = (screen: string) => parseAsk(screen)?.rows.find(({ n }) => n === row)?.checked === wanted;
+    if (isRight(io.screen())) continue;
+    if (!(await moveTo(io, row))) return false;
+    // It was out of view.
+    if (isRight(io.screen())) continue;
+    const belongs = (screen: string) => isOn(parseAsk(screen), row) && !isRight(screen);
+    if (!(await press(io, " ", belongs, isRight))) return false;
+  }
+  if (other !== undefined && !(await type(io, question.options.length + 1, other))) return false;
+  if (parseAsk(io.screen())?.done) return confirm(io, question, "done");
+  io.write(RIGHT);
+  return until(io, (screen) => !shows(question)(screen), LIMIT_MS);
+}
+
+async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
+  const row = other === undefined ? (picks[0] ?? -1) + 1 : question.options.length + 1;
+  if (row === 0 || (other !== undefined && !(await type(io, row, other)))) return false;
+  return confirm(io, question, row);
+}
+
+export async function answerQuestions(
+  io: ScreenIo,
+  questions: AskQuestion[],
+  answers: QuestionAnswer[],
+): Promise<boolean> {
+  // A line break in a typed answer would be Enter.
+  const clean = answers.map(({ picks, other }) =>
+    other === undefined ? { picks } : { picks, other: typeable(other).replace(/\s+/g, " ").trim() },
+  );
+  const [first] = questions;
+  if (!first || clean.length < questions.length || clean.some(({ other }) => other === "")) return false;
+
+  // The person may have gone to another tab in the terminal.
+  for (let tab = 0; tab < questions.length && !shows(first)(io.screen()); tab++) {
+    io.write(LEFT);
+    await until(io, shows(first), STEP_MS / 4);
+  }
+  for (const [at, question] of questions.entries()) {
+    if (!(await until(io, shows(question), LIMIT_MS))) return false;
+    if (!(await (question.multiSelect ? tick : choose)(io, question, clean[at]!))) return false;
+  }
+
+  if (!(await until(io, (screen) => parseAsk(screen) !== null, GAP_MS))) return true;
+  const isReview = (screen: string) => {
+    const menu = parseAsk(screen);
+    return menu?.kind === "review" && /submit/i.test(menu.rows[0]!.label);
+  };
+  if (!isReview(io.screen()) || !(await moveTo(io, 1))) return false;
+  const belongs = (screen: string) => isReview(screen) && isOn(parseAsk(screen), 1);
+  return press(io, ENTER, belongs, (screen) => parseAsk(screen) === null);
+}
+
+/** What stands in a row, with the lines it goes on in. */
+function rowText(screen: string, row: number): string {
+  const lines = linesOf(screen);
+  const from = lines.findLastIndex((line) => new RegExp(`^\\s*❯?\\s*${row}\\.\\s`).test(line));
+  const rest = lines.slice(from + 1);
+  const length = rest.findIndex(
+    (line) => bare(line) === "" || /^\s*❯?\s*(?:\d+\.\s|(?:Next|Submit)$)|^[\s─━-]{8,}$|enter to select/i.test(line),
+  );
+  return from < 0 ? "" : squeeze([lines[from], ...rest.slice(0, length < 0 ? undefined : length)].join(""));
+}

@@ -1,0 +1,38 @@
+// Claude Code's screen: pure readers of its visible rows, and drivers that press keys only after reading it.
+import type { ScreenReader } from "../../provider";
+import { answerMenu } from "../../shared/answerMenu";
+import { remoteReader } from "../../shared/remote";
+import { answerQuestions } from "./answerQuestions";
+import { parseAsk } from "./ask";
+import { answerPlan, driveRewind, openRewindList, setMode } from "./drivers";
+import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
+import { autoUnavailable, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
+import { anyMenu, genericMenu, planMenu } from "./menus";
+import { rewindList } from "./rewindList";
+import { btwOverlay } from "./sideQuestion";
+
+export const claudeScreen: ScreenReader = {
+  trustPrompt,
+  answerTrust,
+  addDirPrompt,
+  answerAddDir,
+  inputReady,
+  looksWorking,
+  anyMenu,
+  planMenu,
+  genericMenu,
+  answerMenu,
+  answerPlan,
+  parseAsk,
+  driveAnswers: answerQuestions,
+  readMode: (screen) => readMode(screen),
+  setMode,
+  autoUnavailable,
+  rewindList,
+  openRewindList,
+  driveRewind,
+  btwOverlay,
+  readRemote: remoteReader(/https:\/\/claude\.ai\/code\/session_[\w-]+/),
+  typedText,
+  lastLine,
+};

@@ -1,0 +1,65 @@
+// The input box, and what the lines around it say about the program's state.
+import { footer, inputBox, isOverlayTop, linesOf } from "./lines";
+
+/** What the program shows in an empty box. */
+const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try ")/i;
+
+export const inputReady = (screen: string): boolean => inputBox(linesOf(screen)) !== null;
+
+/** The typed text with all its lines; of a very long one only its end. */
+export function typedText(screen: string): string {
+  const text = inputBox(linesOf(screen))?.text ?? "";
+  return HINT.test(text) ? "" : text;
+}
+
+/** What stands in the box, the program's own hint as well, on one line. */
+export const boxText = (screen: string): string => (inputBox(linesOf(screen))?.text ?? "").replace(/\s+/g, " ").trim();
+
+/** Its word in progress, or its timer; hooks have a note of their own. */
+const SPINNER = /^\s*[·✢-✧✶-✿*]\s+\p{L}[\p{L}' -]*…|\S…\s*\(\d+[hms]\b|\(running [^)]*hooks/iu;
+
+export function looksWorking(screen: string): boolean {
+  const lines = linesOf(screen);
+  if (footer(lines).some((line) => /esc to interrupt/i.test(line))) return true;
+  // A side question has a spinner of its own.
+  const overlay = lines.findLastIndex(isOverlayTop);
+  const above = overlay < 0 ? lines : lines.slice(0, overlay);
+  // Answers are indented, the spinner stands at the left edge.
+  return above.some((line) => /^ ?\S/.test(line) && SPINNER.test(line));
+}
+
+const MODE = /[⏸⏵]+\s*(manual|accept edits|plan|auto|bypass permissions|don['’]?t ask)(?: mode)? on\b/gi;
+const MODE_IDS: Record<string, string> = {
+  manual: "default",
+  "accept edits": "acceptEdits",
+  "bypass permissions": "bypassPermissions",
+};
+
+/** The permission mode that the footer names. */
+export function readMode(screen: string): string | null {
+  const name = [...footer(linesOf(screen)).join("\n").matchAll(MODE)].at(-1)?.[1]?.toLowerCase();
+  if (!name) return null;
+  return name.startsWith("don") ? "dontAsk" : (MODE_IDS[name] ?? name);
+}
+
+export const autoUnavailable = (screen: string): boolean =>
+  footer(linesOf(screen)).some((line) => /auto mode unavailable/i.test(line));
+
+const INTERRUPTED = /^\W*Interrupted\b/;
+
+/** An interrupt took: the screen shows an "Interrupted" that wasn't there before. */
+export function interrupted(before: string, now: string): boolean {
+  const marks = (screen: string) =>
+    linesOf(screen).flatMap((line, at, lines) =>
+      INTERRUPTED.test(line) ? lines.slice(Math.max(0, at - 4), at + 1).join("\n") : [],
+    );
+  const known = marks(before);
+  const found = marks(now);
+  return found.length > known.length || found.some((mark) => !known.some((old) => old.endsWith(mark)));
+}
+
+/** The last line that was drawn: why a program ended, when it did. */
+export const lastLine = (screen: string): string =>
+  linesOf(screen)
+    .findLast((line) => line.trim())
+    ?.trim() ?? "";

@@ -1,0 +1,103 @@
+// The shapes of Claude Code's screen. One rule runs through all its readers: only the last thing drawn counts, because
+// the same words may stand in the conversation above.
+
+/** The program's own line across the screen: at its left edge, sometimes with a name or "↑ 3 more" in it. */
+const FRAME = /^─{3,}(?: .+ ─+)?$/;
+const OVERLAY = /^\s*▔{6,}\s*$/;
+const RULE = /^\s*[─▔━═]{8,}/;
+const PROMPT = /^❯(?:[ \u00a0]|$)/;
+/** The program's box has a fixed blank behind its mark; menus and older versions have a plain one. */
+const MENU_LIKE = /^❯ *\d+\./;
+/** An option of a numbered menu: the cursor, the number, the label. */
+export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
+/** A list that is longer than its place says so. */
+export const SCROLLED = /^\s*[↑↓] \d+ more$/;
+export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
+
+/** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */
+const NAMED_END = /^─{3,} (?![↑↓] \d+ more)\S.* ─+$/;
+
+/** A dozen readers look at the same screen, one after the other. */
+let latest: { screen: string; lines: readonly string[] } = { screen: "", lines: [""] };
+const boxes = new WeakMap<readonly string[], InputBox | null>();
+
+export function linesOf(screen: string): readonly string[] {
+  if (latest.screen === screen) return latest.lines;
+  const lines = screen.split("\n").map((line) => line.replace(/ +$/, ""));
+  const last = lines.findLastIndex((line) => line !== "");
+  latest = { screen, lines: NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines };
+  return latest.lines;
+}
+export const isRule = (line: string): boolean => RULE.test(line);
+export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
+export const isBlank = (line: string): boolean => line.trim() === "";
+/** Without blanks and the sides of a quote. */
+export const bare = (line: string): string => line.replace(/^[\s│┃]+|[\s│┃]+$/g, "");
+
+export interface InputBox {
+  /** The lines of its two rules. */
+  top: number;
+  bottom: number;
+  /** What stands in it, all its lines: typed text, or the program's own hint. */
+  text: string;
+}
+
+/** The program's input box, when nothing is drawn over or below it but its footer. */
+export function inputBox(lines: readonly string[]): InputBox | null {
+  const known = boxes.get(lines);
+  if (known !== undefined) return known;
+  const box = findBox(lines);
+  boxes.set(lines, box);
+  return box;
+}
+
+function findBox(lines: readonly string[]): InputBox | null {
+  const bottom = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
+  if (bottom < 0 || isOverlayTop(lines[bottom]!)) return null;
+  const top = lines.findLastIndex((line, at) => at < bottom && (FRAME.test(line) || isOverlayTop(line)));
+  const rows = lines.slice(top + 1, bottom);
+  const [first, ...more] = rows;
+  if (top < 0 || first === undefined || isOverlayTop(lines[top]!)) return null;
+  // A long text has its beginning scrolled away, and the mark with it.
+  const scrolled = /↑ \d+ more/.test(lines[top]!);
+  if (!scrolled && (!PROMPT.test(first) || MENU_LIKE.test(first))) return null;
+  if (more.some((row) => /^\S/.test(row))) return null;
+  if (lines.slice(bottom).some((line) => CURSOR_ON_OPTION.test(line)) || isSessionList(lines, first)) return null;
+  return { top, bottom, text: rows.map((row) => row.slice(2)).join("\n") };
+}
+
+/** The list of the program's sessions has a box of its own, where a text would start another session. */
+const isSessionList = (lines: readonly string[], prompt: string): boolean =>
+  !prompt.startsWith("❯\u00a0") &&
+  lines.some((line) => /^.{0,12}New sessions: |^\s*Your session moved to the background/.test(line));
+
+/** The input box is drawn below that line: what stands there belongs to the conversation. */
+export function boxBelow(lines: readonly string[], at: number): boolean {
+  const box = inputBox(lines);
+  return box !== null && box.top >= at;
+}
+
+/**
+ * What is drawn in place of the input box: a dialog, a list, a settings panel, another view. The lines below its upper
+ * rule, and where they begin; null while the box is there, or nothing is drawn yet.
+ */
+export function panel(lines: readonly string[]): { from: number; rows: string[] } | null {
+  if (inputBox(lines)) return null;
+  const rule = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
+  const rows = lines.slice(rule + 1);
+  const first = rows.find((row) => !isBlank(row));
+  // A box whose lower rule is still to be drawn is no panel.
+  if (rule < 0 || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
+  return { from: rule + 1, rows };
+}
+
+/** The footer below the input box; without a box the last lines of the screen. */
+export function footer(lines: readonly string[], count = 6): string[] {
+  const box = inputBox(lines);
+  return box ? lines.slice(box.bottom + 1) : lines.filter((line) => !isBlank(line)).slice(-count);
+}
+
+/** Puts a text together that was broken over lines of that width: at a blank, or inside a word that was too long. */
+export function unwrap(rows: readonly string[], width: number): string {
+  return rows.reduce((text, row, at) => text + (at && rows[at - 1]!.length < width - 1 ? " " : "") + row, "");
+}

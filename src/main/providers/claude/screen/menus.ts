@@ -1,0 +1,162 @@
+// Menus and panels that take the keys the input box would.
+import type { PlanMenu, ScreenMenu } from "../../provider";
+import { firstRunScreen } from "./firstRun";
+import { addDirPrompt, trustPrompt } from "./folders";
+import {
+  bare,
+  boxBelow,
+  CURSOR_ON_OPTION,
+  inputBox,
+  isBlank,
+  isOverlayTop,
+  isRule,
+  linesOf,
+  OPTION,
+  panel,
+  SCROLLED,
+} from "./lines";
+import { rewindOpen } from "./rewindList";
+import { btwOverlay } from "./sideQuestion";
+
+/** Drawn below a numbered run, these show that the run belongs to the conversation. */
+const CONVERSATION = /^\s*[●⏺✱✻✽❯∷]/;
+const KEY_HINT = /\b(?:esc|enter)\b/i;
+const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit)\b/i;
+/** A line under an option that names a key and is no part of its label. */
+const KEY_NOTE = /^(?:shift\+tab|tab|enter|esc|ctrl\+\w) to /i;
+
+interface Run {
+  from: number;
+  to: number;
+  options: string[];
+  highlighted: number;
+}
+
+const numberColumn = (line: string) => line.search(/\d/);
+
+/** The options numbered 1, 2, 3 … that begin on that line. A long one goes on in the next line, without a number. */
+function runAt(lines: readonly string[], from: number): Run | null {
+  const options: string[] = [];
+  const cursors: number[] = [];
+  const place = numberColumn(lines[from]!);
+  let to = from;
+  let column = 0;
+  for (let at = from; at < lines.length; at++) {
+    const line = lines[at]!;
+    const row = line.match(OPTION);
+    if (row && Number(row[4]) === options.length + 1 && numberColumn(line) === place) {
+      if (row[2]) cursors.push(options.length);
+      options.push(row[5]!);
+      column = line.length - row[5]!.length;
+    } else if (SCROLLED.test(line)) {
+      // Options that aren't in view can't be offered.
+      return null;
+    } else if (options.length && !isBlank(line) && line.search(/\S/) >= column) {
+      if (!KEY_NOTE.test(line.trim())) options[options.length - 1] += ` ${line.trim()}`;
+    } else break;
+    to = at;
+  }
+  return options.length >= 2 && cursors.length === 1 ? { from, to, options, highlighted: cursors[0]! } : null;
+}
+
+const isFirst = (line: string) => line.match(OPTION)?.[4] === "1";
+/** Columns of a list, read as one line. */
+const inLine = (label: string) => label.replace(/\s{2,}/g, " · ");
+const textOf = (rows: readonly string[]) => rows.map(bare).filter((row) => row && !/^╌+$/.test(row));
+
+function numberedMenu(lines: readonly string[]): ScreenMenu | null {
+  for (
+    let at = lines.findLastIndex(isFirst);
+    at >= 0;
+    at = lines.findLastIndex((line, row) => row < at && isFirst(line))
+  ) {
+    const run = runAt(lines, at);
+    if (!run) continue;
+    const below = lines.slice(run.to + 1);
+    if (below.some((line) => CONVERSATION.test(line) || isRule(line))) continue;
+    const rule = lines.findLastIndex((line, row) => row < at && isRule(line));
+    const [title = "", ...context] = textOf(lines.slice(rule + 1, at));
+    const hint = below.find((line) => KEY_HINT.test(line))?.trim() ?? "";
+    return { title, context: context.join("\n"), options: run.options.map(inLine), highlighted: run.highlighted, hint };
+  }
+  return null;
+}
+
+/** A list without numbers above its key hint: the rows around the cursor. */
+function plainMenu(rows: readonly string[]): ScreenMenu | null {
+  const hint = rows.findLastIndex((row) => DIALOG_HINT.test(row));
+  const cursors = rows.flatMap((row, at) => (/^\s*❯ \S/.test(row) ? [at] : []));
+  const [cursor] = cursors;
+  if (hint < 0 || cursor === undefined || cursors.length !== 1 || cursor > hint) return null;
+  const column = rows[cursor]!.search(/❯/) + 2;
+  const isOption = (at: number) => at === cursor || rows[at]?.search(/\S/) === column;
+  let from = cursor;
+  let to = cursor;
+  while (isOption(from - 1)) from--;
+  while (isOption(to + 1) && to + 1 < hint) to++;
+  if (from === to) return null;
+  const [title = "", ...context] = textOf(rows.slice(0, from));
+  return {
+    title,
+    context: context.join("\n"),
+    options: rows.slice(from, to + 1).map((row) => inLine(row.slice(column).trim())),
+    highlighted: cursor - from,
+    hint: rows[hint]!.trim(),
+  };
+}
+
+/** A notice that only wants Enter or Esc. */
+function dialog(lines: readonly string[]): ScreenMenu | null {
+  const at = lines.findLastIndex((line) => DIALOG_HINT.test(line));
+  if (at < 0 || lines.slice(at + 1).filter((line) => !isBlank(line)).length > 2) return null;
+  const rule = lines.findLastIndex((line, row) => row < at && isRule(line));
+  const rows = lines.slice(rule + 1, at);
+  const [title, ...context] = textOf(rows);
+  if (!title || title === "Rewind" || boxBelow(lines, rule) || rows.some((row) => /^\s*❯/.test(row))) return null;
+  return { title, context: context.join("\n"), options: ["Confirm (Enter)"], highlighted: 0, hint: lines[at]!.trim() };
+}
+
+/** Input boxes that are not the conversation's, named for the person. */
+const OTHER_BOXES: [sign: RegExp, title: string][] = [
+  [/^\s*! for shell mode/m, "Shell mode"],
+  [/^\s*Your session moved to the background/m, "The list of sessions"],
+];
+
+/** Settings, lists, another view: to be finished in the terminal, or left with Esc. */
+function otherPanel(screen: string, rows: readonly string[]): ScreenMenu | null {
+  const text = textOf(rows);
+  const title = OTHER_BOXES.find(([sign]) => sign.test(screen))?.[1] ?? text[0]?.split(/\s{2,}| · /)[0] ?? "";
+  const hint = text.findLast((row) => KEY_HINT.test(row)) ?? "esc to close";
+  return { title, context: "", options: [], highlighted: 0, hint, terminalOnly: true };
+}
+
+export function genericMenu(screen: string): ScreenMenu | null {
+  const first = firstRunScreen(screen);
+  if (first) return first;
+  const lines = linesOf(screen);
+  const numbered = numberedMenu(lines);
+  if (numbered || btwOverlay(screen) || rewindOpen(screen)) return numbered;
+  const open = panel(lines);
+  return (open && plainMenu(open.rows)) ?? dialog(lines) ?? (open && otherPanel(screen, open.rows));
+}
+
+/** Something is open that would take or swallow what is typed. */
+export function anyMenu(screen: string): boolean {
+  const lines = linesOf(screen);
+  if (inputBox(lines)) return false;
+  if (panel(lines) || lines.some((line) => CURSOR_ON_OPTION.test(line))) return true;
+  const readers = [trustPrompt, addDirPrompt, firstRunScreen, rewindOpen, btwOverlay];
+  return readers.some((read) => read(screen)) || dialog(lines) !== null;
+}
+
+export function planMenu(screen: string): PlanMenu | null {
+  const lines = linesOf(screen);
+  const question = lines.findLastIndex((line) => /Would\s+you\s+like\s+to\s+proceed\?/.test(line));
+  const announced = /ready to execute|ready to code\?|here is claude's plan/i.test(screen);
+  if (question < 0 || !announced || boxBelow(lines, question)) return null;
+  const at = lines.findIndex((line, row) => row > question && isFirst(line));
+  const run = at < 0 ? null : runAt(lines, at);
+  // The plan itself names the menu: the next one offers the same options.
+  const top = lines.findLastIndex((line, row) => row < question && isOverlayTop(line));
+  return run && { options: run.options, highlighted: run.highlighted, key: lines.slice(top + 1, question).join("\n") };
+}

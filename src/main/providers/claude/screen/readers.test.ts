@@ -1,0 +1,183 @@
+import { describe, expect, test } from "vitest";
+import { quoted, screenNames, screenOf } from "../fixtures/screens";
+import { claudeScreen as ui } from ".";
+import { interrupted } from "./input";
+
+/** What all readers say about one screen, with only what is there. */
+function readAll(screen: string) {
+  const menu = ui.genericMenu(screen);
+  const all = {
+    ready: ui.inputReady(screen),
+    menu: ui.anyMenu(screen),
+    working: ui.looksWorking(screen),
+    mode: ui.readMode(screen),
+    typed: ui.typedText?.(screen),
+    trust: ui.trustPrompt(screen),
+    folder: ui.addDirPrompt?.(screen),
+    plan: ui.planMenu(screen)?.options,
+    ask: ui.parseAsk(screen),
+    rewind: ui.rewindList(screen),
+    aside: ui.btwOverlay(screen),
+    offered: menu && [menu.title, ...menu.options],
+  };
+  return Object.fromEntries(Object.entries(all).filter(([, value]) => value));
+}
+
+const question = (prompt: string, cursor: number, labels: string[], multi = false) =>
+  expect.objectContaining({
+    kind: "question",
+    prompt,
+    cursor,
+    multi,
+    rows: labels.map((label, at) => expect.objectContaining({ n: at + 1, label })),
+  });
+const ready = (mode?: string, rest = {}) => ({ ready: true, ...(mode && { mode }), ...rest });
+const offered = (...words: unknown[]) => ({ menu: true, offered: words });
+const any = expect.any(Array);
+const planOptions = ["Yes, and use auto mode", "Yes, manually approve edits", "Tell Claude what to change"];
+
+const expected: Record<string, object> = {
+  "trust, wrapped path": {
+    ...offered("Trust this folder?", "No, exit", "Yes, I trust this folder"),
+    trust: {
+      path: `/home/ann/My App/with a rather long folder name/and another one with blanks in it/shop-${"x".repeat(70)}`,
+      highlighted: "no",
+    },
+  },
+  "trust, yes": { menu: true, offered: any, trust: { path: "/home/ann/shop", highlighted: "yes" } },
+  "api key": offered("Detected a custom API key in your environment", "Yes", "No (recommended)"),
+  "bypass warning": offered(expect.stringContaining("Bypass Permissions mode"), "No, exit", "Yes, I accept"),
+  "added folder": { menu: true, offered: any, folder: { path: "/tmp", highlighted: "no" } },
+  "ready, named session": ready("default"),
+  shortcuts: ready(),
+  "transcript view": offered("Showing detailed transcript"),
+  "history search": offered("Search prompts"),
+  "shell mode": offered("Shell mode"),
+  "session list": offered("The list of sessions"),
+  "session list, typed": offered("The list of sessions"),
+  "numbered draft": ready("default", { typed: "1. fix the bug\n2. test it" }),
+  "pasted block": ready(undefined, { typed: "[Pasted text #1 +7 lines]" }),
+  "long draft": ready("default", { typed: expect.stringMatching(/^typed 30.*typed 39$/s) }),
+  suggestions: ready("auto", { typed: "/model" }),
+  working: ready("default", { working: true }),
+  "working, draft typed": ready("default", { working: true, typed: "1" }),
+  "interrupted at once": ready("default", { typed: "wait 6000\nsay hi" }),
+  "interrupted late": ready("default", { typed: "1" }),
+  queued: ready("default", { working: true }),
+  "permission: Bash": offered(
+    "Bash command",
+    "Yes",
+    "Yes, and always allow access to /home/ann/shop from this project",
+    "Yes, and switch to auto mode · auto mode handles these prompts for you",
+    "No",
+  ),
+  "permission, named session": offered("Bash command", "Yes", expect.any(String), expect.any(String), "No"),
+  "permission: Write": offered(
+    "Create file",
+    "Yes",
+    "Yes, and switch to accept edits (auto-approve file edits and common file commands) for this session (shift+tab)",
+    "No",
+  ),
+  "permission: WebFetch": offered("Fetch", "Yes", expect.stringContaining("don't ask again"), expect.any(String)),
+  "accept edits": ready("acceptEdits"),
+  "plan mode": ready("plan"),
+  "auto mode": ready("auto"),
+  "model menu": offered("Select model", ...Array(5).fill(expect.any(String))),
+  settings: offered("Settings"),
+  permissions: offered("Permissions"),
+  theme: { menu: true, offered: expect.arrayContaining(["Dark mode", "New custom theme…"]) },
+  export: offered("Export conversation", expect.stringContaining("clipboard"), expect.stringContaining("Save to file")),
+  login: offered("Select login method", ...Array(3).fill(expect.any(String))),
+  question: {
+    menu: true,
+    offered: any,
+    ask: question("Which colour should the front door of the new house have, when everything is considered?", 1, [
+      "Red",
+      "Blue",
+      "Type something else",
+    ]),
+  },
+  "question, typed answer": { menu: true, offered: any, ask: expect.objectContaining({ cursor: 3 }) },
+  "question, scrolled": {
+    menu: true,
+    offered: any,
+    ask: expect.objectContaining({
+      prompt: expect.stringMatching(/^Which of these approaches.*earlier\?$/),
+      cursor: 4,
+      rows: [{ n: 4, label: "Option number 4 with words" }],
+    }),
+  },
+  "permission, top out of view": { menu: true, offered: expect.arrayContaining(["Yes", "No"]) },
+  "model menu, scrolled": offered("Select model"),
+  ticks: {
+    menu: true,
+    offered: any,
+    ask: question("Which parts?", 1, ["Doors", "Walls", "Type something else"], true),
+  },
+  "ticks, last row": { menu: true, offered: any, ask: expect.objectContaining({ done: { highlighted: true } }) },
+  "questions, first": { menu: true, offered: any, ask: expect.objectContaining({ prompt: "Which parts?" }) },
+  "questions, ticked": {
+    menu: true,
+    offered: any,
+    ask: question("Which parts?", 1, ["Doors", "Walls", "Type something else"], true),
+  },
+  "questions, review": { menu: true, offered: any, ask: expect.objectContaining({ kind: "review", cursor: 1 }) },
+  plan: { menu: true, offered: any, plan: planOptions },
+  "plan, small terminal": { menu: true, offered: any, plan: planOptions },
+  "plan, words typed": { menu: true, offered: any, plan: [...planOptions.slice(0, 2), "use two files, not one"] },
+  "no plan": offered("Exit plan mode?", expect.stringMatching(/^Yes/), "No"),
+  "rewind list": {
+    menu: true,
+    rewind: {
+      entries: [
+        { text: "first message", current: false },
+        { text: "second message…", current: false },
+        { text: expect.stringMatching(/^a very long.*…$/), current: false },
+        { text: "third", current: false },
+        { text: "(current)", current: true },
+      ],
+      highlighted: 1,
+    },
+  },
+  "rewind list, scrolled": {
+    menu: true,
+    rewind: {
+      // "review my changes" is a message, not what a message changed.
+      entries: ["message number 7", "message number 8", "message number 9", "message number 10", "review my changes"]
+        .map((text) => ({ text, current: false }))
+        .concat({ text: expect.stringContaining("call Write"), current: false }),
+      highlighted: 5,
+    },
+  },
+  "rewind, confirm": offered(
+    "Rewind",
+    "Restore conversation",
+    "Summarize from here",
+    "Summarize up to here",
+    "Never mind",
+  ),
+  "nothing to rewind": { menu: true },
+  "side question, pending": { menu: true, working: true, aside: { question: "wait 1500 and what", answer: null } },
+  "side question": { menu: true, aside: { question: "what is this", answer: "Answer 9 from the stand-in model." } },
+};
+
+describe("Claude Code's screens", () => {
+  test.each(screenNames)("%s", (name) => expect(readAll(screenOf(name))).toEqual(expected[name]));
+  test.each(screenNames)("%s, with its hints in capitals", (name) => {
+    const capital = screenOf(name).replace(
+      /\b(enter|esc|tab|space) to\b/g,
+      (hint) => hint[0]!.toUpperCase() + hint.slice(1),
+    );
+    expect(readAll(capital)).toEqual(expected[name]);
+  });
+  test.each(screenNames)("%s, quoted in the conversation, is nothing to answer", (name) => {
+    expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
+  });
+
+  test("an interrupt took when a new mark shows, not when an old one moves up", () => {
+    const mark = "∷ Interrupted · What should Claude do instead?";
+    const before = ["● One", "", "❯ two", "", mark, "", "❯ three", "", "✻ Pondering…"];
+    expect(interrupted(before.join("\n"), [...before.slice(3), "more"].join("\n"))).toBe(false);
+    expect(interrupted(before.join("\n"), [...before.slice(5, -1), mark].join("\n"))).toBe(true);
+  });
+});

@@ -1,0 +1,180 @@
+import { useEffect, useState } from "react";
+import type { ListedAgent } from "../../shared/agents";
+import { QuickPanel } from "../panel/QuickPanel";
+import { IconButton, OutlineIcon } from "../ui/Icons";
+import { Identicon } from "../ui/Identicon";
+import { useHoverMenu } from "../ui/popups";
+import { qm } from "../ui/qm";
+import { keysOf } from "../ui/shortcuts";
+import { select } from "./actions";
+import type { Mark } from "./finished";
+import { agentsByRecent } from "./order";
+import { useAgentsHere } from "./state/agents";
+import { markRead, useAttention } from "./state/attention";
+import { open } from "./state/dialogs";
+import { useActivity } from "./state/world";
+
+/** When each agent last did something, read as the menu opens. */
+function useSeenAt(shown: boolean): Record<string, number | undefined> {
+  const [seenAt, setSeenAt] = useState<Record<string, number | undefined>>({});
+  useEffect(() => {
+    if (!shown) return;
+    let current = true;
+    qm.listAgents().then(
+      (agents) => current && setSeenAt(Object.fromEntries(agents.map((agent) => [agent.id, agent.activeAt ?? 0]))),
+      () => {},
+    );
+    return () => {
+      current = false;
+      setSeenAt({});
+    };
+  }, [shown]);
+  return seenAt;
+}
+
+interface CellProps {
+  agent: ListedAgent;
+  number: number;
+  current: boolean;
+  mark?: Mark;
+  onPick(): void;
+}
+
+function Cell({ agent, number, current, mark, onPick }: CellProps) {
+  const activity = useActivity(agent.id);
+  const ask = useAttention(({ asks }) => asks[agent.id]);
+  return (
+    <div className="agent-cell">
+      <button
+        type="button"
+        role="menuitem"
+        className="menu-item"
+        data-activity={activity}
+        data-n={number <= 9 ? number : undefined}
+        aria-current={current || undefined}
+        title={`${agent.name}: ${activity}`}
+        onClick={onPick}
+      >
+        <span className="face-box">
+          <Identicon name={agent.name} size={28} />
+          <span className={`mark ${mark ?? ""}`} />
+        </span>
+        <span className="words">
+          <span className="cut">{agent.name}</span>
+          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : activity}</small>}
+        </span>
+        {number <= 9 && <span className="digit">{number}</span>}
+      </button>
+      {mark === "done" && (
+        <button
+          type="button"
+          className="icon-btn small"
+          aria-label={`Mark ${agent.name} as read`}
+          data-hint="Mark as read"
+          onClick={() => markRead([agent.id])}
+        >
+          <OutlineIcon name="tick" size={12} />
+        </button>
+      )}
+    </div>
+  );
+}
+
+const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ". Another agent finished" };
+
+/** The button with the number of agents, and the menu that leads to each. */
+export function AgentsMenu({ current }: { current: string }) {
+  const agents = useAgentsHere();
+  const marks = useAttention((attention) => attention.marks);
+  const dot = useAttention((attention) => attention.agentsDot);
+  const others = Object.values(marks).includes("need");
+  const { open: shown, pinned, menu, wrap } = useHoverMenu<HTMLSpanElement>();
+  const seenAt = useSeenAt(shown);
+  const cells = shown
+    ? agentsByRecent(agents.map((agent) => ({ ...agent, activeAt: seenAt[agent.id] ?? agent.activeAt })))
+    : [];
+  const unread = Object.values(marks).includes("done");
+
+  return (
+    <>
+      <span className="pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
+        <button
+          type="button"
+          className="btn small quiet"
+          aria-label="Agents"
+          aria-haspopup="menu"
+          aria-expanded={shown}
+          title={`All agents in this project${dot ? NEWS[dot] : ""}`}
+          onClick={menu.click}
+        >
+          {agents.length}
+          <OutlineIcon name="chevron" size={12} />
+        </button>
+        {dot && <span className={`count ${dot}`}>{Object.keys(marks).length}</span>}
+        {shown && (
+          <QuickPanel
+            label="Agents"
+            title="Agents"
+            count={agents.length}
+            actions={
+              unread && (
+                <IconButton
+                  icon="ticks"
+                  className="small"
+                  label="Mark all as read"
+                  tip="Mark all as read"
+                  onClick={() => markRead(agents.map((agent) => agent.id))}
+                />
+              )
+            }
+            footer={
+              <>
+                <button
+                  type="button"
+                  role="menuitem"
+                  className="btn small quiet"
+                  onClick={() => {
+                    menu.chosen();
+                    open({ hiring: true });
+                  }}
+                >
+                  + Agent
+                </button>
+                <span className="note">{keysOf("agent-switch").split(" ").at(-1)} to step</span>
+              </>
+            }
+          >
+            {cells.map((agent, i) => [
+              agent.group && agent.group !== cells[i - 1]?.group && (
+                <div key={`group ${agent.group}`} className="menu-head group">
+                  {agent.group}
+                </div>
+              ),
+              <Cell
+                key={agent.id}
+                agent={agent}
+                number={i + 1}
+                current={agent.id === current}
+                mark={marks[agent.id]}
+                onPick={() => {
+                  menu.chosen();
+                  select(agent.id);
+                }}
+              />,
+            ])}
+          </QuickPanel>
+        )}
+      </span>
+      {others && (
+        <button
+          type="button"
+          className="pill ask others"
+          title="Another agent is waiting for you"
+          onClick={() => pinned || menu.click()}
+        >
+          others waiting
+        </button>
+      )}
+    </>
+  );
+}

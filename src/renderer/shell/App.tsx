@@ -1,0 +1,139 @@
+import { useEffect, useState } from "react";
+import { useShallow } from "zustand/react/shallow";
+import { Setup } from "../panel/Setup";
+import { Spinner } from "../ui/Controls";
+import { useConfirm } from "../ui/Modal";
+import { Toasts } from "../ui/Toasts";
+import { AskContext } from "./AskContext";
+import { hire, hireCrew, openProject, pickFolder } from "./actions";
+import { Dialogs } from "./Dialogs";
+import { Header } from "./Header";
+import { listenForKeys } from "./keys";
+import { peekAtEdge } from "./peek";
+import { Rail } from "./Rail";
+import { SidePanel } from "./SidePanel";
+import { Stage } from "./Stage";
+import { startWindow } from "./start";
+import { useAgentsHere, useTeam } from "./state/agents";
+import { close, useDialogs } from "./state/dialogs";
+import { peekBars, useLayout, useNarrow } from "./state/layout";
+import { patchPrefs, scanProviders, useFolder, useProjects } from "./state/projects";
+import "./shell.css";
+import "./aside.css";
+import "./notices.css";
+
+function useWindowWidth(): number {
+  const [width, setWidth] = useState(innerWidth);
+  useEffect(() => {
+    const onResize = () => setWidth(innerWidth);
+    addEventListener("resize", onResize);
+    return () => removeEventListener("resize", onResize);
+  }, []);
+  return width;
+}
+
+type Beginning = "starting" | "setup" | undefined;
+
+/** What stands before the window: nothing can be done in it without a program, and the first time without a setup. */
+function useBeginning(): Beginning {
+  const { prefs, providers } = useProjects();
+  const loaded = useTeam((team) => team.loaded);
+  const nobody = useTeam((team) => team.all.length === 0);
+  const again = useDialogs((dialogs) => dialogs.setupAgain);
+  if (!prefs) return "starting";
+  if (!providers || !loaded) return prefs.setup.done ? undefined : "starting";
+  const ready = providers.some((one) => one.detection.state === "ready");
+  return again || (nobody && (!prefs.setup.done || !ready)) ? "setup" : undefined;
+}
+
+function SetupOverlay() {
+  const { prefs, providers, workspaces } = useProjects();
+  const folder = useFolder();
+  const { setupAgain, setupFor } = useDialogs();
+  if (!prefs || !providers) return null;
+  return (
+    <div className="setup-overlay">
+      <Setup
+        providers={providers}
+        prefs={prefs}
+        onPrefs={patchPrefs}
+        workspaces={workspaces}
+        folder={folder}
+        onPick={pickFolder}
+        onOpen={openProject}
+        onRescan={() => scanProviders(true)}
+        onHire={async (options, name, crew) => {
+          await hire(options, name);
+          close("setupAgain", "setupFor");
+          if (crew) await hireCrew();
+        }}
+        onClose={() => close("setupAgain", "setupFor")}
+        reopened={setupAgain}
+        program={setupFor}
+      />
+    </div>
+  );
+}
+
+function Main() {
+  const width = useWindowWidth();
+  const narrow = useNarrow();
+  const nobody = useAgentsHere().length === 0;
+  const [officeOff, panelOpen, drawer, panelW] = useLayout(
+    useShallow((layout) => [layout.officeOff, layout.panelOpen, layout.drawer, layout.panelW] as const),
+  );
+  const noOffice = officeOff && !nobody;
+  const shown = noOffice || (narrow ? drawer || nobody : panelOpen);
+  const widest = width * (narrow ? 0.94 : 0.8);
+  const covered = narrow && shown && !noOffice ? Math.min(panelW ?? 560, widest) : 0;
+  return (
+    <>
+      <Header panel={shown} noOffice={noOffice} />
+      <main style={{ "--covered": `${covered}px` } as React.CSSProperties}>
+        {noOffice && <Rail />}
+        <Stage noOffice={noOffice} windowWidth={width} />
+        <SidePanel
+          shown={shown}
+          form={noOffice ? "solo" : narrow ? "drawer" : "column"}
+          width={panelW && Math.min(panelW, widest)}
+        />
+      </main>
+    </>
+  );
+}
+
+/** The main window. */
+export function App() {
+  const [ask, question] = useConfirm();
+  const beginning = useBeginning();
+  const barsOff = useLayout((layout) => layout.barsOff);
+  const barsPeek = useLayout((layout) => layout.barsPeek);
+
+  useEffect(startWindow, []);
+  useEffect(() => {
+    if (!beginning) return listenForKeys();
+  }, [beginning]);
+  useEffect(() => {
+    if (barsOff) return peekAtEdge(peekBars);
+  }, [barsOff]);
+
+  return (
+    <AskContext value={ask}>
+      <div className={`app ${barsOff ? "bars-off" : ""} ${barsPeek ? "bars-peek" : ""}`}>
+        <div className="window" inert={beginning !== undefined}>
+          <Main />
+        </div>
+        {beginning === undefined && <Dialogs />}
+        {beginning === "setup" && <SetupOverlay />}
+        {beginning === "starting" && (
+          <div className="starting" role="status" aria-label="Starting">
+            <Spinner label="Starting" />
+            Getting ready…
+          </div>
+        )}
+        {question}
+        <Toasts />
+      </div>
+    </AskContext>
+  );
+}

@@ -1,0 +1,111 @@
+import { memo, useContext, useMemo, useRef } from "react";
+import { useShallow } from "zustand/react/shallow";
+import type { ListedAgent } from "../../shared/agents";
+import type { AccountLimits, RemoteState } from "../../shared/events";
+import * as chat from "../chat/ChatView";
+import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
+import { AskContext } from "./AskContext";
+import { clone, needActions, openHandbook, remove, restart, showTerminal, sleep, wake } from "./actions";
+import { type AgentActions, infoOf } from "./agentInfo";
+import { changeAgent, useAgentsHere } from "./state/agents";
+import { open } from "./state/dialogs";
+import { useHeld, useNeeds } from "./state/held";
+import { useLayout } from "./state/layout";
+import { useProjects } from "./state/projects";
+import { useActivity, useWorld } from "./state/world";
+
+const ChatView = memo(chat.ChatView);
+const OFF: RemoteState = { state: "off" };
+const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
+
+function useActions(agent: ListedAgent): AgentActions {
+  const { id } = agent;
+  const ask = useContext(AskContext);
+  const roles = useProjects((store) => store.roles);
+  const here = useAgentsHere();
+  const awake = useWorld(
+    useShallow(({ world }) => here.filter((one) => (world.get(one.id)?.activity ?? "asleep") !== "asleep")),
+  );
+  return useMemo(
+    () => ({
+      roles,
+      reviewers: awake.filter((one) => one.id !== id).map(({ id, name }) => ({ id, name })),
+      switchTo: (change) => run(() => qm.reconfigure(id, change)),
+      setRole: (role) => run(async () => changeAgent(id, { options: await qm.setRole(id, role) })),
+      clone: (model) => clone(id, model),
+      compact: () => run(() => qm.chatSend(id, "/compact")),
+      handbook: () => openHandbook(id),
+      rename: () => open({ renaming: id }),
+      group: () => open({ grouping: id }),
+      restart: () => restart(id, ask),
+      sleep: () => sleep(id),
+      remove: () => remove(id),
+    }),
+    [id, ask, roles, awake],
+  );
+}
+
+function useInfo(agent: ListedAgent) {
+  const { id, provider = "claude" } = agent;
+  const activity = useActivity(id);
+  const reading = useWorld(({ stats }) => stats.get(id));
+  const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
+  const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
+  const here = useAgentsHere();
+  const hasHelpers = useWorld(({ world }) =>
+    here.some((one) => one.parent === id && (world.get(one.id)?.activity ?? "asleep") !== "asleep"),
+  );
+  return useMemo(
+    () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),
+    [agent, activity, reading, budgetAlert, program, hasHelpers],
+  );
+}
+
+/**
+ * The chat of one agent with all that the window knows of it. It keeps its state while its project is open; hidden, it
+ * isn't drawn again for what happens meanwhile, but hears of it when it is shown.
+ */
+export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: ListedAgent; visible: boolean }) {
+  const { id, name } = agent;
+  const activity = useActivity(id);
+  const detail = useWorld(({ world }) => world.get(id)?.detail);
+  const mode = useWorld(({ world }) => world.get(id)?.mode);
+  const waitingSubagents = useWorld(
+    useShallow(({ world }) =>
+      [...(world.get(id)?.interns ?? [])].flatMap(([sub, { activity }]) => (activity === "permission" ? sub : [])),
+    ),
+  );
+  const needs = useNeeds(id);
+  const info = useInfo(agent);
+  const actions = useActions(agent);
+  const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
+  const remote = useHeld(({ remotes }) => remotes[id]);
+  const focusTick = useLayout((layout) => layout.focusTick);
+  const own = useMemo(
+    () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => showTerminal(id) }),
+    [id],
+  );
+
+  const now: chat.ChatViewProps = {
+    ...own,
+    agentId: id,
+    agentName: name,
+    activity,
+    detail,
+    mode,
+    asleep: activity === "asleep",
+    need: needs[0],
+    moreNeeds: Math.max(0, needs.length - 1),
+    visible,
+    focusTick,
+    limits,
+    info,
+    actions,
+    waitingSubagents,
+    remote: info.can?.remote ? (remote ?? OFF) : undefined,
+  };
+  const shown = useRef(now);
+  shown.current = visible ? now : { ...shown.current, visible };
+  return <ChatView {...shown.current} />;
+});

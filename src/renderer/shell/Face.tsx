@@ -1,0 +1,17 @@
+import { useEffect, useRef } from "react";
+import type { Role } from "../pixel/sprites";
+import { renderFigure } from "./figure";
+
+export type FaceState = "waiting" | "working" | "asleep" | "idle";
+
+/** An agent's character, still. */
+export function Face({ id, role, state }: { id: string; role: Role; state: FaceState }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const mood = state === "waiting" ? "idle" : state;
+    const { width, height, data } = renderFigure({ key: id, role, mood, t: 0, reduced: true });
+    canvas.current?.getContext("2d")?.putImageData(new ImageData(data, width, height), 0, 0);
+  }, [id, role, state]);
+  // biome-ignore lint/a11y/noAriaHiddenOnFocusable: a picture takes no focus
+  return <canvas ref={canvas} className="face" width={16} height={24} aria-hidden="true" />;
+}

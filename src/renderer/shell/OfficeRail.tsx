@@ -1,0 +1,234 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import type { LimitView } from "../../shared/allowance";
+import { OutlineIcon } from "../ui/Icons";
+import { Face, type FaceState } from "./Face";
+import type { Mark } from "./finished";
+import "./rail.css";
+
+export interface RailAgent {
+  id: string;
+  name: string;
+  state: FaceState;
+  role?: "boss" | "senior";
+}
+
+interface OfficeRailProps {
+  agents: RailAgent[];
+  selected: string | null;
+  marks: Readonly<Record<string, Mark>>;
+  /** What an agent waits for, in a word. */
+  asks: Readonly<Record<string, string>>;
+  slim: boolean;
+  onSlim(): void;
+  /** The keys that bring the office back. */
+  officeKeys: string;
+  onShow(): void;
+  onSelect(id: string): void;
+  /** The selected agent's allowance. */
+  usage?: { five: LimitView; week: LimitView; account?: string };
+  width?: number;
+  onWidth(width: number | undefined): void;
+  terminalOpen: boolean;
+  onTerminal?(): void;
+  onRead(id: string): void;
+}
+
+const STATES: Record<FaceState, { word: string; bubble: string }> = {
+  waiting: { word: "waiting for you", bubble: "?" },
+  working: { word: "working", bubble: "..." },
+  asleep: { word: "asleep", bubble: "zz" },
+  idle: { word: "idle", bubble: "" },
+};
+
+const WIDTH = 224;
+const SLIM = 60;
+const LEAVE_MS = 300;
+const SEGMENTS = 12;
+
+export const clampRail = (width: number) => Math.round(Math.max(176, Math.min(360, width)));
+
+function resets({ reset }: LimitView): string {
+  if (!reset) return "";
+  return reset === "reset" || reset === "now" ? "resets now" : `resets in ${reset}`;
+}
+
+function Allowance({ label, name, reading }: { label: string; name: string; reading: LimitView }) {
+  const left = reading.pct === null ? 0 : 100 - reading.pct;
+  const when = resets(reading);
+  const on = Math.round((left / 100) * SEGMENTS);
+  return (
+    <div
+      className={`allowance ${reading.level}`}
+      title={`${name}: ${reading.pct === null ? "no reading" : `${left}% left`}${when && `, ${when}`}`}
+    >
+      <span>{label}</span>
+      <span className="bar" aria-hidden="true">
+        {Array.from({ length: SEGMENTS }, (_, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a segment is its place
+          <i key={i} className={i < on ? "on" : ""} />
+        ))}
+      </span>
+      <span className="left">{reading.pct === null ? "—" : `${left}%`}</span>
+      {when && <small>{when}</small>}
+    </div>
+  );
+}
+
+/** The agents at the left of the chat while the office is hidden. */
+export function OfficeRail(props: OfficeRailProps) {
+  const { agents, selected, marks, asks, slim, usage, width = WIDTH, terminalOpen, onTerminal } = props;
+  const rail = useRef<HTMLElement>(null);
+  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [peeked, setPeeked] = useState(false);
+  const peek = slim && peeked;
+  useEffect(() => () => clearTimeout(leaving.current), []);
+
+  const enter = () => {
+    clearTimeout(leaving.current);
+    if (slim) setPeeked(true);
+  };
+  const leave = () => {
+    clearTimeout(leaving.current);
+    leaving.current = setTimeout(() => setPeeked(false), LEAVE_MS);
+  };
+
+  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
+    event.preventDefault();
+    const grip = event.currentTarget;
+    const { left } = rail.current!.getBoundingClientRect();
+    grip.setPointerCapture(event.pointerId);
+    const onMove = (move: globalThis.PointerEvent) => props.onWidth(clampRail(move.clientX - left));
+    grip.addEventListener("pointermove", onMove);
+    grip.addEventListener("lostpointercapture", () => grip.removeEventListener("pointermove", onMove), { once: true });
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const by = { ArrowLeft: -20, ArrowRight: 20 }[event.key];
+    if (!by) return;
+    event.preventDefault();
+    props.onWidth(clampRail(width + by));
+  };
+
+  const open = !slim || peek;
+  return (
+    <nav
+      ref={rail}
+      className={`rail ${open ? "" : "slim"} ${peek ? "peek" : ""}`}
+      aria-label="Agents"
+      style={open ? { width, marginRight: peek ? SLIM - width : undefined } : undefined}
+      onPointerEnter={enter}
+      onPointerLeave={leave}
+      onFocus={enter}
+      onBlur={(event) => !rail.current?.contains(event.relatedTarget) && leave()}
+    >
+      <button
+        type="button"
+        className="rail-row"
+        aria-label="Show the office"
+        title={`Show the office (${props.officeKeys})`}
+        onClick={props.onShow}
+      >
+        <span className="tile">
+          <OutlineIcon name="office" />
+        </span>
+        <span className="words">Office</span>
+      </button>
+      <div className="rail-caption">{open ? "Agents" : agents.length}</div>
+      <div className="rail-agents">
+        {agents.map(({ id, name, state, role = "senior" }) => {
+          const mark = marks[id];
+          const ask = asks[id];
+          const word = ask ?? (mark === "done" ? "finished" : STATES[state].word);
+          return (
+            <div key={id} className="rail-cell">
+              <button
+                type="button"
+                className="rail-row"
+                aria-label={name}
+                aria-pressed={id === selected}
+                title={open ? undefined : name}
+                onClick={() => props.onSelect(id)}
+              >
+                <span className="tile">
+                  <Face id={id} role={role} state={state} />
+                  {mark && <span className={`mark ${mark}`} />}
+                </span>
+                <span className="words">
+                  <span className="cut">{name}</span>
+                  <small className={ask ? "ask" : mark === "done" ? "done" : ""}>{word}</small>
+                </span>
+                {STATES[state].bubble && (
+                  <span className={`bubble ${state}`} aria-hidden="true">
+                    {STATES[state].bubble}
+                  </span>
+                )}
+              </button>
+              {mark === "done" && (
+                <button
+                  type="button"
+                  className="icon-btn small read"
+                  aria-label={`Mark ${name} as read`}
+                  data-hint="Mark as read"
+                  onClick={() => props.onRead(id)}
+                >
+                  <OutlineIcon name="tick" size={12} />
+                </button>
+              )}
+            </div>
+          );
+        })}
+      </div>
+      {usage && (
+        <div className="rail-usage" role="group" aria-label="Usage left on this account">
+          <div className="rail-caption">Allowance{usage.account && ` · ${usage.account}`}</div>
+          <Allowance label="5H" name="5-hour" reading={usage.five} />
+          <Allowance label="WK" name="Weekly" reading={usage.week} />
+        </div>
+      )}
+      {onTerminal && (
+        <button
+          type="button"
+          className="rail-row"
+          aria-label="Terminal"
+          aria-pressed={terminalOpen}
+          title={terminalOpen ? "Hide the terminal; its shells keep running" : "Open the terminal beside the chat"}
+          onClick={onTerminal}
+        >
+          <span className="tile">
+            <OutlineIcon name="terminal" />
+          </span>
+          <span className="words">Terminal</span>
+        </button>
+      )}
+      <button
+        type="button"
+        className="rail-row"
+        aria-label={slim ? "Open the list" : "Fold the list"}
+        aria-expanded={!slim}
+        title={slim ? "Open the list" : "Fold the list"}
+        onClick={() => {
+          setPeeked(false);
+          props.onSlim();
+        }}
+      >
+        <span className="tile">{slim ? "›" : "‹"}</span>
+        <span className="words">Fold</span>
+      </button>
+      {!slim && (
+        <div
+          className="rail-sizer"
+          role="separator"
+          aria-orientation="vertical"
+          aria-label="Resize the agent list"
+          aria-valuemin={176}
+          aria-valuemax={360}
+          aria-valuenow={width}
+          title="Drag to resize · double-click to reset"
+          tabIndex={0}
+          onPointerDown={onPointerDown}
+          onKeyDown={onKeyDown}
+          onDoubleClick={() => props.onWidth(undefined)}
+        />
+      )}
+    </nav>
+  );
+}

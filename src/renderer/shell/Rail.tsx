@@ -1,0 +1,74 @@
+import { useMemo } from "react";
+import { useShallow } from "zustand/react/shallow";
+import { limitView } from "../../shared/allowance";
+import { keysOf } from "../ui/shortcuts";
+import { roleOf } from "../world/state";
+import { select } from "./actions";
+import type { FaceState } from "./Face";
+import { BUSY } from "./finished";
+import { OfficeRail } from "./OfficeRail";
+import { useAgentsHere, useCurrent } from "./state/agents";
+import { markRead, useAttention } from "./state/attention";
+import { hideOffice, setRailWidth, toggleRail, toggleTerminals, useLayout, useTerminalsOpen } from "./state/layout";
+import { useFolder, useProjects } from "./state/projects";
+import { activityOf, useWorld } from "./state/world";
+
+function stateOf(id: string): FaceState {
+  const activity = activityOf(id);
+  if (activity === "asleep") return "asleep";
+  if (activity === "waiting" || activity === "permission") return "waiting";
+  return BUSY.has(activity) ? "working" : "idle";
+}
+
+function useUsage() {
+  const current = useCurrent();
+  const limits = useWorld(({ stats }) => stats.get(current?.id ?? "")?.limits);
+  const account = useProjects(({ prefs }) => prefs?.accounts.find((one) => one.id === current?.account)?.name);
+  // Without any reading there is nothing to show.
+  if (!limits?.fiveHour && !limits?.sevenDay) return undefined;
+  const now = Date.now();
+  return { five: limitView(limits.fiveHour, now), week: limitView(limits.sevenDay, now), account };
+}
+
+/** The agents at the left while the office is hidden. */
+export function Rail() {
+  const agents = useAgentsHere();
+  const states = useWorld(useShallow(() => agents.map(({ id }) => stateOf(id))));
+  const roles = useWorld(
+    useShallow(({ world }) =>
+      agents.map(({ id }) => {
+        const state = world.get(id);
+        return state ? roleOf(state) : "senior";
+      }),
+    ),
+  );
+  const { marks, asks } = useAttention();
+  const railSlim = useLayout((layout) => layout.railSlim);
+  const railW = useLayout((layout) => layout.railW);
+  const terminalOpen = useTerminalsOpen();
+  const folder = useFolder();
+  const current = useCurrent();
+  const rows = useMemo(
+    () => agents.map(({ id, name }, i) => ({ id, name, state: states[i]!, role: roles[i] })),
+    [agents, states, roles],
+  );
+  return (
+    <OfficeRail
+      agents={rows}
+      selected={current?.id ?? null}
+      marks={marks}
+      asks={asks}
+      slim={railSlim}
+      onSlim={toggleRail}
+      officeKeys={keysOf("office")}
+      onShow={() => hideOffice(false)}
+      onSelect={select}
+      usage={useUsage()}
+      width={railW}
+      onWidth={setRailWidth}
+      terminalOpen={terminalOpen}
+      onTerminal={folder ? toggleTerminals : undefined}
+      onRead={(id) => markRead([id])}
+    />
+  );
+}

@@ -1,0 +1,90 @@
+import { memo, useMemo } from "react";
+import type { ListedAgent } from "../../shared/agents";
+import { roleOf } from "../world/state";
+import { select } from "./actions";
+import { byGroup } from "./order";
+import { useAgentsHere, useTeam } from "./state/agents";
+import { useAttention } from "./state/attention";
+import { useProjects } from "./state/projects";
+import { useActivity, useWorld } from "./state/world";
+
+/** What the pane grid takes to add an agent. */
+export const AGENT_DRAG = "text/qm-agent";
+
+const ROLES = {
+  senior: "A regular agent at its own desk. An agent that delegates becomes a boss; a subagent is an intern.",
+  boss: "Has handed work to subagents.",
+};
+
+/** The name of an agent's program, when the agents run on more than one. */
+function useProgram(agent: ListedAgent): { id: string; label: string } | undefined {
+  const id = agent.provider ?? "claude";
+  const mixed = useTeam(({ all }) => all.some((one) => (one.provider ?? "claude") !== id));
+  const ready = useProjects(({ providers }) => providers?.filter((one) => one.detection.state === "ready").length ?? 0);
+  const label = useProjects(({ providers }) => providers?.find((one) => one.id === id)?.label ?? "Claude Code");
+  return mixed || ready > 1 ? { id, label } : undefined;
+}
+
+const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }) => {
+  const activity = useActivity(agent.id);
+  const ask = useAttention(({ asks }) => asks[agent.id]);
+  const role = useWorld(({ world }) => {
+    const state = world.get(agent.id);
+    return state ? roleOf(state) : "senior";
+  });
+  const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
+  const budget = useWorld(({ budgets }) => budgets.get(agent.id));
+  const program = useProgram(agent);
+  return (
+    <button
+      type="button"
+      className="roster-row"
+      aria-pressed={selected}
+      data-activity={activity}
+      data-budget={budget}
+      draggable
+      onDragStart={({ dataTransfer }) => {
+        dataTransfer.setData(AGENT_DRAG, agent.id);
+        dataTransfer.effectAllowed = "copy";
+      }}
+      onClick={() => select(agent.id)}
+    >
+      <span className="dot" />
+      <span className="name">
+        <span className="cut">{agent.name}</span>
+        {program && (
+          <span className={`swatch ${program.id}`} role="img" aria-label={program.label} title={program.label} />
+        )}
+      </span>
+      {ask ? (
+        <span className="pill ask" title="Waiting for you: click to answer">
+          {ask}
+        </span>
+      ) : (
+        <span />
+      )}
+      <span className="role" title={ROLES[role]}>
+        {role}
+      </span>
+      <span className="act">{activity}</span>
+      <span className="cost">{cost === undefined ? "" : `$${cost.toFixed(2)}`}</span>
+    </button>
+  );
+});
+
+/** The project's agents, a row each. */
+export function Roster({ hidden }: { hidden: boolean }) {
+  const agents = useAgentsHere();
+  const selected = useTeam((team) => team.selected);
+  const rows = useMemo(() => byGroup(agents), [agents]);
+  return (
+    <nav className="roster" aria-label="Agents" hidden={hidden}>
+      {rows.map((agent, i) => (
+        <div key={agent.id} className="roster-item">
+          {agent.group && agent.group !== rows[i - 1]?.group && <h3>{agent.group}</h3>}
+          <Row agent={agent} selected={agent.id === selected} />
+        </div>
+      ))}
+    </nav>
+  );
+}

@@ -1,0 +1,130 @@
+import { type DragEvent, useEffect, useRef, useState } from "react";
+import { sideWidth, TerminalDrawer } from "../panel/TerminalDrawer";
+import { OutlineIcon } from "../ui/Icons";
+import { keysOf } from "../ui/shortcuts";
+import type { OfficeWorld } from "../world/OfficeWorld";
+import { handFiles, select, showChat } from "./actions";
+import { openOffice } from "./office";
+import { useAgentsHere, useCurrent } from "./state/agents";
+import {
+  countTerminals,
+  hideOffice,
+  setDrawerHeight,
+  setTerminals,
+  setTermSideWidth,
+  toggleTerminals,
+  useLayout,
+  useTerminalsOpen,
+} from "./state/layout";
+import { folderName, useFolder } from "./state/projects";
+
+function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {
+  const agents = useAgentsHere();
+  const folder = useFolder();
+  const terminals = useLayout((layout) => layout.termCount);
+  const termOpen = useTerminalsOpen();
+  return (
+    <div className="stage-ctl" style={{ bottom }}>
+      <div className="group" role="group" aria-label="View">
+        <button type="button" aria-label="Zoom out" data-hint="Zoom out" onClick={() => office?.zoomBy(-1)}>
+          −
+        </button>
+        <button type="button" aria-label="Zoom in" data-hint="Zoom in" onClick={() => office?.zoomBy(1)}>
+          +
+        </button>
+        <button type="button" data-hint="Fill the window with the office" onClick={() => office?.fitOffice()}>
+          Fit office
+        </button>
+        <button type="button" data-hint="Back to the default view with the grounds" onClick={() => office?.resetView()}>
+          Reset
+        </button>
+      </div>
+      {agents.length > 0 && (
+        <div className="group" role="group" aria-label="Office">
+          <button
+            type="button"
+            data-hint={`Stops the picture and gives the chat the whole window; a button on the left brings it back (${keysOf("office")})`}
+            onClick={() => hideOffice(true)}
+          >
+            <OutlineIcon name="hide" size={14} />
+            Hide office
+          </button>
+        </div>
+      )}
+      {folder && (
+        <div className="group" role="group" aria-label="Terminals">
+          <button
+            type="button"
+            aria-pressed={termOpen}
+            aria-controls="terminal-drawer"
+            data-hint={`Show or hide the terminals in this project (${keysOf("terminals")})`}
+            onClick={toggleTerminals}
+          >
+            <span className="mono" aria-hidden="true">
+              {">_"}
+            </span>
+            Terminal
+            {terminals > 0 && (
+              <span className="count plain">
+                {terminals}
+                <span className="sr">{terminals === 1 ? " terminal" : " terminals"}</span>
+              </span>
+            )}
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function Drawer({ noOffice, windowWidth }: { noOffice: boolean; windowWidth: number }) {
+  const folder = useFolder();
+  const open = useTerminalsOpen();
+  const termH = useLayout((layout) => layout.termH);
+  const termSideW = useLayout((layout) => layout.termSideW);
+  const current = useCurrent();
+  return (
+    <TerminalDrawer
+      folder={folder}
+      folderName={folderName(folder)}
+      open={open}
+      height={termH}
+      onHeight={setDrawerHeight}
+      side={noOffice}
+      sideW={sideWidth(termSideW, windowWidth)}
+      onSideW={setTermSideWidth}
+      onHide={() => setTerminals(false)}
+      onShow={() => setTerminals(true)}
+      onCount={countTerminals}
+      ask={current && { agentId: current.id, onAttached: showChat }}
+    />
+  );
+}
+
+/** The office with its controls, and the terminals under it. While the office is hidden only the terminals are left. */
+export function Stage({ noOffice, windowWidth }: { noOffice: boolean; windowWidth: number }) {
+  const stage = useRef<HTMLDivElement>(null);
+  const [office, setOffice] = useState<OfficeWorld | null>(null);
+  const termH = useLayout((layout) => layout.termH);
+  const termOpen = useTerminalsOpen();
+  const covered = termOpen && !noOffice ? termH : 0;
+
+  useEffect(() => openOffice(stage.current!, select, setOffice), []);
+  useEffect(() => office?.setShown(!noOffice), [office, noOffice]);
+  useEffect(() => office?.setInset(covered), [office, covered]);
+
+  const onDrop = (event: DragEvent) => {
+    event.preventDefault();
+    const { left, top } = stage.current!.getBoundingClientRect();
+    const agent = office?.agentAt(event.clientX - left, event.clientY - top) ?? null;
+    void handFiles(agent, [...event.dataTransfer.files]);
+  };
+
+  return (
+    <div className={`stage-wrap ${noOffice ? "off" : ""}`}>
+      <div ref={stage} className="stage" onDragOver={(event) => event.preventDefault()} onDrop={onDrop} />
+      {!noOffice && <Controls office={office} bottom={covered + 10} />}
+      <Drawer noOffice={noOffice} windowWidth={windowWidth} />
+    </div>
+  );
+}

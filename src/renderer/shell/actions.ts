@@ -1,0 +1,236 @@
+// What the person does to agents and projects. A refusal shows as a toast unless the caller shows it itself.
+import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
+import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
+import type { Question } from "../ui/Modal";
+import { mentionText } from "../ui/paths";
+import { qm } from "../ui/qm";
+import { sleepOrWake } from "../ui/shortcuts";
+import { run, toast } from "../ui/toasts";
+import type { NeedActions } from "./needs";
+import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "./state/agents";
+import { close, open } from "./state/dialogs";
+import { dropCard, needsOf } from "./state/held";
+import { chooseTalk, showPanel, showView, takeFocus, useLayout } from "./state/layout";
+import { folderNow, reloadRoles, reloadWorkspaces, setWorkspaces, useProjects } from "./state/projects";
+import { showIdle, useWorld } from "./state/world";
+
+export type Ask = (question: Question) => Promise<boolean>;
+
+// Agents
+
+/** The one way an agent becomes the selected one. */
+export function select(id: string): void {
+  const { talk } = useLayout.getState();
+  setSelected(id);
+  showView(talk);
+  // The chat shows what an agent waits for; a terminal doesn't.
+  if (talk !== "chat" && needsOf(id).length) {
+    open({ dialogFor: id });
+    return;
+  }
+  useLayout.setState({ drawer: true });
+  takeFocus();
+}
+
+export function showChat(): void {
+  chooseTalk("chat");
+  showPanel();
+}
+
+/** Turns to an agent's terminal without changing which of chat and terminal is the chosen one. */
+export function finishInTerminal(id: string): void {
+  close("dialogFor");
+  setSelected(id);
+  showView("terminal");
+  showPanel();
+  takeFocus();
+}
+
+/** Makes an agent's terminal the chosen view. */
+export function showTerminal(id: string): void {
+  setSelected(id);
+  chooseTalk("terminal");
+  showPanel();
+}
+
+/** The agent before or after the selected one, around the ends. */
+export function step(by: 1 | -1): void {
+  const agents = agentsHere();
+  const at = agents.findIndex((agent) => agent.id === useTeam.getState().selected);
+  const next = agents[(at + by + agents.length) % agents.length];
+  if (next) select(next.id);
+}
+
+function welcome(record: AgentRecord): void {
+  addAgent(record);
+  run(reloadWorkspaces);
+}
+
+/** Fails with the refusal: the form that hires shows it. */
+export async function hire(
+  options: HireOptions,
+  name: string,
+  base?: string,
+  leftover?: LeftoverChoice,
+): Promise<void> {
+  const folder = folderNow();
+  if (!folder) return;
+  const record = await qm.addAgent(folder, options, name, base, leftover);
+  close("hiring");
+  welcome(record);
+  select(record.id);
+}
+
+export async function hireCrew(): Promise<void> {
+  const folder = folderNow();
+  if (!folder) return;
+  for (const id of STARTER_CREW) {
+    const role = BUILT_IN_ROLES.find((one) => one.id === id)!;
+    await run(async () => welcome(await qm.addAgent(folder, { ...role.options, role: role.title }, role.nameHint)));
+  }
+}
+
+export function clone(id: string, model?: string): Promise<void> {
+  return run(async () => {
+    const record = await qm.cloneAgent(id, model);
+    welcome(record);
+    select(record.id);
+  });
+}
+
+export function wake(id: string): Promise<void> {
+  return run(async () => {
+    await qm.wakeAgent(id);
+    const agent = agentOf(id);
+    if (agent) showIdle(agent);
+  });
+}
+
+export const sleep = (id: string) => run(() => qm.sleepAgent(id));
+
+export function sleepOrWakeSelected(): void {
+  const { selected } = useTeam.getState();
+  if (!selected) return;
+  const activity = useWorld.getState().world.get(selected)?.activity;
+  void (sleepOrWake(activity) === "wake" ? wake(selected) : sleep(selected));
+}
+
+export function restart(id: string, ask: Ask): Promise<void> {
+  return run(async () => {
+    const running = (await qm.listProcs(id)).length;
+    const stopped =
+      running === 0
+        ? ""
+        : running === 1
+          ? " A command it is running will be stopped."
+          : ` ${running} commands it is running will be stopped.`;
+    const sure = await ask({
+      title: `Restart ${agentOf(id)?.name}?`,
+      body: `Its terminal stops and starts again on the same conversation.${stopped} Nothing is lost from its worktree.`,
+      confirm: "Restart",
+    });
+    if (sure) await qm.restartAgent(id);
+  });
+}
+
+export function remove(id: string, mode?: RemovalMode): Promise<void> {
+  return run(async () => {
+    const answer = await qm.removeAgent(id, mode);
+    if (!answer.ok) return open({ dirty: { id, status: answer.dirty } });
+    close("dirty");
+    dropAgent(id);
+    await reloadWorkspaces();
+  });
+}
+
+/** Fails with the refusal: the box that asks keeps what was typed. */
+export async function rename(id: string, name: string): Promise<void> {
+  changeAgent(id, { name: await qm.renameAgent(id, name) });
+}
+
+export async function regroup(id: string, typed: string): Promise<void> {
+  const group = typed.trim();
+  await qm.setGroup(id, group);
+  changeAgent(id, { group: group || undefined });
+}
+
+const HANDBOOK = `# Project notes
+
+What every agent here should know: how to build and test, conventions, things to avoid.
+`;
+
+/** Opens the file that an agent's program reads at every start; it is made when it isn't there. */
+export function openHandbook(id: string): Promise<void> {
+  return run(async () => {
+    const provider = useProjects.getState().providers?.find((one) => one.id === (agentOf(id)?.provider ?? "claude"));
+    const path = provider?.handbook || "CLAUDE.md";
+    if (!(await qm.code.files(id)).includes(path)) await qm.code.write(id, path, HANDBOOK);
+    showView("code", { path });
+  });
+}
+
+export function needActions(id: string): NeedActions {
+  return {
+    trust: (yes) => qm.answerTrust(id, yes),
+    decide(cardId, decision) {
+      qm.decide(cardId, decision);
+      dropCard(cardId);
+    },
+    plan: (choice, feedback) => qm.answerPlan(id, choice, feedback),
+    answer: (answers) => qm.answerQuestions(id, answers),
+    menu: (index) => qm.answerMenu(id, index),
+    cancelMenu: () => qm.cancelMenu(id),
+    cancelNeed: () => qm.cancelNeed(id),
+  };
+}
+
+/** Files dropped on an agent's figure are mentioned in its terminal; the person finishes the line. */
+export async function handFiles(id: string | null, files: readonly File[]): Promise<void> {
+  const text = id ? mentionText(await Promise.all(files.map((file) => qm.pathOf(file)))) : "";
+  if (!id || !text) return toast("Drop files right onto an agent to hand them over.");
+  qm.ptyWrite(id, text);
+  select(id);
+}
+
+// Projects
+
+export const openProject = (path: string) => run(async () => setWorkspaces(await qm.activateWorkspace(path)));
+
+export function pickFolder(): Promise<void> {
+  return run(async () => {
+    const path = await qm.pickFolder();
+    if (path) setWorkspaces(await qm.activateWorkspace(path));
+  });
+}
+
+export function forgetProject(path: string, ask: Ask): Promise<void> {
+  return run(async () => {
+    const project = useProjects.getState().workspaces?.items.find((item) => item.path === path);
+    if (!project || project.exists) return setWorkspaces(await qm.forgetWorkspace(path));
+    const names = (await qm.listAgents())
+      .filter((agent) => agent.repoPath === path && !agent.parent)
+      .map((agent) => agent.name);
+    const [works, their] = names.length === 1 ? ["works", "its"] : ["work", "their"];
+    const agents = names.length
+      ? `${names.join(", ")} ${works} in it: ${their} process stops and ${their} worktree and record are deleted.`
+      : "No agent works in it.";
+    const sure = await ask({
+      title: `Remove ${project.name}?`,
+      body: `The folder is gone. ${agents} Claude's own saved conversations are not touched.`,
+      confirm: "Remove",
+      danger: true,
+    });
+    if (!sure) return;
+    setWorkspaces(await qm.removeMissingProject(path));
+    for (const agent of useTeam.getState().all) if (agent.repoPath === path) dropAgent(agent.id);
+  });
+}
+
+export function newWindow(): void {
+  qm.newWindow().catch(() => {});
+}
+
+export async function saveRole(title: string, options: HireOptions): Promise<void> {
+  await qm.saveRole({ title, blurb: (options.instructions ?? "").slice(0, 120), options });
+  await reloadRoles();
+}

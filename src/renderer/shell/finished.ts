@@ -1,0 +1,89 @@
+// Which agents finished while nobody looked, and the marks that come of it. A reload forgets everything.
+import type { AgentActivity } from "../../shared/agents";
+
+export type Mark = "need" | "done";
+
+/** Compacting is the program's own work: nothing the person asked for ends with it. */
+export const BUSY: ReadonlySet<AgentActivity> = new Set([
+  "thinking",
+  "researching",
+  "implementing",
+  "running",
+  "delegating",
+]);
+
+export interface Observed {
+  id: string;
+  repoPath: string;
+  activity: AgentActivity;
+}
+
+export function createDoneTracker() {
+  const last = new Map<string, AgentActivity>();
+  const finished = new Map<string, { repoPath: string; projectSeen: boolean }>();
+
+  return {
+    observe(agents: readonly Observed[]) {
+      for (const { id, repoPath, activity } of agents) {
+        const before = last.get(id);
+        if (before && BUSY.has(before) && (activity === "idle" || activity === "waiting"))
+          finished.set(id, { repoPath, projectSeen: false });
+        last.set(id, activity);
+      }
+      const known = new Set(agents.map((agent) => agent.id));
+      for (const id of last.keys()) {
+        if (known.has(id)) continue;
+        last.delete(id);
+        finished.delete(id);
+      }
+    },
+    /** The project was opened: its agents stay marked, one by one. */
+    opened(repoPath: string) {
+      for (const record of finished.values()) if (record.repoPath === repoPath) record.projectSeen = true;
+    },
+    selected: (id: string) => void finished.delete(id),
+    read(ids: readonly string[]) {
+      for (const id of ids) finished.delete(id);
+    },
+    agents: (): ReadonlySet<string> => new Set(finished.keys()),
+    projects: (): ReadonlySet<string> =>
+      new Set([...finished.values()].filter((one) => !one.projectSeen).map((one) => one.repoPath)),
+  };
+}
+
+interface Attention {
+  selected: string | null;
+  /** Of the open project. */
+  agents: readonly { id: string; asks: boolean }[];
+  finished: ReadonlySet<string>;
+}
+
+export function agentMarks({ selected, agents, finished }: Attention): Map<string, Mark> {
+  const marks = new Map<string, Mark>();
+  for (const { id, asks } of agents) {
+    if (id === selected) continue;
+    if (asks) marks.set(id, "need");
+    else if (finished.has(id)) marks.set(id, "done");
+  }
+  return marks;
+}
+
+export function agentDot(marks: ReadonlyMap<string, Mark>): Mark | undefined {
+  const all = [...marks.values()];
+  return all.includes("need") ? "need" : all[0];
+}
+
+export interface ProjectActivity {
+  waiting: number;
+  working: number;
+}
+
+export function projectDot(
+  open: string | null,
+  activity: Readonly<Record<string, ProjectActivity>>,
+  finished: ReadonlySet<string>,
+): Mark | undefined {
+  const elsewhere = ([folder, { waiting }]: [string, ProjectActivity]) => folder !== open && waiting > 0;
+  if (Object.entries(activity).some(elsewhere)) return "need";
+  return [...finished].some((folder) => folder !== open) ? "done" : undefined;
+}

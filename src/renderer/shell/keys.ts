@@ -1,0 +1,78 @@
+// The window's own keys. They are heard before any element's.
+import { isMac, matches, tabNumber } from "../ui/shortcuts";
+import { newWindow, sleepOrWakeSelected } from "./actions";
+import { useTeam } from "./state/agents";
+import { open, useDialogs } from "./state/dialogs";
+import { hideOffice, toggleBars, toggleTerminals, useLayout } from "./state/layout";
+
+export const ADD_SELECTION_EVENT = "qm-add-selection";
+
+/** Asks the views that show a selection to put it into the message; whether one of them did. */
+export function requestAddSelection(): boolean {
+  const detail = { handled: false };
+  window.dispatchEvent(new CustomEvent(ADD_SELECTION_EVENT, { detail }));
+  return detail.handled;
+}
+
+/** Turns to the n-th tab of the page; false when there are fewer, or a dialog lies over them. */
+function jumpToTab(number: number): boolean {
+  if (document.querySelector("dialog[open]")) return false;
+  const tabs = [...document.querySelectorAll<HTMLElement>("[role=tab]")].filter((tab) => tab.offsetParent !== null);
+  tabs[number - 1]?.click();
+  return tabs.length >= number;
+}
+
+function act(event: KeyboardEvent): boolean {
+  const command = event.metaKey || event.ctrlKey;
+  const inside = (selector: string) => event.target instanceof Element && event.target.closest(selector) !== null;
+
+  if (command && event.key.toLowerCase() === "k" && useTeam.getState().selected) {
+    const terminal = inside(".xterm");
+    if (terminal && isMac()) return false;
+    event.preventDefault();
+    open({ palette: true });
+    // In a terminal the key would also cut the line that is being typed.
+    return terminal;
+  }
+  const windowKey = isMac() ? event.metaKey && !event.shiftKey : event.ctrlKey && event.shiftKey;
+  if (windowKey && !event.altKey && event.key.toLowerCase() === "n") {
+    newWindow();
+    return true;
+  }
+  if (matches(event, "add-selection")) return !inside(".monaco-editor") && requestAddSelection();
+
+  const tab = tabNumber(event);
+  if (tab !== undefined) return jumpToTab(tab);
+
+  if (command && !event.altKey && !event.shiftKey && event.key === "/") {
+    open({ shortcuts: !useDialogs.getState().shortcuts });
+    return true;
+  }
+  if (matches(event, "office")) {
+    hideOffice(!useLayout.getState().officeOff);
+    return true;
+  }
+  if (matches(event, "full-screen")) {
+    toggleBars();
+    return true;
+  }
+  if (matches(event, "sleep-wake")) {
+    if (!event.repeat) sleepOrWakeSelected();
+    return true;
+  }
+  if (event.ctrlKey && !event.metaKey && !event.altKey && event.key === "`") {
+    toggleTerminals();
+    return true;
+  }
+  return false;
+}
+
+export function listenForKeys(): () => void {
+  const onKey = (event: KeyboardEvent) => {
+    if (!act(event)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener("keydown", onKey, true);
+  return () => window.removeEventListener("keydown", onKey, true);
+}

@@ -1,0 +1,51 @@
+// What an agent waits on the person for, and how it is answered.
+import type {
+  AskQuestion,
+  PermissionCard,
+  PermissionDecision,
+  QuestionAnswer,
+  TerminalMenu,
+} from "../../shared/events";
+
+export type Need =
+  /** Its program asks whether to trust a folder. */
+  | { kind: "trust"; path: string }
+  | { kind: "permission"; request: PermissionCard }
+  /** `options` are the program's own answers, when it shows them. */
+  | { kind: "plan"; text: string; options?: string[] }
+  | { kind: "question"; questions: AskQuestion[] }
+  /** A menu of its program that has no card of its own. */
+  | ({ kind: "menu" } & TerminalMenu);
+
+/** The answers of one agent. The requests fail with a sentence, which the view that asked shows. */
+export interface NeedActions {
+  trust(yes: boolean): void;
+  decide(cardId: string, decision: PermissionDecision): void;
+  plan(choice: number, feedback?: string): Promise<void>;
+  answer(answers: QuestionAnswer[]): Promise<void>;
+  menu(index: number): Promise<void>;
+  cancelMenu(): Promise<void>;
+  cancelNeed(): Promise<void>;
+}
+
+/** Stays the same while one need lasts, also when it is sent again: the key of the view that holds a half-made answer. */
+export function needKey(need: Need): string {
+  return need.kind === "permission" ? `permission ${need.request.id}` : need.kind;
+}
+
+export function needTitle(need: Need): string {
+  switch (need.kind) {
+    case "trust":
+      return "TRUST?";
+    case "permission":
+      return need.request.kind === "file" ? "FILE ACCESS" : "ALLOW?";
+    case "plan":
+      return "PLAN";
+    case "question":
+      return "QUESTION";
+    case "menu":
+      return "ASKS YOU";
+    default:
+      return need satisfies never;
+  }
+}

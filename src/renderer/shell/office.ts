@@ -1,0 +1,109 @@
+// Feeds the office: who is in it, what they do, and the mail that flies between them.
+import type { ListedAgent, MailMessage } from "../../shared/agents";
+import { toast } from "../ui/toasts";
+import type { OfficeWorld } from "../world/OfficeWorld";
+import type { AgentState, OfficeAgent } from "../world/state";
+import { openHandbook } from "./actions";
+import { agentsHere, setSelected, useTeam } from "./state/agents";
+import { showPanel } from "./state/layout";
+import { onFlight, useMail } from "./state/mail";
+import { folderName, folderNow, identityLine, useProjects } from "./state/projects";
+import { useWorld } from "./state/world";
+
+const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0 };
+
+function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]): OfficeAgent {
+  const { world, stats } = useWorld.getState();
+  const reading = stats.get(id);
+  return {
+    id,
+    name,
+    selected: useTeam.getState().selected === id,
+    // Workflow runs will be told of here.
+    tasksDone: 0,
+    taskOpen: false,
+    contextPct: reading?.contextPct ?? null,
+    state: world.get(id) ?? ABSENT,
+    inbox: messages.filter((message) => message.toId === id && message.status === "queued").length,
+    cloneOf,
+    linesChanged: (reading?.linesAdded ?? 0) + (reading?.linesRemoved ?? 0),
+    reading: false,
+  };
+}
+
+function feed(office: OfficeWorld): () => void {
+  const sync = () => {
+    const { messages } = useMail.getState();
+    office.sync(agentsHere().map((agent) => officeAgent(agent, messages)));
+  };
+  const settings = () => {
+    const folder = folderNow();
+    office.setWorkspace(folder && folderName(folder), identityLine() ?? undefined);
+    office.setOfficeLife(useProjects.getState().prefs?.officeLife !== false);
+  };
+
+  // Several stores change in one turn: the office hears of it once.
+  let asked = false;
+  const later = () => {
+    if (asked) return;
+    asked = true;
+    queueMicrotask(() => {
+      asked = false;
+      sync();
+    });
+  };
+  settings();
+  sync();
+  const stops = [
+    useWorld.subscribe(later),
+    useTeam.subscribe(later),
+    useMail.subscribe(later),
+    onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
+    useProjects.subscribe(() => {
+      settings();
+      later();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** Opens the office on its element; `ready` gets it once it is drawn, and null when it goes. */
+export function openOffice(
+  stage: HTMLElement,
+  onSelect: (agentId: string) => void,
+  ready: (office: OfficeWorld | null) => void,
+): () => void {
+  let stop = () => {};
+  let gone = false;
+
+  const handbook = (agentId: string) => {
+    setSelected(agentId);
+    showPanel();
+    void openHandbook(agentId);
+  };
+
+  // The office's renderer is large: the rest of the window doesn't wait for it.
+  import("../world/OfficeWorld")
+    .then(({ OfficeWorld }) => OfficeWorld.create(stage, onSelect, { handbook }))
+    .then((office) => {
+      if (gone) return office.destroy();
+      const unfeed = feed(office);
+      ready(office);
+      stop = () => {
+        unfeed();
+        office.destroy();
+      };
+    })
+    .catch((error) => {
+      console.error(error);
+      toast("The office can't be drawn here; everything else works.");
+    });
+
+  return () => {
+    gone = true;
+    ready(null);
+    stop();
+  };
+}

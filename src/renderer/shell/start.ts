@@ -1,0 +1,198 @@
+// Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
+import type { AgentEvent } from "../../shared/events";
+import { type FileRequest, OPEN_FILE_EVENT, PREVIEW_EVENT, type PreviewRequest } from "../ui/links";
+import { recall } from "../ui/memory";
+import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
+import { select } from "./actions";
+import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "./state/agents";
+import { watchAttention } from "./state/attention";
+import { closeAll, useDialogs } from "./state/dialogs";
+import { dropCard, dropHeld, hold, holdCard, needsOf, useHeld } from "./state/held";
+import { recallLayout, setFileTab, showPanel, showView } from "./state/layout";
+import { holdMail, stopMail } from "./state/mail";
+import {
+  folderNow,
+  forgetProjects,
+  reloadRoles,
+  scanProviders,
+  setIdentity,
+  setPrefs,
+  setWorkspaces,
+  useProjects,
+} from "./state/projects";
+import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
+import { watchSubagents } from "./subagents";
+
+const AGAIN_MS = 1000;
+
+/** Without these the window can't begin: a failed load is asked again until it works. */
+async function insist<T>(load: () => Promise<T>, stopped: () => boolean): Promise<T> {
+  for (;;) {
+    try {
+      return await load();
+    } catch (error) {
+      if (stopped()) throw error;
+      await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
+    }
+  }
+}
+
+async function loadWorkspaces(stopped: () => boolean): Promise<void> {
+  const list = await insist(() => qm.getWorkspaces(), stopped);
+  // Older windows kept their folder in the page.
+  const legacy = list.active ? null : recall("qm.folder");
+  setWorkspaces(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
+}
+
+async function loadAgents(stopped: () => boolean): Promise<void> {
+  const agents = await insist(() => qm.listAgents(), stopped);
+  seedWorld(agents);
+  setAgents(agents);
+}
+
+/** Agents come and go in other windows too: the list is read again for a stranger's first event, and on every focus. */
+function followAgents(stopped: () => boolean): (() => void)[] {
+  const strangers = new Set<string>();
+  const read = () => {
+    if (useTeam.getState().loaded) void loadAgents(stopped).catch(() => {});
+  };
+  window.addEventListener("focus", read);
+  return [
+    () => window.removeEventListener("focus", read),
+    qm.onAgentEvent(({ agentId }) => {
+      if (agentOf(agentId) || strangers.has(agentId)) return;
+      strangers.add(agentId);
+      read();
+    }),
+  ];
+}
+
+async function loadIdentity(): Promise<void> {
+  setIdentity(await qm.identity.state());
+}
+
+function onEvent(event: AgentEvent): void {
+  queueEvent(event);
+  if (event.type === "activity" && !event.subagentId && agentOf(event.agentId)?.started === false)
+    changeAgent(event.agentId, { started: true });
+}
+
+async function onSelectAgent(id: string): Promise<void> {
+  const folder = agentOf(id)?.repoPath;
+  if (folder && folder !== folderNow()) await run(async () => setWorkspaces(await qm.activateWorkspace(folder)));
+  select(id);
+}
+
+/** Pages and PDFs open in the system's program, code in the agent's own worktree in the Code tab, the rest as a file. */
+async function openFile({ agentId, path }: FileRequest): Promise<void> {
+  const [facts] = await qm.fileInfo(agentId, [path]);
+  if (facts?.kind === "html" || facts?.kind === "pdf") {
+    const problem = await qm.openFileExternal(agentId, facts.path);
+    if (problem) throw new Error(problem);
+    return;
+  }
+  showPanel();
+  select(agentId);
+  if (facts?.kind === "code" && facts.rel && agentOf(agentId)?.branch) return showView("code", { path: facts.rel });
+  setFileTab(agentId, facts?.path ?? path);
+  showView("file");
+}
+
+function pushes(): (() => void)[] {
+  const subagents = watchSubagents();
+  return [
+    subagents.stop,
+    qm.onAgentEvent(onEvent),
+    qm.onAgentEvent(subagents.hear),
+    qm.onAgentStats(queueReading),
+    qm.onBudgetAlert(setBudgetAlert),
+    qm.onAgentMessage(holdMail),
+    qm.onPermission(holdCard),
+    qm.onPermissionSettled(dropCard),
+    qm.onTrustPrompt((id, folder) => hold("trusts", id, folder || undefined)),
+    qm.onPlanMenu((id, open, options) => hold("plans", id, open ? (options ?? []) : undefined)),
+    qm.onQuestionMenu((id, open) => hold("questions", id, open)),
+    qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
+    qm.onRemote((id, state) => hold("remotes", id, state)),
+    qm.onSelectAgent((id) => void onSelectAgent(id)),
+    // Keys that the window owns, pressed inside an embedded page.
+    qm.onAppKey((press) => {
+      window.dispatchEvent(new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true }));
+    }),
+  ];
+}
+
+function hear<Detail>(name: string, action: (detail: Detail) => unknown): () => void {
+  const listener = (event: Event) => void run(() => action((event as CustomEvent<Detail>).detail));
+  window.addEventListener(name, listener);
+  return () => window.removeEventListener(name, listener);
+}
+
+/** The page's menu over anything that carries a path is the system's, which shows that path. */
+function onContextMenu(event: MouseEvent): void {
+  const marked = (event.target as Element).closest?.<HTMLElement>("[data-reveal]");
+  if (!marked?.dataset.reveal) return;
+  event.preventDefault();
+  const agent = marked.closest<HTMLElement>("[data-reveal-agent]")?.dataset.revealAgent ?? "";
+  qm.revealMenu(agent, marked.dataset.reveal).catch(() => {});
+}
+
+/** Lets the styles rest what nobody sees. */
+function markAway(): void {
+  document.documentElement.toggleAttribute("data-away", document.hidden || !document.hasFocus());
+}
+
+/** Starts the window; what it returns stops it and forgets everything. */
+export function startWindow(): () => void {
+  let stopped = false;
+  const gone = () => stopped;
+  const load = (loading: Promise<unknown>) => void loading.catch(() => {});
+
+  recallLayout();
+  load(loadWorkspaces(gone));
+  load(loadAgents(gone));
+  const stops = [
+    ...pushes(),
+    ...followAgents(gone),
+    hear<FileRequest>(OPEN_FILE_EVENT, openFile),
+    hear<PreviewRequest>(PREVIEW_EVENT, ({ url }) => qm.openExternal(url)),
+    watchAttention(),
+    useTeam.subscribe(settleSelection),
+    useProjects.subscribe((now, before) => {
+      if (now.workspaces?.active === before.workspaces?.active) return;
+      settleSelection();
+      load(reloadRoles());
+    }),
+    useDialogs.subscribe((now, before) => {
+      if (now.hiring !== before.hiring) load(reloadRoles());
+    }),
+    // The box over the window goes with the last thing it could ask.
+    ...[useHeld, useWorld].map((store) =>
+      store.subscribe(() => {
+        const { dialogFor } = useDialogs.getState();
+        if (dialogFor && !needsOf(dialogFor).length) useDialogs.setState({ dialogFor: undefined });
+      }),
+    ),
+  ];
+  load(qm.resync());
+  load(insist(() => qm.getPrefs(), gone).then(setPrefs));
+  load(loadIdentity());
+  load(scanProviders());
+
+  const listeners: [EventTarget, string, (event: never) => void][] = [
+    [document, "contextmenu", onContextMenu],
+    [document, "visibilitychange", markAway],
+    [window, "focus", markAway],
+    [window, "blur", markAway],
+  ];
+  for (const [target, name, listener] of listeners) target.addEventListener(name, listener as EventListener);
+  markAway();
+
+  return () => {
+    stopped = true;
+    for (const stop of stops) stop();
+    for (const [target, name, listener] of listeners) target.removeEventListener(name, listener as EventListener);
+    for (const forget of [stopWorld, stopMail, dropHeld, closeAll, forgetAgents, forgetProjects]) forget();
+  };
+}

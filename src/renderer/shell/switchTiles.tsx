@@ -1,0 +1,78 @@
+import type { ListedAgent } from "../../shared/agents";
+import type { WorkspaceItem } from "../../shared/projects";
+import type { Flight, SwitchTile } from "../panel/Switcher";
+import { Identicon } from "../ui/Identicon";
+import { agentOf } from "./state/agents";
+import { useAttention } from "./state/attention";
+import { useProjects } from "./state/projects";
+import { activityOf } from "./state/world";
+
+/** What the project's folder is to git, in a word. */
+export function gitTag({ git, repos }: Pick<WorkspaceItem, "git" | "repos">): string {
+  if (git) return "git";
+  return repos ? `${repos} ${repos === 1 ? "repo" : "repos"}` : "no git";
+}
+
+export function agentCount(count: number): string {
+  return count === 0 ? "no agents" : count === 1 ? "1 agent" : `${count} agents`;
+}
+
+function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
+  const activity = activityOf(id);
+  const ask = useAttention.getState().asks[id];
+  return {
+    id,
+    group,
+    line: `${name} · ${ask ?? activity}${here}`,
+    cls: `agent-tile is-${activity}`,
+    body: (
+      <>
+        <span className="face-box">
+          <Identicon name={name} />
+          <span className={`mark ${ask ? "need" : ""}`} data-activity={activity} />
+        </span>
+        <strong className="cut">{name}</strong>
+        {ask ? <span className="pill ask">{ask}</span> : <small>{activity}</small>}
+      </>
+    ),
+  };
+}
+
+function projectTile(item: WorkspaceItem, here: string): SwitchTile {
+  const { projects, finished } = useAttention.getState();
+  const { waiting, working } = projects[item.path] ?? { waiting: 0, working: 0 };
+  const count = agentCount(item.agents);
+  return {
+    id: item.path,
+    line: `${item.name} · ${count}${here}`,
+    body: (
+      <>
+        <span className="face-box">
+          <Identicon name={item.name} />
+          {waiting > 0 ? (
+            <span className="count">{waiting}</span>
+          ) : finished.includes(item.path) ? (
+            <span className="mark done" />
+          ) : (
+            working > 0 && <span className="mark live" />
+          )}
+        </span>
+        <strong className="cut">{item.name}</strong>
+        <small>
+          {count} · {gitTag(item)}
+        </small>
+      </>
+    ),
+  };
+}
+
+/** The tiles of a switch under way, in its order. */
+export function tilesOf({ kind, ids, start }: Flight): SwitchTile[] {
+  const items = useProjects.getState().workspaces?.items ?? [];
+  return ids.flatMap((id) => {
+    const here = id === start ? " · here now" : "";
+    const agent = kind === "agents" ? agentOf(id) : undefined;
+    const item = kind === "projects" ? items.find((one) => one.path === id) : undefined;
+    return agent ? agentTile(agent, here) : item ? projectTile(item, here) : [];
+  });
+}

@@ -1,0 +1,68 @@
+// What the windows do themselves, in the whole app: folders are chosen, menus drawn, windows opened and closed.
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+
+let home: string;
+let app: RunningApp;
+beforeAll(async () => {
+  home = freshHome();
+  mkdirSync(join(home, "person/work/moor/.git"), { recursive: true });
+  mkdirSync(join(home, "person/work/quill"));
+  app = await startApp(home, { HOME: join(home, "person"), QM_NO_SETUP: "1" });
+});
+afterAll(() => removeHome(home));
+
+test("a folder is chosen by its path, by keys or by pointer", async () => {
+  const { page } = app;
+  const path = page.getByLabel("Path");
+
+  const typed = app.ask((qm) => qm.pickFolder());
+  await path.pressSequentially("work/mo");
+  await page.getByRole("button", { name: "Choose “moor”" }).waitFor();
+  await path.press("Enter");
+  expect(await typed).toBe(join(home, "person/work/moor"));
+  await path.waitFor({ state: "detached" });
+
+  const clicked = app.ask((qm) => qm.pickFolder());
+  await page.getByRole("option", { name: "work" }).dblclick();
+  await page.getByRole("option", { name: "quill" }).click();
+  await page.getByRole("button", { name: "Choose “quill”" }).click();
+  expect(await clicked).toBe(join(home, "person/work/quill"));
+
+  const wrong = app.ask((qm) => qm.pickFolder());
+  await path.fill("~/work/nothing");
+  await path.press("Enter");
+  await page.getByText("There is no such folder.").waitFor();
+  await path.press("Escape");
+  expect(await wrong).toBeNull();
+});
+
+test("a right click in a field offers what it can do, and does it", async () => {
+  const { page } = app;
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML(
+      "beforeend",
+      '<input id="field" style="position:fixed;top:0;z-index:9" value="words">',
+    );
+  });
+  await page.click("#field", { button: "right" });
+  await page.getByRole("menuitem", { name: "Select All" }).click();
+  await page.click("#field", { button: "right" });
+  await page.getByRole("menuitem", { name: "Cut" }).click();
+  await expect.poll(() => page.inputValue("#field")).toBe("");
+  await page.click("#field", { button: "right" });
+  await page.getByRole("menuitem", { name: "Paste" }).click();
+  await expect.poll(() => page.inputValue("#field")).toBe("words");
+});
+
+test("the app runs until its last window is closed", async () => {
+  await app.page.keyboard.press("Control+Shift+N");
+  const [first, second] = await app.windows(2);
+  await first?.close();
+  await app.windows(1);
+  expect(app.process.exitCode).toBeNull();
+  await second?.close();
+  expect(await exitOf(app.process)).toBe(0);
+});
