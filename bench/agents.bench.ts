@@ -2,8 +2,8 @@ import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import headless from "@xterm/headless";
-import { openOffice } from "../src/main/agents/fixture";
 import { encode } from "../src/shared/wire";
+import { openOffice } from "../tests/support/office";
 
 const AGENTS = 20;
 const BYTES = 2_000_000;

@@ -113,8 +113,8 @@ const footers = {
 function draw() {
   const { columns = 100, rows = 30 } = process.stdout;
   const rule = "─".repeat(columns);
-  let below = [rule, ...box.split("\n").map((line, n) => (n ? `  ${line}` : `❯ ${line}`)), rule];
-  if (!box && queue.length) below[1] = "❯ Press up to edit queued messages";
+  let below = [rule, ...box.split("\n").map((line, n) => (n ? `  ${line}` : `❯\u00a0${line}`)), rule];
+  if (!box && queue.length) below[1] = "❯\u00a0Press up to edit queued messages";
   below.push(`  ${footers[mode]} · ${working ? "esc to interrupt" : "? for shortcuts"}`);
   if (working) below.unshift("✽ Effecting… ", "");
   if (menu) {

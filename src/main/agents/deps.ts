@@ -4,22 +4,30 @@ import type { PtyBuffer } from "../../shared/events";
 import type { Preferences } from "../../shared/projects";
 import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
 import type { Usage } from "../usage/usage";
+import type { Mailbox } from "./mailbox";
+import type { Records } from "./records";
+
+/** What the parts of this domain share, besides what it is given. */
+export interface AgentsParts extends AgentsDeps {
+  mailbox: Mailbox;
+  /** The handle of the provider's event source, once it has started. */
+  eventsOf(provider: AgentProvider): EventHandle | undefined;
+  /** Every provider's, as far as they have started. */
+  eventSources(): EventHandle[];
+}
 
 /** What the agents take of the other domains. */
 export interface AgentsDeps {
   /** The app's home folder. */
   home: string;
+  records: Records;
   /** What every agent's program starts from. */
-  environment: Environment;
+  environment(): Promise<Environment>;
   push: Push;
   /** Pushes to the window that asked, or to the one that shows the project when that one is gone. */
   pushTo(asker: Asker, project: string): Push;
   preferences(): Preferences;
   providerOf(agent: Pick<AgentRecord, "provider">): AgentProvider;
-  /** The handle of the provider's event source, once it has started. */
-  eventsOf(provider: AgentProvider): EventHandle | undefined;
-  /** Every provider's, as far as they have started. */
-  eventSources(): EventHandle[];
   /** The path of a provider's program. */
   binFor(provider: AgentProvider): string;
   /** Where the office's tools are served; empty while there are none. */
@@ -29,17 +37,6 @@ export interface AgentsDeps {
     follow(agent: AgentRecord, start?: boolean): void;
     clearNow(id: string): void;
     forget(id: string): void;
-  };
-  mailbox: {
-    /** The agent's program was told to start again; its mail waits. */
-    restarting(id: string): void;
-    /** Its input box shows. */
-    started(id: string): void;
-    ready(id: string): void;
-    busy(id: string): void;
-    turnEnded(id: string): void;
-    looksIdle(id: string): void;
-    gone(id: string): void;
   };
   accounts: {
     /** Puts the agent on that login; the program's own for an unknown id. */
@@ -52,8 +49,8 @@ export interface AgentsDeps {
   rememberProject(folder: string): void;
   usage: Pick<Usage, "record" | "noteLimits" | "estimate">;
   desktop: DesktopForAgents;
-  /** Why the agent can't be put to sleep now; empty when it can. */
-  sleepBlocker(id: string): Promise<string>;
+  /** A workflow run of the agent is open. */
+  inRun?(id: string): boolean;
   /** The person's own terminals, which share the agents' requests. */
   shells?: {
     write(id: string, data: string): void;

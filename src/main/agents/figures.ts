@@ -7,7 +7,7 @@ import type { RequestRecord } from "../providers/provider";
 import { requestEvents } from "../usage/requestEvents";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 
 /** What a young agent has spent is all its own; an old one seen for the first time brings costs that were counted before. */
@@ -35,7 +35,7 @@ export function budgetAlert(before: number, now: number, budget = 0): "near" | "
   return crosses(budget * NEAR) ? "near" : null;
 }
 
-type FiguresDeps = Pick<AgentsDeps, "push" | "providerOf" | "usage"> & {
+type FiguresDeps = Pick<AgentsParts, "push" | "providerOf" | "usage"> & {
   noteSession(agent: Agent, sessionId: string): void;
 };
 

@@ -16,7 +16,7 @@ import {
   worktreeFor,
 } from "../git/worktrees";
 import type { Agent } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import { cleanName, createNames } from "./names";
 import type { Roster } from "./roster";
@@ -39,7 +39,7 @@ export interface Hiring {
   clone(source: Agent, model?: string): Promise<AgentRecord>;
 }
 
-type HiringDeps = Pick<AgentsDeps, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
+type HiringDeps = Pick<AgentsParts, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
 
 export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher): Hiring {
   const rootDir = join(deps.home, "worktrees");

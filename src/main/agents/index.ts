@@ -1,55 +1,47 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { AgentActivity, AgentRecord } from "../../shared/agents";
+import type { AgentProc, AgentRecord } from "../../shared/agents";
 import { slug } from "../git/worktrees";
-import type { EventOptions } from "../providers/provider";
+import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, isAtRest, isStarting } from "./agent";
 import { type Attention, createAttention } from "./attention";
-import { createChat, type Delivery } from "./chat";
+import { createChat } from "./chat";
 import { createControl } from "./control";
-import type { AgentsDeps } from "./deps";
+import type { AgentsDeps, AgentsParts } from "./deps";
 import { createFigures } from "./figures";
 import { createHiring, type Hiring } from "./hire";
 import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
 import { createLifecycle } from "./lifecycle";
+import { createMailbox, type Mailbox } from "./mailbox";
 import { createMenus } from "./menus";
+import { fromAgentProgram, peerPids } from "./peers";
 import { createPermissions } from "./permissions";
-import { createRecords } from "./records";
+import { createProcesses, type Processes } from "./processes";
 import { createRemove, type Remove } from "./remove";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
+import { sleepBlocker } from "./sleepBlocker";
 import { startSweep } from "./sweep";
 import { createTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
 import { createWatch } from "./watch";
 
-export type { AgentsDeps, Delivery };
+export type { AgentsDeps };
 
 export interface Agents {
   requests: Handlers;
-  /** What every provider's event source tells the agents' domain. */
-  events: Pick<
-    EventOptions,
-    | "agentForToken"
-    | "permissionTimeoutMs"
-    | "onEvent"
-    | "onPermission"
-    | "onPermissionSettled"
-    | "onStatus"
-    | "onUsage"
-    | "onTranscript"
-  >;
-  records(): AgentRecord[];
+  /** Hears what a kind of agent program reports; `more` are the callbacks of other domains. */
+  listen(provider: AgentProvider, more?: Partial<EventOptions>): Promise<void>;
   byId(id: string): AgentRecord | undefined;
-  /** Saves the records after a change of one. */
-  persist(): void;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
   /** What an agent is doing, as other domains have to know it. */
   stateOf(id: string): AgentState | undefined;
+  /** The commands it left running. */
+  commandsOf(id: string): Promise<AgentProc[]>;
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
@@ -58,8 +50,8 @@ export interface Agents {
   sleep(id: string): void;
   remove: Remove;
   hiring: Hiring;
-  /** Types a mail into an agent's input box once that is free. */
-  deliver(id: string, text: string): Promise<Delivery>;
+  mailbox: Mailbox;
+  processes: Processes;
   /** Types a command of the agent's program. */
   command(id: string, line: string): Promise<void>;
   attention: Attention;
@@ -70,22 +62,55 @@ export interface Agents {
 export interface AgentState {
   running: boolean;
   starting: boolean;
-  activity?: AgentActivity;
   /** Its last activity is idle, waiting, or it had none. */
   atRest: boolean;
   /** The latest of: it worked, its program was started, the person typed into its terminal. */
   quietSince: number;
+  /** A subagent of it runs, mail waits for it, or a workflow run of it is open. */
+  wanted: boolean;
   /** Its program's process. */
   pid?: number;
   /** What its screen shows; empty while it sleeps. */
   screen: string;
 }
 
-export function createAgents(deps: AgentsDeps): Agents {
-  const { home, push, providerOf } = deps;
-  const records = createRecords(join(home, "agents.json"));
+export function createAgents(given: AgentsDeps): Agents {
+  const { home, push, providerOf, records, inRun = () => false } = given;
   const roster = createRoster(records);
-  for (const record of records.all()) deps.chats.follow(record, false);
+  for (const record of records.all()) given.chats.follow(record, false);
+
+  const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {
+    const agent = roster.byId(id);
+    return agent && use(agent);
+  };
+  const mailbox = createMailbox({
+    agents: () => roster.all().map(({ record, run }) => ({ ...record, online: run !== undefined })),
+    deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    notify: (message) => push("agent-message", message),
+  });
+  const sources = new Map<string, EventHandle>();
+  const deps: AgentsParts = {
+    ...given,
+    mailbox,
+    eventsOf: ({ id }) => sources.get(id),
+    eventSources: () => [...sources.values()],
+  };
+
+  const processes = createProcesses();
+  const commandsOf = async ({ run }: Agent) => (run?.pid === undefined ? [] : processes.list(run.pid));
+  const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
+  const blockerOf = async (agent: Agent) => {
+    const { id } = agent.record;
+    const procs = (await commandsOf(agent)).length;
+    const { activity } = agent.turn;
+    return sleepBlocker({
+      activity,
+      hasChildren: hasChildren(id),
+      pending: mailbox.pending(id) > 0,
+      inRun: inRun(id),
+      procs,
+    });
+  };
 
   const permissions = createPermissions({ ...deps, attention: () => attention }, roster);
   const attention = createAttention({ ...deps, held: permissions.held }, roster);
@@ -119,9 +144,17 @@ export function createAgents(deps: AgentsDeps): Agents {
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
-  const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {
-    const agent = roster.byId(id);
-    return agent && use(agent);
+  const events: EventOptions = {
+    agentForToken: (token) => roster.running().find(({ run }) => run.token === token)?.record.id ?? null,
+    permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
+    onEvent: turns.onEvent,
+    onPermission: permissions.opened,
+    onPermissionSettled: permissions.settled,
+    onStatus: figures.onStatus,
+    onUsage: figures.onUsage,
+    onTranscript: (id, sessionId, file) =>
+      withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
+    callerIsProgram: async (id, port) => fromAgentProgram(await peerPids(port), roster.byId(id)?.run?.pid, process.pid),
   };
 
   return {
@@ -136,48 +169,43 @@ export function createAgents(deps: AgentsDeps): Agents {
         menus,
         permissions,
         watch,
-        lifecycle: createLifecycle({ ...deps, worktreesOf }, roster, launcher),
+        lifecycle: createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher),
         rewind: createRewind(deps, roster, turns),
         terminals: createTerminals(roster),
+        processes,
       },
       deps,
     ),
-    events: {
-      agentForToken: (token) => roster.running().find(({ run }) => run.token === token)?.record.id ?? null,
-      permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
-      onEvent: turns.onEvent,
-      onPermission: permissions.opened,
-      onPermissionSettled: permissions.settled,
-      onStatus: figures.onStatus,
-      onUsage: figures.onUsage,
-      onTranscript: (id, sessionId, file) =>
-        withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
+    async listen(provider, more) {
+      sources.set(provider.id, await provider.events.start({ ...events, ...more }));
     },
-    records: () => roster.all().map(({ record }) => record),
     byId: (id) => roster.byId(id)?.record,
-    persist: roster.persist,
     running: () => roster.running().map(({ record }) => record.id),
     stateOf: (id) =>
       withAgent(id, (agent) => ({
         running: agent.run !== undefined,
         starting: isStarting(agent),
-        activity: agent.turn.activity,
         atRest: isAtRest(agent),
         quietSince: Math.max(agent.turn.busyAt, agent.run?.startedAt ?? 0, agent.run?.typedAt ?? 0),
+        wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
         pid: agent.run?.pid,
         screen: agent.run?.screen() ?? "",
       })),
+    commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
     sleep: (id) => void withAgent(id, launcher.stop),
     remove,
     hiring,
-    deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    mailbox,
+    processes,
     command: async (id, line) => withAgent(id, (agent) => chat.command(agent, line)),
     attention,
     async close() {
       stopSweep();
-      await launcher.close();
+      const ended = launcher.close();
+      for (const source of sources.values()) source.close();
+      await ended;
       host.close();
     },
   };

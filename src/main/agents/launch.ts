@@ -6,7 +6,7 @@ import { resolveCommand } from "../app/command";
 import { pvdHint } from "../git/worktrees";
 import type { AgentProvider, Environment } from "../providers/provider";
 import type { Agent } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import { type Run, type RunEvents, startRun } from "./run";
 import type { TerminalHost } from "./terminalHost";
@@ -36,7 +36,7 @@ export interface LauncherEvents {
 }
 
 type LauncherDeps = Pick<
-  AgentsDeps,
+  AgentsParts,
   | "home"
   | "environment"
   | "providerOf"
@@ -45,9 +45,9 @@ type LauncherDeps = Pick<
   | "mcpUrl"
   | "preferences"
   | "chats"
-  | "mailbox"
   | "accounts"
   | "identityFor"
+  | "mailbox"
   | "noteRunning"
 >;
 
@@ -77,6 +77,7 @@ export function createLauncher(
       deps.chats.follow(agent.record, true);
       const token = randomBytes(24).toString("hex");
       const files = await prepare(provider, agent, token);
+      const env = await environmentOf(agent, provider, files.env);
       if (start.stopped) return;
       const command = resolveCommand(deps.binFor(provider));
       const args = provider.args({
@@ -94,7 +95,7 @@ export function createLauncher(
           file: command.file,
           args: [...command.prefix, ...args],
           cwd: agent.record.cwd,
-          env: environment(agent, provider, files.env),
+          env,
           size: agent.size ?? FIRST_SIZE,
           token,
         },
@@ -127,8 +128,12 @@ export function createLauncher(
       .then((files) => ({ ...files, env: { QM_AGENT_TOKEN: token, ...files.env } }));
   }
 
-  const environment = ({ record }: Agent, provider: AgentProvider, launch: Environment): Environment => ({
-    ...deps.environment,
+  const environmentOf = async (
+    { record }: Agent,
+    provider: AgentProvider,
+    launch: Environment,
+  ): Promise<Environment> => ({
+    ...(await deps.environment()),
     ...launch,
     ...deps.accounts.envFor(provider.id, record.configDir),
     ...deps.identityFor(record.repoPath),

@@ -6,7 +6,7 @@ import type { Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { withRole } from "../../shared/roles";
 import { type Agent, isAtRest } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import { checkName } from "./names";
 import type { Roster } from "./roster";
@@ -26,7 +26,11 @@ export interface Lifecycle {
   history(folder: string): Promise<ListedSession[]>;
 }
 
-type LifecycleDeps = Pick<AgentsDeps, "push" | "providerOf" | "sleepBlocker"> & { worktreesOf(folder: string): string };
+type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf"> & {
+  worktreesOf(folder: string): string;
+  /** Why the agent can't be put to sleep now; empty when it can. */
+  blockerOf(agent: Agent): Promise<string>;
+};
 
 export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher): Lifecycle {
   const { push, providerOf } = deps;
@@ -96,7 +100,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     async sleep(agent) {
       if (agent.record.parent) throw new Refusal("A helper agent goes to sleep with the agent that started it.");
       if (!agent.run && !agent.starting) return;
-      const blocker = await deps.sleepBlocker(agent.record.id);
+      const blocker = await deps.blockerOf(agent);
       if (blocker) throw new Refusal(blocker);
       void launcher.stop(agent);
     },

@@ -7,7 +7,7 @@ import { typeable } from "../../shared/typed";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
 import { type Agent, activityEvent } from "./agent";
 import type { Control } from "./control";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import { menuKey } from "./menuTracker";
 import type { RunningAgent } from "./roster";
@@ -35,7 +35,7 @@ export interface Menus {
   closeAside(agent: Agent): Promise<void>;
 }
 
-export interface MenusDeps extends Pick<AgentsDeps, "push" | "providerOf" | "eventsOf"> {
+export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
   control: Control;
 }
 

@@ -2,7 +2,7 @@
 import type { PermissionCard, PermissionDecision } from "../../shared/events";
 import { activityEvent } from "./agent";
 import type { Attention } from "./attention";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { shownTo } from "./family";
 import type { Roster } from "./roster";
 
@@ -19,7 +19,7 @@ export interface Permissions {
   replay(): void;
 }
 
-export interface PermissionsDeps extends Pick<AgentsDeps, "push" | "providerOf" | "eventSources"> {
+export interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventSources"> {
   attention(): Attention;
 }
 

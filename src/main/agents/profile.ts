@@ -3,7 +3,7 @@ import type { AgentProfile, AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { git } from "../git/git";
 import type { Agent } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import { workedNow } from "./workClock";
 
@@ -39,11 +39,11 @@ export function hiredAtOf(
 
 export async function profileOf(
   { record, turn }: Agent,
-  { providerOf }: Pick<AgentsDeps, "providerOf">,
+  { providerOf }: Pick<AgentsParts, "providerOf">,
   roster: Roster,
 ): Promise<AgentProfile> {
   const { transcript } = providerOf(record);
-  const items = transcript.readAll(record);
+  const items = await transcript.readAll(record);
   const { cwd, branch, base } = record;
   const made = branch
     ? await stat(cwd).then(
@@ -61,7 +61,7 @@ export async function profileOf(
     ...hiredAtOf(record, made, items),
     workedMs: workedNow(turn.clock, Date.now()),
     ...profileCounts(items),
-    subagents: transcript.subagents(record).length + own,
+    subagents: (await transcript.subagents(record)).length + own,
     commits,
   };
 }

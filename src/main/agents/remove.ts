@@ -5,7 +5,7 @@ import { isFolder } from "../app/files";
 import { git } from "../git/git";
 import { DirtyWorktreeError, removeWorktree } from "../git/worktrees";
 import type { Agent } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { isInside } from "./family";
 import type { Launcher } from "./launch";
 import type { Roster } from "./roster";
@@ -13,7 +13,7 @@ import type { Roster } from "./roster";
 /** `merged`: its work has landed, so its branch may go whatever git thinks of it. */
 export type Remove = (id: string, mode?: RemovalMode, merged?: boolean) => Promise<Removal>;
 
-type RemoveDeps = Pick<AgentsDeps, "home" | "chats" | "onRemoved">;
+type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "onRemoved">;
 
 export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
   const worktrees = join(home, "worktrees");

@@ -7,12 +7,13 @@ import { isFolder } from "../app/files";
 import type { Agent } from "./agent";
 import type { Chat } from "./chat";
 import type { Control } from "./control";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Hiring } from "./hire";
 import type { Launcher } from "./launch";
 import type { Lifecycle } from "./lifecycle";
 import type { Menus } from "./menus";
 import type { Permissions } from "./permissions";
+import type { Processes } from "./processes";
 import { profileOf } from "./profile";
 import type { Remove } from "./remove";
 import type { Rewind } from "./rewind";
@@ -34,14 +35,28 @@ export interface AgentServices {
   terminals: Terminals;
   permissions: Permissions;
   watch: Watch;
+  processes: Processes;
 }
 
-type RequestDeps = Pick<AgentsDeps, "pushTo" | "providerOf" | "shells">;
+type RequestDeps = Pick<AgentsParts, "pushTo" | "providerOf" | "shells">;
 
 /** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
 export function agentRequests(services: AgentServices, { pushTo, providerOf, shells }: RequestDeps): Handlers {
-  const { roster, launcher, hiring, lifecycle, remove, chat, control, menus, rewind, terminals, permissions, watch } =
-    services;
+  const {
+    roster,
+    launcher,
+    hiring,
+    lifecycle,
+    remove,
+    chat,
+    control,
+    menus,
+    rewind,
+    terminals,
+    permissions,
+    watch,
+    processes,
+  } = services;
   const known = (id: string, refusal: string): Agent => {
     const agent = roster.byId(id);
     if (!agent) throw new Refusal(refusal);
@@ -144,6 +159,14 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
     "pty-buffer": (_asker, id) => {
       const agent = roster.byId(id);
       return agent ? terminals.buffer(agent) : (shells?.buffer(id) ?? { text: "", end: 0 });
+    },
+    "procs:list": (_asker, id) => {
+      const pid = roster.byId(id)?.run?.pid;
+      return pid === undefined ? [] : processes.list(pid);
+    },
+    "procs:stop": (_asker, id, pid) => {
+      const program = roster.byId(id)?.run?.pid;
+      return program === undefined ? false : processes.stop(program, Number(pid));
     },
     peek: (_asker, ids) => terminals.peek(Array.isArray(ids) ? ids.map(String) : []),
     ...(process.env.QM_DEBUG && { "debug:screen": (_asker, id) => describeScreen(roster.byId(id), providerOf) }),

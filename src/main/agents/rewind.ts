@@ -1,7 +1,7 @@
 // Going back to an earlier prompt of the conversation.
 import { Refusal } from "../../shared/refusal";
 import { type Agent, isAtRest } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
 import type { GiveBack, Run } from "./run";
@@ -15,7 +15,7 @@ const GIVE_UP_MS = 600_000;
 
 export type Rewind = (agent: Agent, text: string, giveBack: GiveBack) => Promise<void>;
 
-export function createRewind({ providerOf }: Pick<AgentsDeps, "providerOf">, roster: Roster, turns: Turns): Rewind {
+export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
   /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
   function awaitEnd(agent: Agent, run: Run, backSince = 0) {
     run.later(LOOK_MS, () => {

@@ -8,6 +8,12 @@ import type { Run } from "./run";
  */
 export type Typed = "typed" | "menu" | "later";
 
+/**
+ * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another run of the program
+ * than the one it was meant for, "gone" none at all.
+ */
+export type Delivery = "typed" | "busy" | "restarted" | "gone";
+
 export interface TypedText {
   text: string;
   /** Said by the person now: it may close their side question, and take the place of a draft in the terminal. */

@@ -1,15 +1,13 @@
-import { afterEach, describe, expect, test, vi } from "vitest";
-import type { HireOptions } from "../../shared/agents";
-import { type Office, openOffice } from "./fixture";
-
-vi.setConfig({ testTimeout: 20_000 });
+import { afterEach, describe, expect, test } from "vitest";
+import type { HireOptions } from "../../src/shared/agents";
+import { type Office, openOffice } from "../support/office";
 
 let office: Office;
 afterEach(() => office?.close());
 
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const ready = (id: string) => office.until(() => office.agents.stateOf(id)?.starting === false);
+const ready = (id: string) => office.ready(id);
 
 describe("what the person says", () => {
   test("waits for the input box of a new agent, and goes in its order", async () => {
@@ -43,7 +41,7 @@ describe("what the person says", () => {
     await program.until((now) => now.typed().includes("hello"));
     const sudden = program.choose(["Allow that?"], ["Yes", "No"]);
     expect(await sent).toContain("Claude is showing a menu");
-    await office.until(() => office.of("terminal-menu").length === 3);
+    await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Allow that?");
     await office.ask("menu:cancel", id);
     expect(await sudden).toBe(-1);
     // What stayed in the program's box is not sent along.
@@ -89,11 +87,10 @@ describe("what the person says", () => {
     const program = await office.standins.run(1);
     await ready(id);
     await office.ask("pty-write", id, "half a thou");
-    const mail = office.agents.deliver(id, "[Quillmoor] News");
+    office.agents.mailbox.fromOffice(id, "News");
     await pause(1_200);
     expect(program.typed()).toBe("half a thou");
     await office.ask("pty-write", id, "ght\r");
-    expect(await mail).toBe("typed");
     await program.until(({ prompts }) => prompts.length === 2);
     expect(program.prompts).toEqual(["half a thought", "[Quillmoor] News"]);
   });

@@ -1,14 +1,12 @@
-import { afterEach, describe, expect, test, vi } from "vitest";
-import type { HireOptions } from "../../shared/agents";
-import { type Office, openOffice } from "./fixture";
-
-vi.setConfig({ testTimeout: 20_000 });
+import { afterEach, describe, expect, test } from "vitest";
+import type { HireOptions } from "../../src/shared/agents";
+import { type Office, openOffice } from "../support/office";
 
 let office: Office;
 afterEach(() => office?.close());
 
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
-const ready = (id: string) => office.until(() => office.agents.stateOf(id)?.starting === false);
+const ready = (id: string) => office.ready(id);
 
 describe("prompts", () => {
   test("the trust prompt is answered from the window, and a message sent before it waits", async () => {
@@ -46,15 +44,36 @@ describe("prompts", () => {
     expect(office.of("agent-event").map(([event]) => "activity" in event && event.activity)).toContain("permission");
   });
 
+  test("a command waits for the person, who allows one and refuses another", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    const call = (command: string) => office.ask("chat:send", id, `call Bash ${JSON.stringify({ command })}`);
+    const card = (n: number) => office.until(() => office.of("permission")[n]?.[0]);
+    const long = `echo ${"x".repeat(200)}; rm -r build`;
+    await call(long);
+    const first = await card(0);
+    expect(first).toMatchObject({ agentId: id, tool: "Bash", detail: long });
+    await office.ask("decide", first.id, "allow");
+    await program.until(({ calls }) => calls.length === 1);
+    await call("rm -r src");
+    await office.ask("decide", (await card(1)).id, "deny");
+    await program.until(({ calls }) => calls.length === 2);
+    expect(program.calls.map(({ allowed }) => allowed)).toEqual([true, false]);
+    // It was answered on its card, so the program's own dialog is no menu of the window.
+    expect(office.of("terminal-menu")).toEqual([]);
+    expect(office.of("permission-settled")).toHaveLength(2);
+  });
+
   test("stopping an agent refuses what it had asked for", async () => {
     office = await openOffice();
-    const { id, sessionId } = await hire();
-    await ready(id);
-    const card = { id: "r1", agentId: id, sessionId, tool: "Bash", detail: "rm -r build" };
-    office.agents.events.onPermission(card);
-    expect(office.of("permission")).toEqual([[card]]);
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, 'call Bash {"command": "rm -r src"}');
+    await office.until(() => office.of("permission").length === 1);
     await office.ask("chat:interrupt", id);
-    expect(office.decided).toEqual([["r1", "deny"]]);
+    await program.until(({ calls }) => calls.length === 1);
+    expect(program.calls[0]!.allowed).toBe(false);
   });
 
   test("a mode is switched live, or by a restart when the program can't", async () => {

@@ -1,17 +1,17 @@
-import { existsSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, describe, expect, test, vi } from "vitest";
-import type { HireOptions } from "../../shared/agents";
-import { type Office, openOffice } from "./fixture";
-
-vi.setConfig({ testTimeout: 20_000 });
+import { afterEach, describe, expect, test } from "vitest";
+import { createRecords } from "../../src/main/agents/records";
+import type { HireOptions } from "../../src/shared/agents";
+import { Refusal } from "../../src/shared/refusal";
+import { type Office, openOffice } from "../support/office";
 
 let office: Office;
 afterEach(() => office?.close());
 
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const ready = (id: string) => office.until(() => office.agents.stateOf(id)?.starting === false);
+const ready = (id: string) => office.ready(id);
 const asleep = (id: string) => office.until(() => office.agents.stateOf(id)?.running === false);
 
 describe("a launch", () => {
@@ -25,7 +25,7 @@ describe("a launch", () => {
     expect(first.option("--model")).toBe("opus");
     const token = first.env.QM_AGENT_TOKEN!;
     expect(token).toMatch(/^[0-9a-f]{48}$/);
-    expect(office.agents.events.agentForToken(token)).toBe(id);
+    expect((await first.hook("Notification")).status).toBe(200);
 
     const before = (await office.ask("pty-buffer", id)).end;
     await office.ask("pty-resize", id, 90, 25);
@@ -33,8 +33,10 @@ describe("a launch", () => {
     const second = await office.standins.run(2);
     await ready(id);
     expect(office.standins.all).toHaveLength(2);
-    expect(office.agents.events.agentForToken(token)).toBeNull();
-    expect(office.agents.events.agentForToken(second.env.QM_AGENT_TOKEN!)).toBe(id);
+    expect((await second.hook("Notification")).status).toBe(200);
+    const { url } = JSON.parse(readFileSync(second.option("--settings")!, "utf8")).hooks.Stop[0].hooks[0];
+    const old = await fetch(url, { method: "POST", headers: { authorization: `Bearer ${token}` }, body: "{}" });
+    expect(old.status).toBe(401);
     expect((await office.ask("pty-buffer", id)).end).toBeGreaterThan(before);
     expect(office.of("pty-exit")).toEqual([]);
     expect((await office.ask("peek", [id]))[id]!.at(-1)).toContain("manual mode on");
@@ -63,20 +65,21 @@ describe("a launch", () => {
   });
 
   test("a restart that can't start leaves the agent asleep, and says why", async () => {
-    let servers = true;
+    let shell = true;
     office = await openOffice({}, (deps) => {
-      const { eventsOf } = deps;
-      deps.eventsOf = (provider) => (servers ? eventsOf(provider) : undefined);
+      const { environment } = deps;
+      deps.environment = async () => {
+        if (!shell) throw new Refusal("There is no shell.");
+        return environment();
+      };
     });
     const { id } = await hire();
     await ready(id);
-    servers = false;
+    shell = false;
     await office.ask("agent:restart", id);
     await office.until(() => office.of("pty-exit").length === 1);
-    expect(office.of("agent-event").at(-1)).toMatchObject([
-      { type: "session-end", lastLine: "Local servers are not running yet." },
-    ]);
-    servers = true;
+    expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "session-end", lastLine: "There is no shell." }]);
+    shell = true;
     await office.ask("wake-agent", id);
     await ready(id);
   });
@@ -97,8 +100,10 @@ test("agents.json cut in half is set aside and never written over", async () => 
   await hire();
   const file = join(office.home, "agents.json");
   await office.close();
-  office = await openOffice({}, ({ home }) => {
-    writeFileSync(join(home, "agents.json"), '[{"id": "a", "name": "bo');
+  office = await openOffice({}, (deps) => {
+    const file = join(deps.home, "agents.json");
+    writeFileSync(file, '[{"id": "a", "name": "bo');
+    deps.records = createRecords(file);
   });
   expect(await office.ask("list-agents")).toEqual([]);
   expect(existsSync(file)).toBe(false);

@@ -1,10 +1,8 @@
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../git/fixture";
-import { type Office, openOffice } from "./fixture";
-
-vi.setConfig({ testTimeout: 20_000 });
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
+import { type Office, openOffice } from "../support/office";
 
 let office: Office;
 let repo: TestRepo;
@@ -49,7 +47,8 @@ describe("hiring into a repository", () => {
   test("copies a conversation into a worktree of its own, from the source's branch", async () => {
     const bob = await office.ask("add-agent", repo.dir, {}, "bob");
     await expect(office.ask("clone-agent", bob.id)).rejects.toThrow("bob has not started a conversation yet");
-    office.agents.events.onEvent({ type: "activity", agentId: bob.id, sessionId: bob.sessionId, activity: "idle" });
+    await office.ask("chat:send", bob.id, "hello");
+    await office.until(() => office.agents.byId(bob.id)!.started);
     gitIn(bob.cwd, "commit", "--allow-empty", "-m", "work");
     const clone = await office.ask("clone-agent", bob.id, "opus");
     expect(clone).toMatchObject({ forkOf: bob.sessionId, cloneOf: bob.id, base: "main", options: { model: "opus" } });
@@ -79,7 +78,7 @@ describe("removing", () => {
     Object.assign(office.agents.byId(guest.id)!, { cwd: bob.cwd });
     gitIn(bob.cwd, "commit", "--allow-empty", "-m", "unmerged");
     await office.ask("remove-agent", bob.id);
-    expect(office.agents.records().map(({ name }) => name)).toEqual(["guest"]);
+    expect((await office.ask("list-agents")).map(({ name }) => name)).toEqual(["guest"]);
     expect([existsSync(bob.cwd), existsSync(child.cwd)]).toEqual([true, false]);
     expect(branches()).toEqual(["main", "qm/bob"]);
   });
