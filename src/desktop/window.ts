@@ -4,22 +4,27 @@ import { type Bridge, createBridge } from "./bridge";
 import { guardDocuments } from "./documents";
 import type { EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
+import { guardFrames } from "./frames";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { capture, edit } from "./view";
+import { capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
 
+/** How long a question of a hidden page waits for a driver's answer. */
+const UNANSWERED_MS = 3_000;
+
 export interface WindowDeps {
   id: string;
+  hidden: boolean;
   origin: string;
   onRequest(window: DesktopWindow, channel: string, args: unknown[]): unknown;
   onSend(window: DesktopWindow, channel: string, args: unknown[]): void;
   onExternal(window: DesktopWindow, url: string): void;
   onNoticeClick(notice: number): void;
-  embeddedOf(window: DesktopWindow): EmbeddedPages;
+  embeddedOf(window: DesktopWindow, copyPicture: (dataUrl: string) => Promise<unknown>): EmbeddedPages;
   log(message: string): void;
 }
 
@@ -38,6 +43,7 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   attach(browser: Connection, session: Session, target: string): Promise<void>;
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
+  titled(title: string): void;
   pageCrashed(): Promise<unknown>;
   browserCrashed(): void;
   /** The app closes the window: whatever ends it from now on, it wasn't a person. */
@@ -54,6 +60,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   let attached = createGate();
   let address = "";
   let title = "";
+  let shownTitle = "";
   let page: { browser: Connection; session: Session; target: string } | undefined;
   let destroyed = false;
   let closing = false;
@@ -70,6 +77,11 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     if (!page) throw new Error("The window is closed.");
     return page;
   };
+
+  const menus = createMenus(
+    () => here().session,
+    (dataUrl) => own.tool("writeImage", dataUrl),
+  );
 
   async function pathOfFile(id: number): Promise<void> {
     const { session } = here();
@@ -97,6 +109,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         deps.onExternal(window, told.url);
         break;
       case "menu":
+        menus.opened(here().session, told.at);
         events.emit("contextMenu", told.at);
         break;
       case "path":
@@ -148,12 +161,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await closed;
     },
     capture: async () => capture(here().session),
-    edit: async (command) => edit(here().session, command),
-    copyImageAt: async (x, y) => void (await own.tool("copyImageAt", x, y)),
+    edit: menus.edit,
+    copyImageAt: menus.copyImageAt,
     embedded: () => embedded.all(),
     on: events.on,
   };
-  const embedded = deps.embeddedOf(window);
+  const embedded = deps.embeddedOf(window, (dataUrl) => own.tool("writeImage", dataUrl));
 
   const own: OwnWindow = {
     window,
@@ -185,9 +198,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (given === secret) onTold(told);
       });
       session.on("Page.javascriptDialogOpening", ({ type }) => {
-        // The person is asked only about what the person does.
-        if (type !== "beforeunload" || !(closing || reloading)) return;
-        void session.send("Page.handleJavaScriptDialog", { accept: true });
+        const answer = (accept: boolean) =>
+          void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {
+            // A test's driver was quicker.
+          });
+        // The person is asked only about what the person does, and nobody where no window is shown.
+        if (type === "beforeunload" && (closing || reloading)) answer(true);
+        else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
       session.on("Page.domContentEventFired", () => {
         reloading = false;
@@ -214,6 +231,10 @@ export function createWindow(deps: WindowDeps): OwnWindow {
           embedded: (frame) => frame !== target,
         }),
         embedded.watch(browser, session),
+        // Frames of the page's own site share its session.
+        guardFrames(session, { keys: [], exceptTop: true }, (told) => {
+          if (told.kind === "external" || told.kind === "menu") onTold(told);
+        }),
         // A browser that runs already gives a further window the place of the last one.
         place.apply(),
       ]);
@@ -230,6 +251,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       });
       if (!exceptionDetails) return result.value;
       throw new Error(exceptionDetails.exception?.description?.split("\n")[0] ?? exceptionDetails.text);
+    },
+
+    titled(next) {
+      if (next === shownTitle) return;
+      shownTitle = next;
+      events.emit("title", next);
     },
 
     async pageCrashed() {

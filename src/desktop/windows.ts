@@ -44,13 +44,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   function make(): OwnWindow {
     const own = createWindow({
       id: String(++last),
+      hidden: options.hidden,
       origin: server().origin,
       onRequest: options.onRequest,
       onSend: options.onSend,
       onExternal: (window, url) => options.onOpenExternal?.(window, url),
       onNoticeClick,
-      embeddedOf: (window) =>
-        createEmbedded({ window, rules: options.embedded ?? {}, appZoom: options.zoom ?? ZOOM, log }),
+      embeddedOf: (window, copyPicture) =>
+        createEmbedded({ window, rules: options.embedded ?? {}, appZoom: options.zoom ?? ZOOM, copyPicture, log }),
       log,
     });
     windows.set(own.window.id, own);
@@ -99,6 +100,9 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       // Whatever else wants a window is a page's doing.
       else started.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
     });
+    started.on("Target.targetInfoChanged", ({ targetInfo }) =>
+      ownTarget(targetInfo.targetId)?.titled(targetInfo.title),
+    );
     started.on("Target.targetDestroyed", ({ targetId }) => {
       const own = ownTarget(targetId);
       if (!own) return;
