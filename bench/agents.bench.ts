@@ -31,8 +31,9 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
   try {
     const ids: string[] = [];
     for (let n = 0; n < AGENTS; n++) ids.push((await office.ask("add-agent", office.project, {})).id);
-    const all = (words: string) =>
-      office.until(() => ids.every((id) => office.agents.stateOf(id)!.screen.includes(words)), 60_000);
+    const all = async (words: string) => {
+      for (const id of ids) await office.until(async () => (await office.screen(id)).includes(words), 60_000);
+    };
     await all("ready");
 
     const alone = parseAlone(text);

@@ -59,7 +59,7 @@ describe("hiring into a repository", () => {
 describe("removing", () => {
   test("keeps uncommitted work until told to drop it", async () => {
     const bob = await office.ask("add-agent", repo.dir, {}, "bob");
-    await office.until(() => office.agents.stateOf(bob.id)?.starting === false);
+    await office.ready(bob.id);
     writeFileSync(join(bob.cwd, "new.txt"), "new");
     expect(await office.ask("remove-agent", bob.id)).toEqual({ ok: false, dirty: expect.stringContaining("new.txt") });
     expect(await office.ask("list-agents")).toMatchObject([{ name: "bob", online: false }]);

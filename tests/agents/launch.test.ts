@@ -12,7 +12,7 @@ afterEach(() => office?.close());
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const ready = (id: string) => office.ready(id);
-const asleep = (id: string) => office.until(() => office.agents.stateOf(id)?.running === false);
+const asleep = (id: string) => office.until(() => !office.agents.running().includes(id));
 
 describe("a launch", () => {
   test("runs one program with a token of its own, and again with another", async () => {

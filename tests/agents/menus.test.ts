@@ -35,7 +35,7 @@ describe("prompts", () => {
     await office.until(() => office.of("terminal-menu").length === 1);
     expect(office.of("terminal-menu")[0]![1]).toMatchObject({ title: "Remove a.txt?", options: ["Yes", "No"] });
     const other = program.choose(["Remove everything?"], ["Yes", "No"]);
-    await office.until(() => office.agents.stateOf(id)!.screen.includes("everything"));
+    await office.until(async () => (await office.screen(id)).includes("everything"));
     await expect(office.ask("menu:answer", id, 0)).rejects.toThrow("That menu is gone.");
     expect(program.typed()).toBe("");
     await office.until(() => office.of("terminal-menu").length === 2);

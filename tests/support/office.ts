@@ -24,7 +24,9 @@ export interface Office {
     channel: C,
     ...args: Args<C>
   ): Promise<Awaited<ReturnType<NonNullable<Handlers[C]>>>>;
-  until<T>(look: () => T | undefined | null | false, ms?: number): Promise<T>;
+  until<T>(look: () => Promise<T | undefined | null | false> | T | undefined | null | false, ms?: number): Promise<T>;
+  /** The last lines of what the agent's terminal shows. */
+  screen(id: string): Promise<string>;
   /** The agent's input box has shown. */
   ready(id: string): Promise<unknown>;
   close(): Promise<void>;
@@ -71,7 +73,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
   await agents.listen(claudeProgram);
   const until: Office["until"] = async (look, ms = 15_000) => {
     for (const end = Date.now() + ms; Date.now() < end; await new Promise((resolve) => setTimeout(resolve, 20))) {
-      const found = look();
+      const found = await look();
       if (found) return found;
     }
     throw new Error(`Waited ${ms} ms for ${look}`);
@@ -85,7 +87,8 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     ask: async (channel, ...args) =>
       (agents.requests[channel] as (...all: unknown[]) => never)({ id: "window" }, ...args),
     until,
-    ready: (id) => until(() => agents.stateOf(id)?.starting === false),
+    screen: async (id) => (await office.ask("peek", [id]))[id]!.join("\n"),
+    ready: (id) => until(() => agents.running().includes(id) && !agents.mailbox.isStarting(id)),
     async close() {
       await agents.close();
       await standins.close();

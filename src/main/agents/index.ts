@@ -2,9 +2,11 @@
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { CommandTaker } from "../app/requests/palette";
+import type { SleeperAgent } from "../app/sleeper";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, isAtRest, isStarting } from "./agent";
+import { type Agent, isAtRest } from "./agent";
 import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
@@ -38,8 +40,10 @@ export interface Agents {
   byId(id: string): AgentRecord | undefined;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
-  /** What an agent is doing, as other domains have to know it. */
-  stateOf(id: string): AgentState | undefined;
+  /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
+  awake(): SleeperAgent[];
+  /** The process of the agent's program. */
+  pidOf(id: string): number | undefined;
   /** The commands it left running. */
   commandsOf(id: string): Promise<AgentProc[]>;
   /** Starts an agent's program. */
@@ -52,26 +56,11 @@ export interface Agents {
   hiring: Hiring;
   mailbox: Mailbox;
   processes: Processes;
-  /** Types a command of the agent's program. */
-  command(id: string, line: string): Promise<void>;
+  /** Takes commands of its program's palette; undefined for an agent that sleeps. */
+  commandTaker(id: string): CommandTaker | undefined;
   attention: Attention;
   /** Ends every program, and with them the domain; settles once they are gone. */
   close(): Promise<void>;
-}
-
-export interface AgentState {
-  running: boolean;
-  starting: boolean;
-  /** Its last activity is idle, waiting, or it had none. */
-  atRest: boolean;
-  /** The latest of: it worked, its program was started, the person typed into its terminal. */
-  quietSince: number;
-  /** A subagent of it runs, mail waits for it, or a workflow run of it is open. */
-  wanted: boolean;
-  /** Its program's process. */
-  pid?: number;
-  /** What its screen shows; empty while it sleeps. */
-  screen: string;
 }
 
 export function createAgents(given: AgentsDeps): Agents {
@@ -181,16 +170,17 @@ export function createAgents(given: AgentsDeps): Agents {
     },
     byId: (id) => roster.byId(id)?.record,
     running: () => roster.running().map(({ record }) => record.id),
-    stateOf: (id) =>
-      withAgent(id, (agent) => ({
-        running: agent.run !== undefined,
-        starting: isStarting(agent),
-        atRest: isAtRest(agent),
-        quietSince: Math.max(agent.turn.busyAt, agent.run?.startedAt ?? 0, agent.run?.typedAt ?? 0),
-        wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
-        pid: agent.run?.pid,
-        screen: agent.run?.screen() ?? "",
-      })),
+    awake: () =>
+      roster
+        .running()
+        .filter(({ record }) => !record.parent)
+        .map(({ record: { id }, run, turn }) => ({
+          id,
+          idle: turn.activity === undefined || turn.activity === "idle",
+          quietSince: Math.max(turn.busyAt, run.startedAt, run.typedAt),
+          wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
+        })),
+    pidOf: (id) => roster.byId(id)?.run?.pid,
     commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
@@ -199,7 +189,16 @@ export function createAgents(given: AgentsDeps): Agents {
     hiring,
     mailbox,
     processes,
-    command: async (id, line) => withAgent(id, (agent) => chat.command(agent, line)),
+    commandTaker: (id) =>
+      withAgent(id, (agent) =>
+        agent.run
+          ? {
+              atRest: isAtRest(agent),
+              menuOpen: providerOf(agent.record).screen.anyMenu(agent.run.screen()),
+              type: (line) => chat.command(agent, line),
+            }
+          : undefined,
+      ),
     attention,
     async close() {
       stopSweep();
