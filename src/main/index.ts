@@ -2,6 +2,7 @@
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
+import type { AgentRecord } from "../shared/agents";
 import { createAccounts } from "./app/accounts";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
@@ -27,12 +28,15 @@ import { startUp } from "./app/startUp";
 import { createTerminals } from "./app/terminals";
 import { createWindows } from "./app/windows";
 import { createWorkspaces } from "./app/workspaces";
+import { chatFollower } from "./chat/follower";
+import { chatRequests } from "./chat/requests";
 import { gitProgram, useGit } from "./git/git";
 import { chooseGit, withGitOnPath } from "./git/program";
 import { repoFolders } from "./git/repoFolders";
 import { isGitRepo } from "./git/repository";
+import { slug } from "./git/worktrees";
 import type { AgentProvider } from "./providers/provider";
-import { providerById, providers } from "./providers/registry";
+import { providerById, providerOf, providers } from "./providers/registry";
 import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
 
@@ -169,9 +173,20 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { terminals };
   })
 
+  .step("chats", ({ push }) => {
+    // Until agents can be hired.
+    const byId = (_id: string): AgentRecord | undefined => undefined;
+    const chats = chatFollower({
+      follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
+      byId,
+      push,
+    });
+    return { byId, chats };
+  })
+
   .step("requests", (app) => {
     const { dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage } = app;
-    const { keep, programPath, accounts, detect, pages } = app;
+    const { keep, programPath, accounts, detect, pages, byId, chats } = app;
     const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
     dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
@@ -193,9 +208,21 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     );
     dispatch.handle(
       filesRequests({
-        folderOf: () => undefined,
+        folderOf: (id) => byId(id)?.cwd,
         pages,
         openPath: desktop.openPath,
+        showInFolder: desktop.showInFolder,
+        revealLog: process.env.QM_REVEAL_LOG,
+      }),
+    );
+    dispatch.handle(
+      chatRequests({
+        home,
+        chats,
+        byId,
+        providerOf,
+        projectKey: slug,
+        pageOf: (asker) => windows.withId(asker.id) ?? windows.front(),
         showInFolder: desktop.showInFolder,
         revealLog: process.env.QM_REVEAL_LOG,
       }),
