@@ -104,7 +104,7 @@ const AUTHORS = ["ann", "Kim Lindqvist"];
 
 export function commits(count: number, from = Date.now()): CommitEntry[] {
   return Array.from({ length: count }, (_, i) => {
-    const hash = ((i + 7) * 2654435761).toString(16).padStart(40, "3a9f0c").slice(0, 40);
+    const hash = ((i + 7) * 2654435761).toString(16).padEnd(40, "3a9f0c");
     return {
       hash,
       short: hash.slice(0, 7),

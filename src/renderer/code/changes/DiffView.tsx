@@ -21,6 +21,7 @@ const OPTIONS = {
   lineDecorationsWidth: 8,
   glyphMargin: false,
   folding: false,
+  wordWrap: "on",
   lineNumbersMinChars: 4,
   padding: { top: 6, bottom: 6 },
 } as const satisfies editor.IStandaloneDiffEditorConstructionOptions;
@@ -101,7 +102,7 @@ export function DiffView({ path = "", pair, fold, onToggleFold, onReady }: DiffV
       className="diff"
       role="group"
       aria-label={path ? `Diff of ${path}` : "Diff"}
-      aria-busy={path ? !pair : undefined}
+      aria-busy={path ? !pair || !widget : undefined}
     >
       <div ref={host} className="diff-texts" data-bare={!pair || hint ? "" : undefined} />
       {hint && <p className="diff-hint">{hint}</p>}

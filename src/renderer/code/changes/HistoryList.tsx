@@ -83,12 +83,14 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
     >
       <span className="knot" aria-hidden="true" />
       <span className="subject cut">{subject}</span>
-      {head && <span className="tag">HEAD</span>}
-      {local && (
-        <span className="tag local" title="Not pushed yet">
-          LOCAL
-        </span>
-      )}
+      <span className="tags">
+        {head && <span className="tag">HEAD</span>}
+        {local && (
+          <span className="tag local" title="Not pushed yet">
+            LOCAL
+          </span>
+        )}
+      </span>
       <small>
         <code>{short}</code>
         <span className="cut">

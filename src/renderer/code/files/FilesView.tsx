@@ -234,7 +234,7 @@ export function FilesView({ agentId, openFile }: FilesViewProps) {
             }}
           />
         )}
-        <div className="editor-area" role="group" aria-label={label}>
+        <div className="editor-area" role="group" aria-label={label} aria-busy={!widget || undefined}>
           <div ref={host} className="editor-text" hidden={!active || isPage} />
           {active && isPage && (
             <PageFrame key={active} agentId={agentId} path={active} shows={shows} saves={saves} text={doc?.model} />
