@@ -128,6 +128,8 @@ export interface Repository {
   /** What stands on disk, where it isn't the new side of a diff. */
   disk: Record<string, string>;
   files: string[];
+  /** Milliseconds that git takes for a path, or for everything under "". */
+  slow: Record<string, number>;
 }
 
 export function repository(): Repository {
@@ -146,6 +148,7 @@ export function repository(): Repository {
     log: commits(12),
     texts: TEXTS,
     disk: {},
+    slow: {},
     files: [
       ...BRANCH.filter((one) => one.status !== "deleted").map((one) => one.path),
       ...[".gitignore", "Dockerfile", "LICENSE", "tsconfig.json", "vite.config.ts", "package-lock.json"],
@@ -162,6 +165,7 @@ const OTHER = (path: string): DiffPair => ({
 /** Answers the code requests from the repository, which they change as git would. */
 export function codeAnswers(repo: Repository): Answers {
   const { status } = repo;
+  const pause = (path = "") => new Promise((resolve) => setTimeout(resolve, repo.slow[path] ?? 0));
   const textOf = (path: string) => repo.disk[path] ?? (repo.texts[path] ?? OTHER(path)).current;
   const take = (lists: (keyof WorktreeStatus)[], paths: string[]) =>
     lists.flatMap((list) => {
@@ -175,7 +179,10 @@ export function codeAnswers(repo: Repository): Answers {
   };
   return {
     "code:place": () => ({ git: true, branch: repo.changes.branch }),
-    "code:changes": () => ({ ...repo.changes, files: [...repo.changes.files] }),
+    "code:changes": async () => {
+      await pause();
+      return { ...repo.changes, files: [...repo.changes.files] };
+    },
     "code:status": () => structuredClone(status),
     "code:branches": () => ({
       current: repo.changes.base,
@@ -188,7 +195,10 @@ export function codeAnswers(repo: Repository): Answers {
     "code:set-base": (_id, base) => {
       repo.changes = { ...repo.changes, base, hint: null };
     },
-    "code:diff": (_id, path) => repo.texts[path] ?? OTHER(path),
+    "code:diff": async (_id, path) => {
+      await pause(path);
+      return repo.texts[path] ?? OTHER(path);
+    },
     "code:dirty-diff": (_id, path) => repo.texts[path] ?? OTHER(path),
     "code:commit-diff": (_id, _hash, path) => repo.texts[path] ?? OTHER(path),
     "code:stage": (_id, paths) => {
@@ -218,7 +228,7 @@ export function codeAnswers(repo: Repository): Answers {
       const body = "Each line was rounded on its own, so that the sum and the tax could disagree by a cent.";
       return { author, at, subject, body, files: repo.changes.files.slice(0, 5) };
     },
-    "code:files": () => repo.files,
+    "code:files": () => [...repo.files],
     "code:read": (_id, path) => textOf(path),
     "code:write": (_id, path, text) => {
       repo.disk[path] = text;

@@ -4,6 +4,7 @@ import type { OpenFile } from "../../shell/state/layout";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { fileShows, openTab } from "../editor/files";
+import { loadWidget } from "../editor/load";
 import { editorOptions } from "../editor/options";
 import { useErrors } from "../useErrors";
 import { useWidget } from "../useWidget";
@@ -70,9 +71,8 @@ export function FilesView({ agentId, openFile }: FilesViewProps) {
   const asked = useRef(0);
   const open = (path: string, range?: Range) =>
     run(async () => {
-      if (!widget) return;
       const mine = ++asked.current;
-      if (fileShows(path) !== "pdf") await openDoc(widget, agentId, path);
+      if (fileShows(path) !== "pdf") await openDoc(await loadWidget(), agentId, path);
       const { tabs } = sessionOf(agentId);
       if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
       leave();
