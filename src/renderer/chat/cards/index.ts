@@ -1,6 +1,6 @@
 // The cards that the conversation is made of.
-export { Code, type CodeProps } from "./Code";
-export { Markdown, type MarkdownProps } from "./Markdown";
+export { Code, type CodeProps } from "./code/Code";
+export { Markdown, type MarkdownProps } from "./markdown/Markdown";
 export {
   Gallery,
   type GalleryPicture,
