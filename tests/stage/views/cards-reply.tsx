@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { Markdown } from "../../../src/renderer/chat/cards";
 import type { FileInfo } from "../../../src/shared/projects";
 import type { Answers, Scene } from "../stage";
@@ -125,7 +125,22 @@ $ npm run build
 A type as nobody fenced it: Promise<Total> and <Cart items={3} />.
 `;
 
+/** Draws what a test hands it. */
+function Live() {
+  const [text, setText] = useState("");
+  Object.assign(window, { draw: setText });
+  return <Markdown text={text} agentId="ann" />;
+}
+
 export const scenes: Record<string, Scene> = {
+  live: {
+    answers,
+    view: () => (
+      <Page>
+        <Live />
+      </Page>
+    ),
+  },
   words: reply(WORDS),
   code: reply(CODE),
 };

@@ -5,7 +5,13 @@ import markedKatex from "marked-katex-extension";
 import "katex/dist/katex.min.css";
 
 // Errors are drawn in place; a formula can neither link anywhere nor grow over the reply.
-const { extensions } = markedKatex({ throwOnError: false, trust: false, maxSize: 20, strict: false });
+const { extensions } = markedKatex({
+  throwOnError: false,
+  errorColor: "var(--danger-text)",
+  trust: false,
+  maxSize: 20,
+  strict: false,
+});
 
 /** Formulas need styles and classes that a reply may not have, so they wait aside while it is cleaned. */
 export function mathExtension(keep: (html: string) => string): MarkedExtension {
