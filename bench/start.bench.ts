@@ -31,21 +31,17 @@ export default async function start() {
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
-/** From the start script's first moment until the last large thing of the first screen was painted. */
+/** From the start script's first moment until the first screen takes clicks and keys. */
 async function appStart(home: string): Promise<number> {
   const from = Date.now();
   const app = await startApp(home, { QM_NO_SETUP: "1" });
-  await app.page.waitForTimeout(500);
-  const painted = await app.page.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        new PerformanceObserver((list) =>
-          resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime),
-        ).observe({ type: "largest-contentful-paint", buffered: true });
-      }),
-  );
+  const usable = await app.page.waitForFunction(() => {
+    const [mark] = performance.getEntriesByName("usable");
+    return mark && performance.timeOrigin + mark.startTime;
+  });
+  const at = (await usable.jsonValue()) as number;
   await app.quit();
-  return painted - from;
+  return at - from;
 }
 
 /** The same browser with the same switches, and a page that only tells when it was loaded. */
