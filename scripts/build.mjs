@@ -37,6 +37,8 @@ function sourcesHash() {
 }
 
 async function build(folder) {
+  // Also when a test builds: the next start takes the same folder.
+  process.env.NODE_ENV = "production";
   const { build } = await import("vite");
   const making = join(dist, `.making-${process.pid}`);
   mkdirSync(making, { recursive: true });

@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { findBrowser } from "./find";
+import type { Wish } from "./place";
 import { prepareProfile, profileFolder } from "./profile";
 import { type Connection, connectPipe } from "./protocol";
-import type { Bounds, Size } from "./types";
 
 export interface BrowserOptions {
   home: string;
@@ -15,7 +15,7 @@ export interface BrowserOptions {
 
 export interface Browser extends Connection {
   /** Opens one more app window; resolves when it was asked for, not when it is there. */
-  openApp(address: string, place: Partial<Bounds> & Size): Promise<void>;
+  openApp(address: string, place: Wish): Promise<void>;
   /** Where the browser tells its debugging port. */
   readonly folder: string;
   close(): Promise<void>;
@@ -29,18 +29,16 @@ const QUIET = [
   "--disable-sync",
   "--disable-quic",
   "--hide-crash-restore-bubble",
+  // The office is drawn with WebGL, also on a computer without a graphics processor.
+  "--enable-unsafe-swiftshader",
 ];
-const HIDDEN = ["--headless=new", "--enable-unsafe-swiftshader", "--password-store=basic", "--use-mock-keychain"];
+const HIDDEN = ["--headless=new", "--password-store=basic", "--use-mock-keychain"];
 const NONE = "No browser was found to draw the window. Install Chromium or Google Chrome.";
 const START_MS = 30_000;
 const CLOSE_MS = 3_000;
 
 /** Starts the browser with one app window. It ends with this process, since the debugging pipe ends with it. */
-export async function startBrowser(
-  options: BrowserOptions,
-  address: string,
-  place: Partial<Bounds> & Size,
-): Promise<Browser> {
+export async function startBrowser(options: BrowserOptions, address: string, place: Wish): Promise<Browser> {
   const program = findBrowser(options.program);
   if (!program) throw new Error(options.program ? `There is no browser at ${options.program}.` : NONE);
   const folder = profileFolder(options.home, program);
@@ -99,7 +97,7 @@ export async function startBrowser(
   };
 }
 
-function windowArgs(address: string, { x, y, width, height }: Partial<Bounds> & Size): string[] {
+function windowArgs(address: string, { x, y, width, height }: Wish): string[] {
   const args = [`--window-size=${width},${height}`];
   if (x !== undefined && y !== undefined) args.push(`--window-position=${x},${y}`);
   return [...args, `--app=${address}`];

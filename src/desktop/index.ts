@@ -1,10 +1,11 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Browser } from "./browser";
+import { createClipboard } from "./clipboard";
 import { createNotices } from "./notices";
 import { type DesktopServer, startServer } from "./server";
 import { debuggerAddress, keepAwake, openExternal, openPath, showInFolder } from "./system";
-import type { Desktop, DesktopOptions } from "./types";
+import type { Bounds, Desktop, DesktopOptions } from "./types";
 import { createWindows } from "./windows";
 
 export { lockInstance } from "./lock";
@@ -44,16 +45,20 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
   server = await startServer({
     home: options.home,
     page: options.page,
-    documentReady: async (url) => windows.byId(url.searchParams.get("window") ?? "")?.ready(),
     lineFor: (secret) => windows.bySecret(secret)?.connect,
   });
+
+  windows.begin(options.size);
 
   return {
     origin: server.origin,
     port: server.port,
     openWindow: windows.open,
     windows: () => windows.all().map((own) => own.window),
-    screens: async () => [],
+    screens: async () => {
+      const own = windows.all().find((one) => one.target);
+      return ((await own?.tool("screens").catch(() => [])) ?? []) as Bounds[];
+    },
     serve: server.serve,
     openExternal,
     openPath,
@@ -62,11 +67,7 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     async setBadge() {
       throw new Error("The browser can't show a number at the app's icon.");
     },
-    clipboard: {
-      readText: async () => "",
-      writeText: async () => {},
-      writeImage: async () => {},
-    },
+    clipboard: createClipboard(windows.all),
     keepAwake,
     onLost: windows.onLost,
     async close() {

@@ -26,11 +26,9 @@ const TYPES: Record<string, string> = {
   ".ogg": "audio/ogg",
 };
 
-interface PageDeps {
-  page: DesktopOptions["page"];
-  origin: string;
-  documentReady(url: URL): Promise<void>;
-}
+/** Where each window begins, in the app's colour, until everything is in place for the page. */
+export const START_PATH = "/start";
+const START_PAGE = "<!doctype html><title>Quillmoor</title><style>html { background: #14121c }</style>";
 
 interface PageServer {
   answer: HostHandler;
@@ -39,31 +37,30 @@ interface PageServer {
 }
 
 /** Answers for the host of the app's page, from the built page's folder or through a development server. */
-export function servePage({ page, origin, documentReady }: PageDeps): PageServer {
+export function servePage(page: DesktopOptions["page"], origin: string): PageServer {
   const source = "folder" in page ? serveFolder(page.folder, contentPolicy(origin)) : serveDevelopment(page.address);
   return {
     ...source,
-    async answer(request, response) {
-      const url = new URL(request.url ?? "/", origin);
-      if (url.pathname === "/") await documentReady(url);
-      source.answer(request, response);
+    answer(request, response) {
+      if (request.url?.split("?")[0] !== START_PATH) return source.answer(request, response);
+      response.writeHead(200, { "content-type": TYPES[".html"], "cache-control": "no-store" }).end(START_PAGE);
     },
   };
 }
 
-/** What the page may load: its own files, no code made from text, and other sites only in frames. */
+/** Scripts come from the app alone, pictures also from the web, and other sites stand only in frames. */
 function contentPolicy(origin: string): string {
   return [
-    "default-src 'none'",
-    "script-src 'self'",
+    "default-src 'self'",
     // Editors, terminals and diagrams write their own style elements.
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob:",
+    "img-src 'self' data: blob: http: https:",
     "font-src 'self' data:",
     "media-src 'self' data: blob:",
     `connect-src 'self' data: blob: ${origin.replace("http", "ws")}`,
     "worker-src 'self' blob:",
     "frame-src http: https: blob:",
+    "object-src 'none'",
     "form-action 'none'",
     "base-uri 'none'",
     "frame-ancestors 'none'",

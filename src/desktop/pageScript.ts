@@ -1,6 +1,8 @@
 import type { PageHook } from "../shared/line";
 import { type GuardConfig, type GuardTold, guards } from "./guards";
 
+import type { Bounds } from "./types";
+
 /** What the script in a page tells the desktop. */
 export type Told =
   | GuardTold
@@ -9,13 +11,20 @@ export type Told =
   | { kind: "path"; id: number }
   | { kind: "clicked"; notice: number };
 
+interface ScreenDetails {
+  screens: (Screen & { isPrimary: boolean; availLeft: number; availTop: number })[];
+}
+
 /** What the desktop calls in a page. */
 export interface PageTools {
   fileOf(id: number): File | undefined;
   pathIs(id: number, path: string): void;
   /** False when the person's desktop shows none. */
   notify(id: number, notice: { title: string; body: string; silent: boolean }): boolean;
-  copyPicture(source: string): Promise<void>;
+  screens(): Promise<Bounds[]>;
+  readText(): Promise<string>;
+  writeText(text: string): Promise<void>;
+  writeImage(dataUrl: string): Promise<void>;
 }
 
 export interface PageScriptConfig extends GuardConfig {
@@ -73,10 +82,11 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
       notice.onclose = () => notices.delete(id);
       return true;
     },
-    async copyPicture(source) {
+    readText: () => navigator.clipboard.readText(),
+    writeText: (text) => navigator.clipboard.writeText(text),
+    async writeImage(dataUrl) {
       const image = new Image();
-      image.crossOrigin = "anonymous";
-      image.src = source;
+      image.src = dataUrl;
       await image.decode();
       const canvas = document.createElement("canvas");
       canvas.width = image.naturalWidth;
@@ -87,12 +97,28 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
       );
       await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
     },
+    async screens() {
+      const { screens } = await (
+        window as unknown as { getScreenDetails(): Promise<ScreenDetails> }
+      ).getScreenDetails();
+      const sorted = [...screens].sort((a, b) => Number(b.isPrimary) - Number(a.isPrimary));
+      return sorted.map((one) => ({
+        x: one.availLeft,
+        y: one.availTop,
+        width: one.availWidth,
+        height: one.availHeight,
+      }));
+    },
   };
   leave(config.hook, hook);
   leave(config.tools, tools);
   if (config.title) addEventListener("DOMContentLoaded", () => (document.title = config.title), { once: true });
 
   guard(config, tell);
+  window.open = (url) => {
+    if (url) tell({ kind: "external", url: new URL(String(url), location.href).href });
+    return null;
+  };
 
   // A frame that takes the focus takes it from the page, not from the window, and tells nothing when it loses it.
   let focused = false;

@@ -26,8 +26,6 @@ export interface DesktopServer {
 export interface ServerDeps {
   home: string;
   page: DesktopOptions["page"];
-  /** Resolves when a window's document may be sent: its scripts must be in place before. */
-  documentReady(url: URL): Promise<void>;
   /** Who takes the socket that a page opens with this secret; nobody for a secret that isn't one. */
   lineFor(secret: string): ((socket: WebSocket) => void) | undefined;
 }
@@ -39,7 +37,7 @@ export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
   const { port, servers } = await listenAgain(join(deps.home, "desktop", "port"));
   const host = (name: string) => `${name}.localhost:${port}`;
   const origin = `http://${host(PAGE_NAME)}`;
-  const page = servePage({ page: deps.page, origin, documentReady: deps.documentReady });
+  const page = servePage(deps.page, origin);
   hosts.set(host(PAGE_NAME), page.answer);
 
   function onRequest(request: IncomingMessage, response: ServerResponse): void {

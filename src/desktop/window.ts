@@ -1,49 +1,49 @@
 import { randomBytes } from "node:crypto";
-import type { WebSocket } from "ws";
 import { HOOK } from "../shared/line";
-import { createPeer, type Peer } from "../shared/wire";
+import { type Bridge, createBridge } from "./bridge";
 import { guardDocuments } from "./documents";
 import type { EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
+import { guardFrames } from "./frames";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
+import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
-import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { capture, edit } from "./view";
+import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
+import { capture, createMenus } from "./view";
 
-const SIZE = { width: 1440, height: 900 };
 const BINDING = "__desktopTell";
-const MOVED_MS = 200;
-const GONE = "The window is closed.";
-const PAGE_GONE = "The page is gone.";
+
+/** How long a question of a hidden page waits for a driver's answer. */
+const UNANSWERED_MS = 3_000;
 
 export interface WindowDeps {
   id: string;
-  options: WindowOptions;
+  hidden: boolean;
   origin: string;
-  socketAddress: string;
   onRequest(window: DesktopWindow, channel: string, args: unknown[]): unknown;
   onSend(window: DesktopWindow, channel: string, args: unknown[]): void;
   onExternal(window: DesktopWindow, url: string): void;
   onNoticeClick(notice: number): void;
-  embeddedOf(window: DesktopWindow): EmbeddedPages;
+  embeddedOf(window: DesktopWindow, copyPicture: (dataUrl: string) => Promise<unknown>): EmbeddedPages;
   log(message: string): void;
 }
 
 /** A window with what only the layer may do to it. */
-export interface OwnWindow {
+export interface OwnWindow extends Pick<Bridge, "connect"> {
   readonly window: DesktopWindow;
   readonly secret: string;
-  readonly address: string;
-  readonly place: Partial<Bounds> & typeof SIZE;
+  readonly place: Place;
+  /** The browser's name for the window's page, while there is one. */
   readonly target: string | undefined;
-  /** Resolves when the page's document may be sent. */
-  ready(): Promise<void>;
-  /** The browser made the window's page: puts everything in place before it loads. */
+  /** Says what the window is for. Until then its page waits. */
+  settle(options: WindowOptions): void;
+  /** Resolves when the window's page loads. */
+  loading(): Promise<void>;
+  /** The browser made the window: puts everything in place before its page loads. */
   attach(browser: Connection, session: Session, target: string): Promise<void>;
-  /** The page's end of the bridge; a new one takes the place of the page's before it. */
-  connect(socket: WebSocket): void;
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
+  titled(title: string): void;
   pageCrashed(): Promise<unknown>;
   browserCrashed(): void;
   /** The app closes the window: whatever ends it from now on, it wasn't a person. */
@@ -53,59 +53,40 @@ export interface OwnWindow {
 }
 
 export function createWindow(deps: WindowDeps): OwnWindow {
-  const { id, options } = deps;
   const secret = randomBytes(32).toString("hex");
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createEmitter<WindowEvents>();
-  const query = new URLSearchParams({ ...options.query, window: id });
-  const fragment = options.fragment ? `#${options.fragment}` : "";
-  const address = `${deps.origin}/?${query}${fragment}`;
-
-  let page: { browser: Connection; session: Session; target: string } | undefined;
-  let line: { peer: Peer; socket: WebSocket } | undefined;
+  const settled = createGate();
   let attached = createGate();
+  let address = "";
+  let title = "";
+  let shownTitle = "";
+  let page: { browser: Connection; session: Session; target: string } | undefined;
   let destroyed = false;
   let closing = false;
   let reloading = false;
   let focused = false;
-  let moving: NodeJS.Timeout | undefined;
-  let state: string | undefined = "normal";
-  let place: Partial<Bounds> & typeof SIZE = { ...SIZE, ...options.size, ...options.position };
 
+  const place = createPlace(() => page, events);
+  const bridge = createBridge({
+    onRequest: (channel, args) => deps.onRequest(window, channel, args),
+    onSend: (channel, args) => deps.onSend(window, channel, args),
+    log: deps.log,
+  });
   const here = () => {
-    if (!page) throw new Error(destroyed ? GONE : PAGE_GONE);
+    if (!page) throw new Error("The window is closed.");
     return page;
   };
 
-  async function readBounds(): Promise<Bounds> {
-    const { browser, target } = here();
-    const { bounds } = await browser.send("Browser.getWindowForTarget", { targetId: target });
-    const before = state;
-    state = bounds.windowState;
-    if ((state === "fullscreen") !== (before === "fullscreen")) events.emit("fullScreen", state === "fullscreen");
-    const { left: x = 0, top: y = 0, width = SIZE.width, height = SIZE.height } = bounds;
-    if (state === "normal") place = { x, y, width, height };
-    return { x, y, width, height };
-  }
-
-  async function putInPlace(): Promise<void> {
-    const { browser, target } = here();
-    const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: target });
-    const { x: left, y: top, width, height } = place;
-    await browser.send("Browser.setWindowBounds", { windowId, bounds: { left, top, width, height } });
-  }
-
-  async function setState(next: "normal" | "minimized" | "fullscreen"): Promise<void> {
-    const { browser, target } = here();
-    const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId: target });
-    await browser.send("Browser.setWindowBounds", { windowId, bounds: { windowState: next } });
-    await readBounds();
-  }
+  const menus = createMenus(
+    () => here().session,
+    (dataUrl) => own.tool("writeImage", dataUrl),
+  );
 
   async function pathOfFile(id: number): Promise<void> {
     const { session } = here();
-    let path = "";
     const { result } = await session.send("Runtime.evaluate", { expression: `${toolsName}.fileOf(${id})` });
+    let path = "";
     if (result.objectId) {
       // A file made in the page, such as a pasted picture, has no place on disk.
       const info = await session.send("DOM.getFileInfo", { objectId: result.objectId }).catch(() => ({ path: "" }));
@@ -122,19 +103,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         events.emit(told.on ? "focus" : "blur");
         break;
       case "moved":
-        // A window on its way to a new place is told of where it arrives.
-        clearTimeout(moving);
-        moving = setTimeout(() => {
-          readBounds().then(
-            (bounds) => events.emit("bounds", bounds),
-            () => {},
-          );
-        }, MOVED_MS);
+        place.moved();
         break;
       case "external":
         deps.onExternal(window, told.url);
         break;
       case "menu":
+        menus.opened(here().session, told.at);
         events.emit("contextMenu", told.at);
         break;
       case "path":
@@ -149,78 +124,73 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   }
 
   const window: DesktopWindow = {
-    id,
+    id: deps.id,
     get destroyed() {
       return destroyed;
     },
-    push: (channel, ...args) => line?.peer.tell(channel, args),
-    async ask(channel, ...args) {
-      try {
-        return await line?.peer.ask(channel, args);
-      } catch (error) {
-        if ((error as Error).message === PAGE_GONE) return undefined;
-        throw error;
-      }
-    },
+    push: (channel, ...args) => bridge.push(channel, args),
+    ask: (channel, ...args) => bridge.ask(channel, args),
     async focus() {
-      if (state === "minimized") await setState("normal");
-      await here().session.send("Page.bringToFront");
+      await window.show();
+      await page?.session.send("Page.bringToFront");
     },
     async show() {
-      if (state === "minimized") await setState("normal");
+      if (place.state() === "minimized") await place.set("normal");
     },
-    minimize: () => setState("minimized"),
-    restore: () => setState("normal"),
+    minimize: () => place.set("minimized"),
+    restore: () => place.set("normal"),
     isFocused: () => focused && !destroyed,
-    isMinimized: () => state === "minimized",
-    isFullScreen: () => state === "fullscreen",
-    setFullScreen: (on) => setState(on ? "fullscreen" : "normal"),
-    bounds: readBounds,
-    async setBounds(next) {
-      if (state !== "normal") await setState("normal");
-      place = { ...(await readBounds()), ...next };
-      await putInPlace();
+    isMinimized: () => place.state() === "minimized",
+    isFullScreen: () => place.state() === "fullscreen",
+    setFullScreen: (on) => place.set(on ? "fullscreen" : "normal"),
+    bounds: place.read,
+    async setBounds(bounds) {
+      if (place.state() !== "normal") await place.set("normal");
+      place.want(bounds);
+      await place.apply();
     },
     async reload() {
       reloading = true;
-      await here().session.send("Page.reload");
+      await page?.session.send("Page.reload");
     },
     async close() {
-      if (destroyed) return;
       closing = true;
-      const { browser, target } = here();
+      if (!page) return;
       const closed = new Promise<void>((resolve) => void events.on("closed", () => resolve()));
-      await browser.send("Target.closeTarget", { targetId: target });
+      await page.browser.send("Target.closeTarget", { targetId: page.target });
       await closed;
     },
     capture: async () => capture(here().session),
-    edit: async (command) => edit(here().session, command),
-    async copyImageAt(x, y) {
-      const { result } = await here().session.send("Runtime.evaluate", {
-        expression: `document.elementFromPoint(${Number(x)}, ${Number(y)})?.closest("img")?.currentSrc ?? ""`,
-      });
-      if (!result.value) throw new Error("There is no picture at that place.");
-      await own.tool("copyPicture", result.value);
-    },
+    edit: menus.edit,
+    copyImageAt: menus.copyImageAt,
     embedded: () => embedded.all(),
     on: events.on,
   };
-  const embedded = deps.embeddedOf(window);
+  const embedded = deps.embeddedOf(window, (dataUrl) => own.tool("writeImage", dataUrl));
 
   const own: OwnWindow = {
     window,
     secret,
-    address,
-    get place() {
-      return place;
-    },
+    place,
+    connect: bridge.connect,
     get target() {
       return page?.target;
     },
-    ready: () => attached.opened,
+
+    settle(options) {
+      const query = new URLSearchParams({ ...options.query, window: deps.id });
+      address = `${deps.origin}/?${query}${options.fragment ? `#${options.fragment}` : ""}`;
+      title = options.title ?? "";
+      place.want({ ...options.size, ...options.position });
+      settled.open();
+    },
+
+    loading: () => attached.opened,
 
     async attach(browser, session, target) {
       page = { browser, session, target };
+      await session.send("Runtime.runIfWaitingForDebugger");
+      await settled.opened;
       session.on("Runtime.bindingCalled", ({ name, payload }) => {
         if (name !== BINDING) return;
         const [given, told] = JSON.parse(payload) as [string, Told];
@@ -228,9 +198,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (given === secret) onTold(told);
       });
       session.on("Page.javascriptDialogOpening", ({ type }) => {
-        // The person is asked only about what the person does.
-        if (type === "beforeunload" && (closing || reloading))
-          void session.send("Page.handleJavaScriptDialog", { accept: true });
+        const answer = (accept: boolean) =>
+          void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {
+            // A test's driver was quicker.
+          });
+        // The person is asked only about what the person does, and nobody where no window is shown.
+        if (type === "beforeunload" && (closing || reloading)) answer(true);
+        else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
       session.on("Page.domContentEventFired", () => {
         reloading = false;
@@ -238,13 +212,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       });
       const script = pageScriptFor({
         origin: deps.origin,
-        socket: deps.socketAddress,
+        socket: `${deps.origin.replace("http", "ws")}/bridge`,
         secret,
         hook: HOOK,
         binding: BINDING,
         tools: toolsName,
         mac: process.platform === "darwin",
-        title: options.title ?? "",
+        title,
       });
       await Promise.all([
         session.send("Page.enable"),
@@ -257,40 +231,15 @@ export function createWindow(deps: WindowDeps): OwnWindow {
           embedded: (frame) => frame !== target,
         }),
         embedded.watch(browser, session),
+        // Frames of the page's own site share its session.
+        guardFrames(session, { keys: [], exceptTop: true }, (told) => {
+          if (told.kind === "external" || told.kind === "menu") onTold(told);
+        }),
         // A browser that runs already gives a further window the place of the last one.
-        putInPlace(),
+        place.apply(),
       ]);
+      await session.send("Page.navigate", { url: address });
       attached.open();
-    },
-
-    connect(socket) {
-      line?.peer.drop(PAGE_GONE);
-      line?.socket.terminate();
-      const peer = createPeer({
-        send: (frame) => socket.send(frame),
-        onAsk: (channel, args) => deps.onRequest(window, channel, args),
-        onTell(channel, args) {
-          try {
-            deps.onSend(window, channel, args);
-          } catch (error) {
-            deps.log(`${channel}: ${(error as Error).message}`);
-          }
-        },
-      });
-      line = { peer, socket };
-      socket.on("message", (data: Buffer<ArrayBuffer>, binary) => {
-        try {
-          peer.receive(binary ? new Uint8Array(data) : data.toString("utf8"));
-        } catch (error) {
-          deps.log(`A page sent what can't be read: ${(error as Error).message}`);
-          socket.terminate();
-        }
-      });
-      socket.on("error", () => {});
-      socket.on("close", () => {
-        peer.drop(PAGE_GONE);
-        if (line?.socket === socket) line = undefined;
-      });
     },
 
     async tool(name, ...args) {
@@ -300,17 +249,19 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         returnByValue: true,
         userGesture: true,
       });
-      if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-      return result.value;
+      if (!exceptionDetails) return result.value;
+      throw new Error(exceptionDetails.exception?.description?.split("\n")[0] ?? exceptionDetails.text);
+    },
+
+    titled(next) {
+      if (next === shownTitle) return;
+      shownTitle = next;
+      events.emit("title", next);
     },
 
     async pageCrashed() {
       events.emit("crashed");
-      await here().session.send("Page.reload");
-    },
-
-    closing() {
-      closing = true;
+      await page?.session.send("Page.reload");
     },
 
     browserCrashed() {
@@ -319,10 +270,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       events.emit("crashed");
     },
 
+    closing() {
+      closing = true;
+    },
+
     gone() {
       destroyed = true;
       page = undefined;
-      clearTimeout(moving);
       events.emit("closed", { byPerson: !closing });
     },
   };

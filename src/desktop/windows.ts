@@ -1,7 +1,9 @@
 import { type Browser, startBrowser } from "./browser";
 import { createEmbedded } from "./embedded";
+import { START_PATH } from "./page";
+import type { Wish } from "./place";
 import type { DesktopServer } from "./server";
-import type { DesktopOptions, DesktopWindow, Off, WindowOptions } from "./types";
+import type { DesktopOptions, DesktopWindow, Off, Size, WindowOptions } from "./types";
 import { createWindow, type OwnWindow } from "./window";
 
 const ZOOM = 1.2;
@@ -10,9 +12,10 @@ const DEATHS = 4;
 const MINUTE_MS = 60_000;
 
 export interface Windows {
+  /** Starts the browser with a window that waits for the first `open`. */
+  begin(size?: Size): void;
   open(options?: WindowOptions): Promise<DesktopWindow>;
   all(): OwnWindow[];
-  byId(id: string): OwnWindow | undefined;
   bySecret(secret: string): OwnWindow | undefined;
   onLost(listener: (error: Error) => void): Off;
   close(): Promise<void>;
@@ -36,19 +39,19 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   let last = 0;
   let closing = false;
 
-  function make(windowOptions: WindowOptions): OwnWindow {
-    const { origin } = server();
+  let waiting: { own: OwnWindow; shown: Promise<void> } | undefined;
+
+  function make(): OwnWindow {
     const own = createWindow({
       id: String(++last),
-      options: windowOptions,
-      origin,
-      socketAddress: `${origin.replace("http", "ws")}/bridge`,
+      hidden: options.hidden,
+      origin: server().origin,
       onRequest: options.onRequest,
       onSend: options.onSend,
       onExternal: (window, url) => options.onOpenExternal?.(window, url),
       onNoticeClick,
-      embeddedOf: (window) =>
-        createEmbedded({ window, rules: options.embedded ?? {}, appZoom: options.zoom ?? ZOOM, log }),
+      embeddedOf: (window, copyPicture) =>
+        createEmbedded({ window, rules: options.embedded ?? {}, appZoom: options.zoom ?? ZOOM, copyPicture, log }),
       log,
     });
     windows.set(own.window.id, own);
@@ -57,15 +60,21 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
 
   /** Puts the window on the screen, with a browser for it when none runs. */
   async function show(own: OwnWindow): Promise<void> {
-    if (browser) await (await browser).openApp(own.address, own.place);
-    else {
-      browser = start(own);
-      await browser;
+    const address = `${server().origin}${START_PATH}?window=${own.window.id}`;
+    try {
+      if (browser) await (await browser).openApp(address, own.place.wish);
+      else {
+        browser = start(address, own.place.wish);
+        await browser;
+      }
+    } catch (error) {
+      windows.delete(own.window.id);
+      throw error;
     }
-    await own.ready();
+    await own.loading();
   }
 
-  async function start(first: OwnWindow): Promise<Browser> {
+  async function start(address: string, place: Wish): Promise<Browser> {
     const started = await startBrowser(
       {
         home: options.home,
@@ -74,8 +83,8 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
         program: options.browser,
         debug: options.debug ?? false,
       },
-      first.address,
-      first.place,
+      address,
+      place,
     ).catch((error) => {
       browser = undefined;
       throw error;
@@ -86,12 +95,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       if (own && !own.target) {
         own
           .attach(started, session, targetInfo.targetId)
-          .then(() => session.send("Runtime.runIfWaitingForDebugger"))
           .catch((error) => log(`A window could not be made ready: ${(error as Error).message}`));
       } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
       // Whatever else wants a window is a page's doing.
       else started.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
     });
+    started.on("Target.targetInfoChanged", ({ targetInfo }) =>
+      ownTarget(targetInfo.targetId)?.titled(targetInfo.title),
+    );
     started.on("Target.targetDestroyed", ({ targetId }) => {
       const own = ownTarget(targetId);
       if (!own) return;
@@ -144,13 +155,23 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   }
 
   return {
+    begin(size) {
+      const own = make();
+      own.place.want(size ?? {});
+      const shown = show(own);
+      // The first `open` hears of it.
+      shown.catch(() => {});
+      waiting = { own, shown };
+    },
     async open(windowOptions = {}) {
-      const own = make(windowOptions);
-      await show(own);
+      const early = waiting?.own.window.destroyed ? undefined : waiting;
+      waiting = undefined;
+      const own = early?.own ?? make();
+      own.settle(windowOptions);
+      await (early?.shown ?? show(own));
       return own.window;
     },
     all: () => [...windows.values()],
-    byId: (id) => windows.get(id),
     bySecret: (secret) => [...windows.values()].find((own) => own.secret === secret),
     onLost(listener) {
       lost.add(listener);

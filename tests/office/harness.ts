@@ -69,10 +69,23 @@ function crowd(count: number, activity?: AgentActivity): OfficeAgent[] {
   });
 }
 
+/** How long each call took that drew a frame: the office draws on display frames and by a timer. */
+const frames: number[] = [];
+function timed<A extends unknown[]>(draw: (...args: A) => void) {
+  return (...args: A) => {
+    const began = performance.now();
+    draw(...args);
+    frames.push(performance.now() - began);
+  };
+}
+const { requestAnimationFrame: onDisplay, setInterval: onTimer } = window;
+window.requestAnimationFrame = (draw) => onDisplay.call(window, timed(draw));
+Object.assign(window, { setInterval: (draw: () => void, ms: number) => onTimer.call(window, timed(draw), ms) });
+
 const picked: string[] = [];
 const stage = document.getElementById("stage")!;
 const world = await OfficeWorld.create(stage, (id) => picked.push(id), { handbook: (id) => picked.push(`book ${id}`) });
-const harness = { world, agent, crowd, interns, picked };
+const harness = { world, agent, crowd, interns, picked, frames };
 Object.assign(window, { harness });
 export type Harness = typeof harness;
 document.body.dataset.ready = "yes";

@@ -65,10 +65,11 @@ interface Start {
   trusted?: boolean;
   mode?: string;
   sessionId?: string;
+  size?: { cols: number; rows: number };
 }
 
 /** Starts the program as the app does, in a folder of its own. */
-async function launch({ trusted = true, mode = "manual", sessionId = randomUUID() }: Start = {}) {
+async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(), size }: Start = {}) {
   cwd = mkdtempSync(join(root, "My App "));
   const agent = { id: "bob", name: "bob", sessionId, repoPath: cwd, cwd, branch: null, base: null, started: false };
   const files = await claude.prepare({
@@ -91,7 +92,7 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
     allowTools: [],
   });
   const env = { ...claudeHome(home, model.url, trusted ? [cwd] : []), ...files.env };
-  terminal = openTerminal(program, args, { cwd, env });
+  terminal = openTerminal(program, args, { cwd, env, ...size });
   if (trusted) await terminal.until(ui.inputReady);
   return agent;
 }
@@ -162,8 +163,11 @@ test("a request that is answered in the terminal lets the card go", async () => 
   expect(settled).toHaveLength(1);
 });
 
-test("questions are answered: one choice, several, and words of one's own", async () => {
-  await launch();
+test.each([
+  { cols: 100, rows: 30 },
+  { cols: 60, rows: 16 },
+])("questions are answered: one choice, several, and words of one's own, in $cols x $rows", async (size) => {
+  await launch({ size });
   const option = (label: string) => ({ label, description: `2. ${label}` });
   const questions = [
     { question: "Which colour?", header: "Colour", multiSelect: false, options: [option("Red"), option("Blue")] },

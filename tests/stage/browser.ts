@@ -1,6 +1,7 @@
 // Opens the stage in the system's browser, hidden.
+import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { createServer } from "vite";
+import { build, createServer, preview } from "vite";
 
 /** Device pixels; the window stands at a zoom of 1.2. */
 export const SIZES = { wide: [1440, 900], narrow: [980, 640] } as const;
@@ -13,10 +14,24 @@ export interface OpenStage {
   close(): Promise<void>;
 }
 
-export async function openStage(): Promise<OpenStage> {
-  const server = await createServer({ configFile: new URL("./vite.config.ts", import.meta.url).pathname });
+const configFile = resolve("tests/stage/vite.config.ts");
+
+async function serve(): Promise<{ address: string; close(): Promise<void> }> {
+  const server = await createServer({ configFile });
   await server.listen();
-  const address = server.resolvedUrls!.local[0]!;
+  return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
+}
+
+/** The stage as the app is built: what is measured is what runs. */
+async function serveBuilt(): Promise<{ address: string; close(): Promise<void> }> {
+  const outDir = resolve(".cache/stage");
+  await build({ configFile, logLevel: "warn", build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 8000 } });
+  const server = await preview({ configFile, build: { outDir }, preview: { host: "127.0.0.1" } });
+  return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
+}
+
+export async function openStage({ built = false } = {}): Promise<OpenStage> {
+  const server = await (built ? serveBuilt() : serve());
   let browser: Browser | undefined;
 
   async function page(query: string, size: keyof typeof SIZES = "wide"): Promise<Page> {
@@ -33,7 +48,7 @@ export async function openStage(): Promise<OpenStage> {
     made.on("console", (message) => {
       if (message.type() === "error") console.error(`${query}: ${message.text()}`);
     });
-    await made.goto(`${address}${query}`);
+    await made.goto(`${server.address}${query}`);
     await made.waitForSelector("html[data-ready]", { state: "attached" });
     await made.evaluate(() => document.fonts.ready);
     return made;

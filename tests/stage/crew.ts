@@ -67,6 +67,8 @@ export interface CrewOptions {
   names?: readonly string[];
   /** The first setup is behind the person. */
   done?: boolean;
+  /** Everybody is idle. */
+  resting?: boolean;
 }
 
 export function makeAgents(count: number, folder = FOLDER, names: readonly string[] = NAMES): ListedAgent[] {
@@ -85,8 +87,8 @@ export function makeAgents(count: number, folder = FOLDER, names: readonly strin
       online: activity !== "asleep",
       activity,
       activeAt: 1000 * i,
-      options: i % 4 === 1 ? { role: "Reviewer" } : {},
-      group: count > 8 && i % 3 === 2 ? "backend" : undefined,
+      options: i % 4 === 1 || name.length > 12 ? { role: "Reviewer" } : {},
+      group: (count > 8 && i % 3 === 2) || name.length > 12 ? "backend" : undefined,
     };
   });
 }
@@ -125,8 +127,9 @@ export const TALK: ChatItem[] = [
 ];
 
 /** Answers for a window on a project with so many agents. */
-export function crew({ count = 3, folder = FOLDER, names, done = true }: CrewOptions = {}): Answers {
+export function crew({ count = 3, folder = FOLDER, names, done = true, resting }: CrewOptions = {}): Answers {
   const agents = makeAgents(count, folder ?? FOLDER, names);
+  if (resting) for (const agent of agents) Object.assign(agent, { online: true, activity: "idle" });
   const item = (path: string, agents: number) => ({
     path,
     name: path.split("/").at(-1)!,
@@ -143,6 +146,7 @@ export function crew({ count = 3, folder = FOLDER, names, done = true }: CrewOpt
   let prefs = DEFAULT_PREFS;
   prefs = { ...prefs, setup: { ...prefs.setup, done } };
   const rename = (id: string, name: string) => {
+    if (agents.some((agent) => agent.name === name)) throw new Error(`The name ${name} is taken.`);
     agents.find((agent) => agent.id === id)!.name = name;
     return name;
   };
@@ -156,6 +160,8 @@ export function crew({ count = 3, folder = FOLDER, names, done = true }: CrewOpt
       return prefs;
     },
     "list-providers": () => [claude],
+    "identity:state": () => ({ identity: { profiles: [], byProject: {} }, logins: [] }),
+    "subagents:list": () => [],
     "roles:list": () => [...BUILT_IN_ROLES],
     "rename-agent": rename,
     "set-group": () => {},
@@ -187,6 +193,7 @@ export function stir(stage: Stage, count: number): void {
         detail: "npm test -- cart --run",
       });
   }
+  stage.push("agent-event", { type: "mode", agentId: "agent-0", sessionId: "session-0", mode: "acceptEdits" });
   const tasks = ["Find where totals are rounded", "Round once, at the end", "Test with a discount"];
   tasks.forEach((subject, i) => {
     const status = (["completed", "in_progress", "pending"] as const)[i];

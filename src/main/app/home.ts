@@ -43,6 +43,9 @@ export function chooseHome(): string {
   return home;
 }
 
+/** The person's home folder, where other programs keep their files. */
+export const userHome = (): string => process.env.QM_USER_HOME || homedir();
+
 /** The running version and what was new in it. */
 export function aboutApp(): AppInfo {
   const { version } = JSON.parse(ownFile("package.json"));

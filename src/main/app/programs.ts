@@ -1,6 +1,6 @@
 // Questions to the outside programs: each starts the whole program, so answers are kept for a while.
 import type { Detection } from "../../shared/providers";
-import type { AgentProvider, RunProgram } from "../providers/provider";
+import type { AgentProvider, Environment, RunProgram } from "../providers/provider";
 import { withAccounts } from "./accounts";
 import { shared } from "./once";
 import { run } from "./run";
@@ -11,7 +11,10 @@ const PLAIN_RUN_MS = 30_000;
 /** Runs a program and gives what it printed; fails when the program fails. */
 export type Runner = (file: string, args: string[]) => Promise<string>;
 
-export const plainRun: Runner = async (file, args) => (await run(file, args, { timeoutMs: PLAIN_RUN_MS })).stdout;
+/** Runs a program with a time limit; in this process's environment when none is given. */
+export async function plainRun(file: string, args: string[], env?: Environment): Promise<string> {
+  return (await run(file, args, { env, timeoutMs: PLAIN_RUN_MS })).stdout;
+}
 
 export interface ProgramKeep {
   /** A runner whose answers are remembered; each login (empty for the program's own) has answers of its own. */

@@ -136,14 +136,15 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         <span className="dot" />
         {activity}
       </span>
-      {agent.options?.role && <span className="role-tag cut">{agent.options.role}</span>}
-      <Group agent={agent} />
-      {shownMode && (
-        <span className="mode" style={{ color: cssColor(shownMode.color) }}>
-          {shownMode.label}
-        </span>
-      )}
-      <span className="grow" />
+      <span className="traits">
+        {agent.options?.role && <span className="role-tag">{agent.options.role}</span>}
+        <Group agent={agent} />
+        {shownMode && (
+          <span className="mode" style={{ color: cssColor(shownMode.color) }}>
+            {shownMode.label}
+          </span>
+        )}
+      </span>
       {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
       <AgentsMenu current={agent.id} />
     </section>

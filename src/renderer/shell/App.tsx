@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { useShallow } from "zustand/react/shallow";
 import { Setup } from "../panel/Setup";
 import { Spinner } from "../ui/Controls";
 import { useConfirm } from "../ui/Modal";
@@ -78,7 +79,9 @@ function Main() {
   const width = useWindowWidth();
   const narrow = useNarrow();
   const nobody = useAgentsHere().length === 0;
-  const { officeOff, panelOpen, drawer, panelW } = useLayout();
+  const [officeOff, panelOpen, drawer, panelW] = useLayout(
+    useShallow((layout) => [layout.officeOff, layout.panelOpen, layout.drawer, layout.panelW] as const),
+  );
   const noOffice = officeOff && !nobody;
   const shown = noOffice || (narrow ? drawer || nobody : panelOpen);
   const widest = width * (narrow ? 0.94 : 0.8);

@@ -6,7 +6,7 @@ import * as chat from "../chat/ChatView";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { AskContext } from "./AskContext";
-import { clone, finishInTerminal, needActions, openHandbook, remove, restart, sleep, wake } from "./actions";
+import { clone, needActions, openHandbook, remove, restart, showTerminal, sleep, wake } from "./actions";
 import { type AgentActions, infoOf } from "./agentInfo";
 import { changeAgent, useAgentsHere } from "./state/agents";
 import { open } from "./state/dialogs";
@@ -83,7 +83,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const remote = useHeld(({ remotes }) => remotes[id]);
   const focusTick = useLayout((layout) => layout.focusTick);
   const own = useMemo(
-    () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => finishInTerminal(id) }),
+    () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => showTerminal(id) }),
     [id],
   );
 

@@ -43,7 +43,8 @@ export function Rail() {
     ),
   );
   const { marks, asks } = useAttention();
-  const { railSlim, railW } = useLayout();
+  const railSlim = useLayout((layout) => layout.railSlim);
+  const railW = useLayout((layout) => layout.railW);
   const terminalOpen = useTerminalsOpen();
   const folder = useFolder();
   const current = useCurrent();

@@ -46,6 +46,13 @@ export function finishInTerminal(id: string): void {
   takeFocus();
 }
 
+/** Makes an agent's terminal the chosen view. */
+export function showTerminal(id: string): void {
+  setSelected(id);
+  chooseTalk("terminal");
+  showPanel();
+}
+
 /** The agent before or after the selected one, around the ends. */
 export function step(by: 1 | -1): void {
   const agents = agentsHere();

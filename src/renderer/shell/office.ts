@@ -6,8 +6,8 @@ import type { AgentState, OfficeAgent } from "../world/state";
 import { openHandbook } from "./actions";
 import { agentsHere, setSelected, useTeam } from "./state/agents";
 import { showPanel } from "./state/layout";
-import { useMail } from "./state/mail";
-import { folderName, folderNow, useProjects } from "./state/projects";
+import { onFlight, useMail } from "./state/mail";
+import { folderName, folderNow, identityLine, useProjects } from "./state/projects";
 import { useWorld } from "./state/world";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0 };
@@ -32,21 +32,13 @@ function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]
 }
 
 function feed(office: OfficeWorld): () => void {
-  const flown = new Set<string>();
   const sync = () => {
     const { messages } = useMail.getState();
     office.sync(agentsHere().map((agent) => officeAgent(agent, messages)));
   };
-  const fly = () => {
-    for (const { id, fromId, toId, status } of useMail.getState().messages) {
-      if (status === "dropped" || flown.has(id)) continue;
-      flown.add(id);
-      office.sendMail(fromId, toId);
-    }
-  };
   const settings = () => {
     const folder = folderNow();
-    office.setWorkspace(folder && folderName(folder));
+    office.setWorkspace(folder && folderName(folder), identityLine() ?? undefined);
     office.setOfficeLife(useProjects.getState().prefs?.officeLife !== false);
   };
 
@@ -65,10 +57,8 @@ function feed(office: OfficeWorld): () => void {
   const stops = [
     useWorld.subscribe(later),
     useTeam.subscribe(later),
-    useMail.subscribe(() => {
-      fly();
-      later();
-    }),
+    useMail.subscribe(later),
+    onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
     useProjects.subscribe(() => {
       settings();
       later();

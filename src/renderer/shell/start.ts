@@ -16,11 +16,13 @@ import {
   forgetProjects,
   reloadRoles,
   scanProviders,
+  setIdentity,
   setPrefs,
   setWorkspaces,
   useProjects,
 } from "./state/projects";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
+import { watchSubagents } from "./subagents";
 
 const AGAIN_MS = 1000;
 
@@ -47,6 +49,27 @@ async function loadAgents(stopped: () => boolean): Promise<void> {
   const agents = await insist(() => qm.listAgents(), stopped);
   seedWorld(agents);
   setAgents(agents);
+}
+
+/** Agents come and go in other windows too: the list is read again for a stranger's first event, and on every focus. */
+function followAgents(stopped: () => boolean): (() => void)[] {
+  const strangers = new Set<string>();
+  const read = () => {
+    if (useTeam.getState().loaded) void loadAgents(stopped).catch(() => {});
+  };
+  window.addEventListener("focus", read);
+  return [
+    () => window.removeEventListener("focus", read),
+    qm.onAgentEvent(({ agentId }) => {
+      if (agentOf(agentId) || strangers.has(agentId)) return;
+      strangers.add(agentId);
+      read();
+    }),
+  ];
+}
+
+async function loadIdentity(): Promise<void> {
+  setIdentity(await qm.identity.state());
 }
 
 function onEvent(event: AgentEvent): void {
@@ -77,8 +100,11 @@ async function openFile({ agentId, path }: FileRequest): Promise<void> {
 }
 
 function pushes(): (() => void)[] {
+  const subagents = watchSubagents();
   return [
+    subagents.stop,
     qm.onAgentEvent(onEvent),
+    qm.onAgentEvent(subagents.hear),
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
     qm.onAgentMessage(holdMail),
@@ -128,6 +154,7 @@ export function startWindow(): () => void {
   load(loadAgents(gone));
   const stops = [
     ...pushes(),
+    ...followAgents(gone),
     hear<FileRequest>(OPEN_FILE_EVENT, openFile),
     hear<PreviewRequest>(PREVIEW_EVENT, ({ url }) => qm.openExternal(url)),
     watchAttention(),
@@ -150,6 +177,7 @@ export function startWindow(): () => void {
   ];
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));
+  load(loadIdentity());
   load(scanProviders());
 
   const listeners: [EventTarget, string, (event: never) => void][] = [

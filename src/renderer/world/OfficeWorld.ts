@@ -18,7 +18,7 @@ import { drawFloors } from "./furniture/floors";
 import { drawFurniture, drawShadows, seatKey } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, TILE } from "./layout";
-import { drawGrounds, drawLampPosts, groundsArea } from "./outside/grounds";
+import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
@@ -26,7 +26,7 @@ import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
 import type { OfficeAgent } from "./state";
 import { still } from "./surface";
-import { calmMotion, clockNow } from "./switches";
+import { clockNow, motionSetting } from "./switches";
 
 export interface OfficeHandlers {
   /** The book on an agent's desk was opened. */
@@ -49,6 +49,7 @@ export class OfficeWorld {
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
   private readonly ambience = new Ambience();
+  private readonly calmMotion = motionSetting();
   private readonly crew: Crew;
   private readonly items: DeskItems;
   private readonly mail: Mail;
@@ -101,7 +102,7 @@ export class OfficeWorld {
       shouts: this.shouts,
       select: unlessDragged(select),
       drawing: () => this.pacer.drawing,
-      calmMotion,
+      calmMotion: this.calmMotion,
     });
     this.items = new DeskItems(this.crew, this.sorted, unlessDragged(handlers.handbook));
     this.mail = new Mail(this.crew.figures);
@@ -126,7 +127,7 @@ export class OfficeWorld {
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
     scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
-    road.addChild(this.street.view, still(groundsArea(OFFICE.map), drawLampPosts), this.visitors.view);
+    road.addChild(this.street.view, still(lampArea(OFFICE.map), drawLampPosts), this.visitors.view);
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),
@@ -248,7 +249,7 @@ export class OfficeWorld {
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
     if (moving) this.pacer.active(now);
-    const calm = calmMotion();
+    const calm = this.calmMotion();
     this.visitors.calm = calm;
     const live = this.life && this.crew.figures.size > 0 && !calm;
     this.ambience.update(dt, live ? this.hourNow(now) : 12, live);

@@ -27,22 +27,32 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
     autoDensity: false,
   });
   const element = renderer.canvas as HTMLCanvasElement;
-  Object.assign(element.style, { position: "absolute", inset: "0", width: "100%", height: "100%", display: "block" });
+  Object.assign(element.style, {
+    position: "absolute",
+    left: "0",
+    top: "0",
+    display: "block",
+    imageRendering: "pixelated",
+  });
+  element.setAttribute("role", "img");
+  element.setAttribute("aria-label", "The office");
   host.append(element);
 
-  // Only the box in device pixels tells the canvas's true size: the page's own are fractions of them. A page that
+  // Only the box in device pixels tells the stage's true size: the page's own are fractions of them. A page that
   // merely plays another display's density reports a box that doesn't fit it.
   const watch = new ResizeObserver(([entry]) => {
-    const page = element.getBoundingClientRect();
+    const ratio = devicePixelRatio;
+    const page = host.getBoundingClientRect();
     const box = entry?.devicePixelContentBoxSize?.[0];
     const whole = (known: number | undefined, length: number) =>
-      known && Math.abs(known - length * devicePixelRatio) < 2 ? known : Math.round(length * devicePixelRatio);
+      known && Math.abs(known - length * ratio) < 2 ? known : Math.round(length * ratio);
     const [w, h] = [whole(box?.inlineSize, page.width), whole(box?.blockSize, page.height)];
     if (!w || !h) return;
+    Object.assign(element.style, { width: `${w / ratio}px`, height: `${h / ratio}px` });
     renderer.resize(w, h);
     resized();
   });
-  watch.observe(element, { box: "device-pixel-content-box" });
+  watch.observe(host, { box: "device-pixel-content-box" });
 
   return {
     element,

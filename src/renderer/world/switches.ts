@@ -14,6 +14,8 @@ export function clockNow(now = new Date()): { hour: number; minute: number } {
   return { hour, minute: minute || 0 };
 }
 
-export function calmMotion(): boolean {
-  return matchMedia("(prefers-reduced-motion: reduce)").matches;
+/** Whether the system asks for reduced motion, now and later. */
+export function motionSetting(): () => boolean {
+  const reduced = matchMedia("(prefers-reduced-motion: reduce)");
+  return () => reduced.matches;
 }

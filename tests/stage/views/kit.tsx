@@ -163,6 +163,7 @@ export const scenes: Record<string, Scene> = {
             Hire
           </button>
         </div>
+        <Toasts />
       </Modal>
     ),
     play: () => toast("Above the dialog."),

@@ -1,12 +1,37 @@
 import { App } from "../../../src/renderer/shell/App";
+import { remove } from "../../../src/renderer/shell/actions";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
-import { crew, FOLDER, stir } from "../crew";
-import type { Scene } from "../stage";
+import { open } from "../../../src/renderer/shell/state/dialogs";
+import { toggleBars } from "../../../src/renderer/shell/state/layout";
+import { crew, FOLDER, reading, stir } from "../crew";
+import type { Scene, Stage } from "../stage";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
 
 const app = (scene: Partial<Scene>): Scene => ({ view: () => <App />, ...scene });
+const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 const selected = { "qm.selected": "agent-0" };
+
+/** Ten events a second from each of twenty agents, for so many seconds; then they rest. */
+function talkers(stage: Stage) {
+  const tools = ["Read", "Edit", "Bash", "Grep"];
+  return async (seconds: number) => {
+    for (let tick = 0; tick < seconds * 10; tick++) {
+      for (let i = 0; i < 20; i++) {
+        const activity = (["researching", "implementing", "running", "thinking"] as const)[(tick + i) % 4]!;
+        const names = { agentId: `agent-${i}`, sessionId: `session-${i}` };
+        const detail = `src/part-${tick}/file-${i}.ts`;
+        stage.push("agent-event", { type: "activity", ...names, activity, tool: tools[(tick + i) % 4], detail });
+        if (tick % 3 === 0) stage.push("agent-stats", names.agentId, { ...reading(i), costUsd: tick / 100 });
+      }
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    for (let i = 0; i < 20; i++) {
+      const names = { agentId: `agent-${i}`, sessionId: `session-${i}` };
+      stage.push("agent-event", { type: "activity", ...names, activity: "idle" });
+    }
+  };
+}
 
 function Broken(): never {
   throw new Error("Cannot read properties of undefined (reading 'rows')");
@@ -16,6 +41,11 @@ export const scenes: Record<string, Scene> = {
   three: app({ answers: crew(), memory: selected, play: (stage) => stir(stage, 3) }),
   twenty: app({ answers: crew({ count: 20 }), play: (stage) => stir(stage, 20) }),
   "twenty-selected": app({ answers: crew({ count: 20 }), memory: selected, play: (stage) => stir(stage, 20) }),
+  resting: app({
+    answers: crew({ count: 20, resting: true }),
+    memory: selected,
+    play: (stage) => void Object.assign(window, { talk: talkers(stage) }),
+  }),
   one: app({ answers: crew({ count: 1 }), play: (stage) => stir(stage, 1) }),
   none: app({ answers: crew({ count: 0 }) }),
   lobby: app({ answers: crew({ folder: null, count: 3 }) }),
@@ -29,6 +59,32 @@ export const scenes: Record<string, Scene> = {
     memory: selected,
     play: (stage) => stir(stage, 3),
   }),
+  "agents-menu": app({
+    answers: crew({ count: 20 }),
+    memory: selected,
+    play(stage) {
+      stir(stage, 20);
+      setTimeout(() => press(".agents-menu button"), 400);
+    },
+  }),
+  refused: app({
+    answers: { ...crew(), "remove-agent": () => ({ ok: false, dirty: " M cart/total.ts\n?? cart/notes.txt" }) },
+    memory: selected,
+    play(stage) {
+      stir(stage, 3);
+      void remove("agent-0");
+      open({ grouping: "agent-0" });
+    },
+  }),
+  "bars-off": app({
+    answers: crew(),
+    memory: selected,
+    play(stage) {
+      stir(stage, 3);
+      toggleBars();
+    },
+  }),
+  hire: app({ answers: crew(), memory: selected, play: () => open({ hiring: true }) }),
   setup: app({ answers: crew({ count: 0, done: false }) }),
   starting: app({}),
   broken: {

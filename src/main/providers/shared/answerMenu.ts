@@ -2,6 +2,7 @@ import type { MenuState, ScreenIo } from "../provider";
 
 const MOVE_SETTLE_MS = 200;
 const CONFIRM_SETTLE_MS = 1_200;
+const LOOK_MS = 100;
 const MAX_STEPS = 6;
 const UP = "\x1b[A";
 const DOWN = "\x1b[B";
@@ -27,7 +28,11 @@ export async function answerMenu(
     if (!menu) return true;
     if (menu.highlighted === want) {
       io.write(ENTER);
-      await io.sleep(CONFIRM_SETTLE_MS);
+      // Gone for two looks: between two pictures of the same menu the screen may be empty.
+      for (let waited = 0, gone = 0; waited < CONFIRM_SETTLE_MS && gone < 2; waited += LOOK_MS) {
+        await io.sleep(LOOK_MS);
+        gone = look() ? 0 : gone + 1;
+      }
     } else {
       io.write(menu.highlighted < want ? DOWN : UP);
       await io.sleep(MOVE_SETTLE_MS);

@@ -1,6 +1,7 @@
 // The window's projects, the person's preferences, the agent programs and the roles.
 import { create } from "zustand";
-import type { Preferences, PreferencesPatch, Role, WorkspaceList } from "../../../shared/projects";
+import { billboardLine, type IdentityLine, profileFor } from "../../../shared/identity";
+import type { IdentityState, Preferences, PreferencesPatch, Role, WorkspaceList } from "../../../shared/projects";
 import type { ProviderSummary } from "../../../shared/providers";
 import { qm } from "../../ui/qm";
 
@@ -9,9 +10,16 @@ interface Surroundings {
   prefs?: Preferences;
   providers?: ProviderSummary[];
   roles: Role[];
+  identity?: IdentityState;
 }
 
-const unknown = (): Surroundings => ({ workspaces: undefined, prefs: undefined, providers: undefined, roles: [] });
+const unknown = (): Surroundings => ({
+  workspaces: undefined,
+  prefs: undefined,
+  providers: undefined,
+  roles: [],
+  identity: undefined,
+});
 
 export const useProjects = create<Surroundings>(unknown);
 
@@ -30,6 +38,17 @@ export function setWorkspaces(workspaces: WorkspaceList): void {
 
 export async function reloadWorkspaces(): Promise<void> {
   setWorkspaces(await qm.getWorkspaces());
+}
+
+export function setIdentity(identity: IdentityState): void {
+  useProjects.setState({ identity });
+}
+
+/** The GitHub login that the window's project acts as. */
+export function identityLine(): IdentityLine | null {
+  const { identity, workspaces } = useProjects.getState();
+  if (!identity || !workspaces?.active) return null;
+  return billboardLine(profileFor(identity.identity, workspaces.active), identity.logins);
 }
 
 export function setPrefs(prefs: Preferences): void {

@@ -31,6 +31,11 @@ export function queueEvent(event: AgentEvent): void {
   batch.later(folding(event));
 }
 
+/** An event that the window makes itself. */
+export function foldNow(event: AgentEvent): void {
+  apply([folding(event)]);
+}
+
 export function queueReading(id: string, reading: StatusReading): void {
   batch.later((doings) => ({ ...doings, stats: new Map(doings.stats).set(id, reading) }));
 }

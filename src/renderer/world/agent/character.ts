@@ -60,7 +60,7 @@ export class Character {
 
   constructor(
     readonly key: string,
-    readonly label: string,
+    public label: string,
     public role: Role,
     public home: Spot,
     start: Spot,
@@ -298,8 +298,7 @@ export class Character {
     this.marker.redraw(shown ? `${this.top}/${bob}` : "", (g) => {
       if (!shown) return;
       const y = this.top - 7 + bob;
-      g.rect(3, y - 1, 10, 3, INK);
-      g.rect(5, y + 2, 6, 2, INK);
+      for (const [row, w] of [9, 9, 7, 5, 3].entries()) g.rect(8 - Math.floor(w / 2), y - 1 + row, w, 2, INK);
       for (const [row, w] of [7, 5, 3, 1].entries()) g.rect(8 - Math.floor(w / 2), y + row, w, 1, SELECTED);
     });
   }

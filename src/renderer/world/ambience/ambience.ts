@@ -2,7 +2,7 @@ import { Container, Sprite, Texture } from "pixi.js";
 import { INK } from "../../pixel/palette";
 import { frontLights } from "../furniture/front";
 import { OFFICE, TILE } from "../layout";
-import { drawLampGlows, groundsArea } from "../outside/grounds";
+import { drawLampGlows, groundsArea, lampArea } from "../outside/grounds";
 import { ellipse, type Paint } from "../paint";
 import { LivePaint, still } from "../surface";
 import { lightStrength, outsideLight, type Phase, phaseOf, tintFor } from "./light";
@@ -82,6 +82,7 @@ class Sheet extends Sprite {
     this.scale.set(w, h);
     this.eventMode = "none";
     this.alpha = 0;
+    this.visible = false;
   }
 
   drift(light: { color: number; alpha: number } | null, dtMs: number, ms: number): void {
@@ -89,7 +90,10 @@ class Sheet extends Sprite {
     this.shown += (target - this.shown) * Math.min(1, dtMs / ms);
     if (light) this.tint = light.color;
     const alpha = this.shown <= 0.004 ? 0 : Math.round(this.shown * 250) / 250;
-    if (alpha !== this.alpha) this.alpha = alpha;
+    if (alpha === this.alpha) return;
+    this.alpha = alpha;
+    // A sheet that shows nothing would still be painted over everything.
+    this.visible = alpha > 0;
   }
 }
 
@@ -111,7 +115,7 @@ export class Ambience {
     this.add = new Sheet(x - FAR, y - FAR, w + 2 * FAR, h + 2 * FAR);
     this.dim = new Sheet(x - FAR, y - FAR, w + 2 * FAR, h + 2 * FAR);
     this.add.blendMode = "add";
-    this.glow = still(grounds, drawLampGlows);
+    this.glow = still(lampArea(OFFICE.map), drawLampGlows);
     this.outside.addChild(this.add, this.dim, this.glow);
     this.windows.zIndex = 1;
   }
@@ -127,7 +131,7 @@ export class Ambience {
     this.windows.redraw(phase, (g) => {
       for (const { kind, x } of OFFICE.decor) if (kind === "window") drawPane(g, x * TILE + 2, 5, phase);
     });
-    this.light(live ? lightStrength(hour) : 0, phase === "day");
+    this.light(live ? lightStrength(hour) : 0, live && phase === "day");
   }
 
   private light(strength: number, sun: boolean): void {
@@ -135,11 +139,13 @@ export class Ambience {
     if (key === this.lit) return;
     this.lit = key;
     for (const old of this.lights.removeChildren()) old.destroy({ texture: true, textureSource: true });
-    const pools = still({ x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE }, (g) => {
-      if (strength) drawPools(g, strength);
-      if (sun) drawSunbeams(g);
-    });
-    pools.blendMode = "add";
-    this.lights.addChild(pools);
+    const inside = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
+    const shone: Sprite[] = [];
+    if (strength) shone.push(still(inside, (g) => drawPools(g, strength)));
+    if (sun) shone.push(still({ x: 60, y: 2 * TILE, w: 80, h: 34 }, drawSunbeams));
+    for (const sprite of shone) {
+      sprite.blendMode = "add";
+      this.lights.addChild(sprite);
+    }
   }
 }

@@ -61,14 +61,17 @@ export class Crew {
   sync(agents: readonly OfficeAgent[]): void {
     const live = new Set<string>();
     for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
-    for (const [key, figure] of this.figures) if (!live.has(key) && !figure.leaving) this.sendAway(key, figure);
-    // Nobody would see them walk out, and they would still stand there when the office is shown again.
-    if (!this.deps.drawing())
-      for (const [key, figure] of this.figures)
-        if (figure.leaving) {
-          this.deps.fleet.drop(key);
-          this.drop(key, figure);
-        }
+    for (const [key, figure] of this.figures) {
+      if (live.has(key)) continue;
+      if (this.deps.drawing()) {
+        if (!figure.leaving) this.sendAway(key, figure);
+        continue;
+      }
+      // Nobody would see it walk out, and it would still stand there when the office is shown again.
+      this.deps.fleet.drop(key);
+      this.seats.release(key);
+      this.drop(key, figure);
+    }
     this.first = false;
   }
 
@@ -106,6 +109,7 @@ export class Crew {
     live.add(id);
     const near = agent.cloneOf ? this.figures.get(agent.cloneOf)?.home : undefined;
     const figure = this.ensure({ key: id, label: name, role: "senior", agentId: id, place, near });
+    figure.label = name;
     figure.role = roleOf(state);
     figure.selected = selected;
     figure.mode = state.mode;
@@ -175,6 +179,8 @@ export class Crew {
     const { fleet } = this.deps;
     figure.leaving = true;
     figure.activity = "idle";
+    figure.reading = undefined;
+    figure.selected = false;
     this.seats.release(key);
     if (figure.waiting) {
       fleet.leave(key);

@@ -53,9 +53,9 @@ export function drawTv(g: Paint, x: number, y: number, w: number, h: number, t: 
   const sun = Math.floor(y + 8 + sunk);
   g.rect(x + w / 2 - 2, sun - 1, 4, 7, 0xffe27a);
   g.rect(x + w / 2 - 3, sun, 6, 5, 0xffe27a);
-  for (let i = 0; i + 3 <= w; i += 4) {
+  for (let i = 0; i < w; i += 4) {
     const tall = 6 + ((7 * i) % 5);
-    g.rect(x + i, y + h - tall, 3, tall, 0x241834);
+    g.rect(x + i, y + h - tall, Math.min(3, w - i), tall, 0x241834);
     if (i % 12 === 4) g.rect(x + i + 1, y + h - tall + 2, 1, 1, 0xffe27a);
   }
   g.rect(x, y, w, 1, 0xffffff, 0.08);

@@ -144,3 +144,8 @@ export function drawLampGlows(g: Paint): void {
   ] as const)
     for (const x of lamps) for (let k = 4; k > 0; k--) ellipse(g, x + 1, y + 8, 8 * k, 4 * k, 0xffe9a0, 0.04);
 }
+
+/** The part of the grounds where the lamps stand and shine. */
+export function lampArea(map: TileMap): Area {
+  return { ...groundsArea(map), y: 262, h: 112 };
+}

@@ -69,20 +69,21 @@ export function paintScoreboard(g: Paint, rows: readonly ScoreRow[], x = SCOREBO
   });
 }
 
-/** The board's title at double size, cut so that it leaves the scoreboard its place. */
-function titleFor(name: string): string {
-  let title = name.length > MAX_BILLBOARD ? `${name.slice(0, MAX_BILLBOARD - 1)}.` : name;
+/** A line cut, with a full stop, to what the board can be wide: it leaves the scoreboard its place. */
+function fitted(text: string, scale: number): string {
   const room = SCOREBOARD_EAST - GAP - BILLBOARD_X - 16;
-  for (let kept = title.length - 1; textWidth(title) * 2 > room; kept--) title = `${name.slice(0, kept)}.`;
-  return title;
+  let shown = text;
+  for (let kept = text.length - 1; textWidth(shown) * scale > room; kept--) shown = `${text.slice(0, kept)}.`;
+  return shown;
 }
 
 /** Paints the project's board; answers where the scoreboard beside it stands. */
 export function paintBillboard(g: Paint, name: string | null, identity?: Identity): number {
   if (!name) return SCOREBOARD.x;
-  const title = titleFor(name);
+  const title = fitted(name.length > MAX_BILLBOARD ? `${name.slice(0, MAX_BILLBOARD - 1)}.` : name, 2);
+  const line = identity && fitted(identity.text, 1);
   const caption = "now working in";
-  const widest = Math.max(textWidth(title) * 2, textWidth(caption), identity ? textWidth(identity.text) : 0);
+  const widest = Math.max(textWidth(title) * 2, textWidth(caption), line ? textWidth(line) : 0);
   const [x, y, w, h] = [BILLBOARD_X, -50, widest + 16, identity ? 40 : 30];
   const middle = x + w / 2;
   ellipse(g, middle, GROUND_Y, w / 2 + 4, 4, 0x000000, 0.28);
@@ -93,7 +94,7 @@ export function paintBillboard(g: Paint, name: string | null, identity?: Identit
   g.rect(x, y, w, 1, FACE_LIT);
   writeCentred(g, caption, middle, -44, 0xa4b0d0);
   writeCentred(g, title, middle, -36, AMBER, 2);
-  if (identity) writeCentred(g, identity.text, middle, -22, identity.out ? AMBER : 0x9ce0a8);
+  if (identity && line) writeCentred(g, line, middle, -22, identity.out ? AMBER : 0x9ce0a8);
   for (const share of [0.25, 0.75]) {
     const lx = Math.round(x + w * share);
     g.rect(lx - 2, y - 4, 5, 3, INK);

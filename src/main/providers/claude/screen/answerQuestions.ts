@@ -61,9 +61,11 @@ async function type(io: ScreenIo, row: number, text: string): Promise<boolean> {
 async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
   for (let row = 1; row <= question.options.length; row++) {
     const wanted = picks.includes(row - 1);
-    const isRight = (screen: string) => parseAsk(screen)?.rows[row - 1]?.checked === wanted;
+    const isRight = (screen: string) => parseAsk(screen)?.rows.find(({ n }) => n === row)?.checked === wanted;
     if (isRight(io.screen())) continue;
     if (!(await moveTo(io, row))) return false;
+    // It was out of view.
+    if (isRight(io.screen())) continue;
     const belongs = (screen: string) => isOn(parseAsk(screen), row) && !isRight(screen);
     if (!(await press(io, " ", belongs, isRight))) return false;
   }

@@ -1,5 +1,5 @@
 // The menu in which the program asks its questions.
-import { bare, boxBelow, isBlank, linesOf, panel } from "./lines";
+import { bare, boxBelow, isBlank, linesOf, panel, SCROLLED } from "./lines";
 
 export interface AskRow {
   n: number;
@@ -13,9 +13,10 @@ export interface AskMenu {
   prompt: string;
   /** The number of the highlighted row; 0 when none is. */
   cursor: number;
+  /** Those that are in view: a long list scrolls. */
   rows: AskRow[];
   multi: boolean;
-  /** The unnumbered row that ends a page of ticks. */
+  /** A page of ticks ends with a row of its own, without a number; it may be scrolled away. */
   done?: { highlighted: boolean };
 }
 
@@ -48,17 +49,18 @@ export function parseAsk(screen: string): AskMenu | null {
   const column = page.find((line) => ROW.test(line))?.match(ROW)?.[1]?.length;
   for (const line of page) {
     const [, before, mark, n, tick, label] = line.match(ROW) ?? [];
-    if (before?.length !== column || Number(n) !== rows.length + 1) continue;
-    rows.push({ n: rows.length + 1, label: label!, ...(tick === undefined ? {} : { checked: tick === "✔" }) });
-    if (mark) cursor = rows.length;
+    if (before?.length !== column || (rows.length && Number(n) !== rows.at(-1)!.n + 1)) continue;
+    rows.push({ n: Number(n), label: label!, ...(tick === undefined ? {} : { checked: tick === "✔" }) });
+    if (mark) cursor = Number(n);
   }
   if (rows.length === 0) return null;
 
   const review = /^\s*Review your answers/.test(page[0]!) || /^submit answers$/i.test(rows[0]!.label);
-  const end = page.findIndex((line) => bare(line) === "" || ROW.test(line));
+  const end = page.findIndex((line) => bare(line) === "" || ROW.test(line) || SCROLLED.test(line));
   const prompt = review ? "Review your answers" : page.slice(0, end).map(bare).join(" ");
   const multi = rows.some((row) => row.checked !== undefined);
   const last = page.findLast((line) => !isBlank(line))!;
-  const done = multi && DONE.test(last) ? { highlighted: last.includes("❯") } : undefined;
+  const isNewer = /^\s*Ask/.test(lines[bar]!);
+  const done = multi && isNewer ? { highlighted: DONE.test(last) && last.includes("❯") } : undefined;
   return { kind: review ? "review" : "question", prompt, cursor, rows, multi, ...(done && { done }) };
 }

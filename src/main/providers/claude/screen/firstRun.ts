@@ -22,7 +22,7 @@ export function plainList(lines: readonly string[], from: number): { options: st
   return { options: rows.map((row) => row.replace(/^❯\s*/, "").replace(/^✔\s*/, "").trim()), highlighted };
 }
 
-type Reader = (lines: string[], last: (words: string) => number) => ScreenMenu | null;
+type Reader = (lines: readonly string[], last: (words: string) => number) => ScreenMenu | null;
 
 const menu = (title: string, rest: Partial<ScreenMenu>): ScreenMenu => ({
   title,
@@ -33,13 +33,13 @@ const menu = (title: string, rest: Partial<ScreenMenu>): ScreenMenu => ({
   ...rest,
 });
 
-const block = (lines: string[], joiner = "\n") =>
+const block = (lines: readonly string[], joiner = "\n") =>
   lines
     .map((line) => line.trim())
     .filter(Boolean)
     .join(joiner);
 
-const hintBelow = (lines: string[], from: number, instead: string) =>
+const hintBelow = (lines: readonly string[], from: number, instead: string) =>
   lines.find((line, at) => at >= from && /enter to/i.test(line))?.trim() ?? instead;
 
 const theme: Reader = (lines, last) => {

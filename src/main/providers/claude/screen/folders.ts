@@ -38,7 +38,7 @@ function read(screen: string, words: Words): Prompt | null {
   return { path: pathAbove(lines, yes, words), highlighted, yesAt: yesFirst ? 0 : 1 };
 }
 
-function pathAbove(lines: string[], below: number, { path }: Words): string {
+function pathAbove(lines: readonly string[], below: number, { path }: Words): string {
   for (const [before, after] of path) {
     const from = lines.findLastIndex((line, at) => at < below && before.test(line)) + 1;
     const rest = lines.slice(from, below);

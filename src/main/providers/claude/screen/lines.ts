@@ -10,15 +10,23 @@ const PROMPT = /^❯(?:[ \u00a0]|$)/;
 const MENU_LIKE = /^❯ *\d+\./;
 /** An option of a numbered menu: the cursor, the number, the label. */
 export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
+/** A list that is longer than its place says so. */
+export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
 /** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */
 const NAMED_END = /^─{3,} (?![↑↓] \d+ more)\S.* ─+$/;
 
-export function linesOf(screen: string): string[] {
+/** A dozen readers look at the same screen, one after the other. */
+let latest: { screen: string; lines: readonly string[] } = { screen: "", lines: [""] };
+const boxes = new WeakMap<readonly string[], InputBox | null>();
+
+export function linesOf(screen: string): readonly string[] {
+  if (latest.screen === screen) return latest.lines;
   const lines = screen.split("\n").map((line) => line.replace(/ +$/, ""));
   const last = lines.findLastIndex((line) => line !== "");
-  return NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines;
+  latest = { screen, lines: NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines };
+  return latest.lines;
 }
 export const isRule = (line: string): boolean => RULE.test(line);
 export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
@@ -36,6 +44,14 @@ export interface InputBox {
 
 /** The program's input box, when nothing is drawn over or below it but its footer. */
 export function inputBox(lines: readonly string[]): InputBox | null {
+  const known = boxes.get(lines);
+  if (known !== undefined) return known;
+  const box = findBox(lines);
+  boxes.set(lines, box);
+  return box;
+}
+
+function findBox(lines: readonly string[]): InputBox | null {
   const bottom = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
   if (bottom < 0 || isOverlayTop(lines[bottom]!)) return null;
   const top = lines.findLastIndex((line, at) => at < bottom && (FRAME.test(line) || isOverlayTop(line)));

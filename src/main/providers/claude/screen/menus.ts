@@ -13,6 +13,7 @@ import {
   linesOf,
   OPTION,
   panel,
+  SCROLLED,
 } from "./lines";
 import { rewindOpen } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
@@ -47,6 +48,9 @@ function runAt(lines: readonly string[], from: number): Run | null {
       if (row[2]) cursors.push(options.length);
       options.push(row[5]!);
       column = line.length - row[5]!.length;
+    } else if (SCROLLED.test(line)) {
+      // Options that aren't in view can't be offered.
+      return null;
     } else if (options.length && !isBlank(line) && line.search(/\S/) >= column) {
       if (!KEY_NOTE.test(line.trim())) options[options.length - 1] += ` ${line.trim()}`;
     } else break;
@@ -141,7 +145,8 @@ export function anyMenu(screen: string): boolean {
   const lines = linesOf(screen);
   if (inputBox(lines)) return false;
   if (panel(lines) || lines.some((line) => CURSOR_ON_OPTION.test(line))) return true;
-  return Boolean(trustPrompt(screen) || addDirPrompt(screen) || firstRunScreen(screen) || dialog(lines));
+  const readers = [trustPrompt, addDirPrompt, firstRunScreen, rewindOpen, btwOverlay];
+  return readers.some((read) => read(screen)) || dialog(lines) !== null;
 }
 
 export function planMenu(screen: string): PlanMenu | null {

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { quoted, screenNames, screenOf } from "../fixtures/screens";
 import { claudeScreen as ui } from ".";
+import { interrupted } from "./input";
 
 /** What all readers say about one screen, with only what is there. */
 function readAll(screen: string) {
@@ -97,6 +98,17 @@ const expected: Record<string, object> = {
     ]),
   },
   "question, typed answer": { menu: true, offered: any, ask: expect.objectContaining({ cursor: 3 }) },
+  "question, scrolled": {
+    menu: true,
+    offered: any,
+    ask: expect.objectContaining({
+      prompt: expect.stringMatching(/^Which of these approaches.*earlier\?$/),
+      cursor: 4,
+      rows: [{ n: 4, label: "Option number 4 with words" }],
+    }),
+  },
+  "permission, top out of view": { menu: true, offered: expect.arrayContaining(["Yes", "No"]) },
+  "model menu, scrolled": offered("Select model"),
   ticks: {
     menu: true,
     offered: any,
@@ -151,7 +163,21 @@ const expected: Record<string, object> = {
 
 describe("Claude Code's screens", () => {
   test.each(screenNames)("%s", (name) => expect(readAll(screenOf(name))).toEqual(expected[name]));
+  test.each(screenNames)("%s, with its hints in capitals", (name) => {
+    const capital = screenOf(name).replace(
+      /\b(enter|esc|tab|space) to\b/g,
+      (hint) => hint[0]!.toUpperCase() + hint.slice(1),
+    );
+    expect(readAll(capital)).toEqual(expected[name]);
+  });
   test.each(screenNames)("%s, quoted in the conversation, is nothing to answer", (name) => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
+  });
+
+  test("an interrupt took when a new mark shows, not when an old one moves up", () => {
+    const mark = "∷ Interrupted · What should Claude do instead?";
+    const before = ["● One", "", "❯ two", "", mark, "", "❯ three", "", "✻ Pondering…"];
+    expect(interrupted(before.join("\n"), [...before.slice(3), "more"].join("\n"))).toBe(false);
+    expect(interrupted(before.join("\n"), [...before.slice(5, -1), mark].join("\n"))).toBe(true);
   });
 });

@@ -1,0 +1,71 @@
+import type { Page } from "playwright-core";
+import { officePages } from "../tests/office/page";
+
+const SETTLE_MS = 3_000;
+const MEASURE_MS = 6_000;
+/** A machine without a graphics card paints in software; what is measured is our own work. */
+const SMALL = { width: 480, height: 390, ratio: 1 };
+
+interface Cost {
+  perFrame: number;
+  perSecond: number;
+}
+
+/** What the office's scripts cost: with more people in it, and while nobody looks. */
+export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+  const pages = await officePages();
+  try {
+    const costWith = async (agents: number): Promise<Cost> => {
+      const page = await pages.open(SMALL);
+      await page.evaluate((count) => {
+        const busy = window.harness.crowd(count);
+        const work = ["running", "implementing", "thinking", "researching"] as const;
+        for (const [i, { state }] of busy.entries()) state.activity = work[i % work.length]!;
+        window.harness.world.sync(busy);
+      }, agents);
+      const cost = await scriptCost(page);
+      await page.close();
+      return cost;
+    };
+    const [one, twenty] = [await costWith(1), await costWith(20)];
+
+    const page = await pages.open(SMALL);
+    await page.evaluate(() => window.harness.world.sync(window.harness.crowd(8, "idle")));
+    const focused = await scriptCost(page);
+    await page.evaluate(() => {
+      document.hasFocus = () => false;
+      window.dispatchEvent(new Event("blur"));
+    });
+    const away = await scriptCost(page);
+    return [
+      {
+        name: "script time of a frame, 20 working agents / 1",
+        ratio: twenty.perFrame / one.perFrame,
+        limit: 6,
+        detail: `${twenty.perFrame.toFixed(2)} ms, with one ${one.perFrame.toFixed(2)} ms`,
+      },
+      {
+        name: "the office's script time, window unfocused / focused and idle",
+        ratio: away.perSecond / focused.perSecond,
+        limit: 0.34,
+        detail: `${away.perSecond.toFixed(1)} ms a second, focused ${focused.perSecond.toFixed(1)} ms`,
+      },
+    ];
+  } finally {
+    await pages.close();
+  }
+}
+
+/** By the median frame: other work on the machine makes single ones look dear. */
+async function scriptCost(page: Page): Promise<Cost> {
+  await page.waitForTimeout(SETTLE_MS);
+  const { times, ms } = await page.evaluate(async (wait) => {
+    const { frames } = window.harness;
+    frames.length = 0;
+    const began = performance.now();
+    await new Promise((done) => setTimeout(done, wait));
+    return { times: [...frames], ms: performance.now() - began };
+  }, MEASURE_MS);
+  const perFrame = times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
+  return { perFrame, perSecond: (perFrame * times.length * 1000) / ms };
+}

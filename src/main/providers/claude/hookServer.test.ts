@@ -1,0 +1,159 @@
+import http from "node:http";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { AgentEvent, PermissionCard } from "../../../shared/events";
+import type { EventHandle } from "../provider";
+import { startHookServer } from "./hookServer";
+
+let hooks: EventHandle;
+let seen: string[];
+let cards: PermissionCard[];
+const HOLD_MS = 1_500;
+
+beforeEach(async () => {
+  seen = [];
+  cards = [];
+  const word = (event: AgentEvent) => (event.type === "activity" ? event.activity : event.type);
+  hooks = await startHookServer({
+    agentForToken: (token) => ({ "token-a": "a", "token-b": "b" })[token] ?? null,
+    permissionTimeoutMs: HOLD_MS,
+    onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),
+    onPermission: (card) => void cards.push(card),
+    onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
+    onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
+    blockEdit: (_agent, file) => (file === "/p/held" ? "Wait." : null),
+    reminderFor: async (_agent, prompt) => {
+      if (prompt === "fail") throw new Error("a fault of the app");
+      return prompt === "remind" ? "Mind the gap." : null;
+    },
+  });
+});
+afterEach(() => hooks.close());
+
+interface Reply {
+  status: number;
+  body: string;
+}
+
+function post(
+  path: string,
+  body: unknown,
+  headers: Record<string, string> = {},
+  onRequest?: (req: http.ClientRequest) => void,
+) {
+  return new Promise<Reply>((resolve, reject) => {
+    const url = hooks.url.replace("/hook", path);
+    const all = { authorization: "Bearer token-a", ...headers };
+    const request = http.request(url, { method: "POST", headers: all }, async (response) => {
+      let text = "";
+      for await (const chunk of response) text += chunk;
+      resolve({ status: response.statusCode!, body: text });
+    });
+    request.on("error", reject);
+    request.end(typeof body === "string" ? body : JSON.stringify(body));
+    onRequest?.(request);
+  });
+}
+
+const hook = (name: string, more = {}) => ({ session_id: "s", hook_event_name: name, ...more });
+const bash = { tool_name: "Bash", tool_input: { command: "ls" } };
+
+describe("who may report", () => {
+  test.each([
+    ["an agent", "/hook", {}, 200],
+    ["no token", "/hook", { authorization: "" }, 401],
+    ["another token", "/hook", { authorization: "Bearer nobody" }, 401],
+    ["a web page", "/hook", { origin: "http://evil.example" }, 403],
+    ["a host name that was made to point here", "/hook", { host: "evil.example" }, 403],
+    ["another path", "/hook?x=1", {}, 404],
+  ])("%s", async (_who, path, headers, status) => {
+    expect((await post(path, hook("Notification"), headers)).status).toBe(status);
+  });
+
+  test("what isn't JSON, or no status, is refused", async () => {
+    expect((await post("/hook", "{")).status).toBe(400);
+    expect((await post("/status", { model: "x" })).status).toBe(400);
+    expect(await post("/status", { session_id: "s", model: { display_name: "Opus" } })).toEqual({
+      status: 200,
+      body: "Quillmoor · Opus",
+    });
+    expect(seen).toEqual(["status s"]);
+  });
+
+  test("a body without end is not read to it", async () => {
+    const tooMuch = "x".repeat(11 * 1024 * 1024);
+    const reply = await post("/hook", tooMuch).catch((error) => error.code);
+    expect(reply.status ?? reply).toSatisfy(
+      (what: unknown) => what === 413 || what === "EPIPE" || what === "ECONNRESET",
+    );
+  });
+});
+
+describe("a held permission", () => {
+  async function ask(more = {}) {
+    let request: http.ClientRequest | undefined;
+    const reply = post("/hook", hook("PermissionRequest", { ...bash, ...more }), {}, (req) => (request = req));
+    const failed = reply.catch((error) => error.code);
+    await vi.waitFor(() => expect(cards).toHaveLength(1));
+    return { reply: failed, request: request!, card: cards[0]! };
+  }
+  const empty = { status: 200, body: "" };
+
+  test("is decided by the person", async () => {
+    const { reply, card } = await ask();
+    hooks.decide(card.id, { option: 1 });
+    expect(hooks.hasPending("a")).toBe(true);
+    hooks.decide(card.id, "allow");
+    hooks.decide(card.id, "deny");
+    expect(JSON.parse(((await reply) as Reply).body)).toEqual({
+      hookSpecificOutput: { hookEventName: "PermissionRequest", decision: { behavior: "allow" } },
+    });
+    expect(seen).toEqual(["a permission", "settled 0", "a running"]);
+  });
+
+  // Whichever of them comes, and whatever comes after it, the card goes once.
+  test.each<[string, (ask: { request: http.ClientRequest }) => unknown]>([
+    ["its tool ran", () => post("/hook", hook("PostToolUse", { ...bash, tool_use_id: "t1" }))],
+    ["the turn ended", () => post("/hook", hook("Stop"))],
+    ["it was answered in the terminal", () => hooks.dismiss("a")],
+    ["nobody decided", () => {}],
+    ["the program gave up", ({ request }) => request.destroy()],
+    ["the app ends", () => hooks.close()],
+  ])("ends without an answer when %s", async (_why, finish) => {
+    await post("/hook", hook("PreToolUse", { ...bash, tool_use_id: "t1" }));
+    const asked = await ask();
+    await post("/hook", hook("Stop"), { authorization: "Bearer token-b" });
+    await post("/hook", hook("PostToolUse", { ...bash, tool_use_id: "t0" }));
+    expect(hooks.hasPending("a")).toBe(true);
+    await finish(asked);
+    await vi.waitFor(() => expect(hooks.hasPending("a")).toBe(false), 2 * HOLD_MS);
+    expect([empty, "ECONNRESET"]).toContainEqual(await asked.reply);
+    hooks.decide(asked.card.id, "allow");
+    hooks.dismiss("a");
+    expect(seen.filter((what) => what === "settled 0")).toHaveLength(1);
+  });
+
+  test("shows everything that would run", async () => {
+    const command = `echo ${"x".repeat(500)} && rm -rf build`;
+    const { card } = await ask({ tool_input: { command, description: "Say x" } });
+    expect(card.detail).toBe(command);
+  });
+
+  test("is left to the program where it has a menu of its own", async () => {
+    expect(await post("/hook", hook("PermissionRequest", { tool_name: "ExitPlanMode" }))).toEqual(empty);
+    expect(seen).toEqual(["a permission"]);
+    expect(cards).toEqual([]);
+  });
+});
+
+describe("what the program is told", () => {
+  const edit = (file_path: string) => hook("PreToolUse", { tool_name: "Write", tool_input: { file_path }, cwd: "/p" });
+  test("an edit that has to wait is refused, any other goes on", async () => {
+    expect((await post("/hook", edit("/p/held"))).body).toContain('"permissionDecision":"deny"');
+    expect((await post("/hook", edit("/p/free"))).body).toBe("");
+  });
+  test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    expect((await post("/hook", hook("UserPromptSubmit", { prompt: "remind" }))).body).toContain("Mind the gap.");
+    expect(await post("/hook", hook("UserPromptSubmit", { prompt: "fail" }))).toEqual({ status: 200, body: "" });
+  });
+});

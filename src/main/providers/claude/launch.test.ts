@@ -1,0 +1,124 @@
+import { spawn } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
+import http from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { LaunchInput, PrepareInput } from "../provider";
+import { agentEnv, launchArgs, prepare } from "./launch";
+
+let root: string;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "launch-"));
+});
+afterEach(() => rmSync(root, { recursive: true, force: true }));
+
+const input = (more: Partial<PrepareInput> = {}): PrepareInput => ({
+  dir: join(root, "agents", "a"),
+  hookUrl: "http://127.0.0.1:1/hook",
+  mcpUrl: "http://127.0.0.1:2/mcp",
+  agentToken: "secret",
+  permissionTimeoutSec: 300,
+  platform: "linux",
+  rules: { allow: [], ask: [], deny: [] },
+  ...more,
+});
+
+describe("launch files", () => {
+  test("are for the person alone, and name the token nowhere on a command line", async () => {
+    const files = await prepare(input());
+    const settings = JSON.parse(readFileSync(files.settingsFile!, "utf8"));
+    for (const file of [files.settingsFile!, files.mcpFile!, join(root, "agents/a/status-curl.cfg")]) {
+      expect(statSync(file).mode & 0o777).toBe(0o600);
+    }
+    expect(settings.statusLine.command).not.toContain("secret");
+    expect(settings.hooks.PermissionRequest[0].hooks[0].timeout).toBe(330);
+    expect(settings.hooks.Stop[0].hooks[0]).toMatchObject({
+      type: "http",
+      timeout: 5,
+      headers: { Authorization: "Bearer secret" },
+    });
+    expect(settings.permissions).toBeUndefined();
+    expect(files.env.OTEL_EXPORTER_OTLP_LOGS_ENDPOINT).toBe("http://127.0.0.1:1/v1/logs");
+  });
+
+  test("rules are written whole; without an address there is nothing to connect to", async () => {
+    const files = await prepare(input({ hookUrl: "", mcpUrl: "", rules: { allow: [], ask: ["Bash"], deny: [] } }));
+    expect(JSON.parse(readFileSync(files.settingsFile!, "utf8")).permissions).toEqual({
+      allow: [],
+      ask: ["Bash"],
+      deny: [],
+    });
+    expect(files).toEqual({ settingsFile: files.settingsFile, env: {} });
+  });
+
+  test("the status command works from a folder of any name, and past a proxy", async () => {
+    const got: unknown[] = [];
+    const server = http.createServer((req, res) => {
+      got.push([req.url, req.headers.authorization]);
+      res.end("hello");
+    });
+    await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+    const dir = join(root, 'My "App" $(touch hacked) `x` \\ end');
+    const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/hook`;
+    const files = await prepare(input({ dir, hookUrl: url }));
+    const { command } = JSON.parse(readFileSync(files.settingsFile!, "utf8")).statusLine;
+    const env = { ...process.env, http_proxy: "http://127.0.0.1:9" };
+    const child = spawn("sh", ["-c", command], { cwd: root, env });
+    child.stdin.end("{}");
+    let printed = "";
+    for await (const chunk of child.stdout) printed += chunk;
+    server.close();
+    expect([printed, got]).toEqual(["hello", [["/status", "Bearer secret"]]]);
+    expect(existsSync(join(root, "hacked"))).toBe(false);
+  });
+});
+
+describe("arguments", () => {
+  const args = (more: object = {}, agent: object = {}) =>
+    launchArgs({
+      agent: { id: "a", name: "Ann", sessionId: "s1", started: false, ...agent },
+      files: { settingsFile: "set", env: {} },
+      options: {},
+      houseRules: " ",
+      addDirs: [],
+      pluginDirs: [],
+      allowTools: [],
+      ...more,
+    } as unknown as LaunchInput).join(" ");
+
+  test("a new, a cloned and a known conversation", () => {
+    expect(args()).toBe("--session-id s1 --name Ann --settings set");
+    expect(args({}, { forkOf: "s0" })).toBe("--resume s0 --fork-session --name Ann --settings set");
+    expect(args({}, { forkOf: "s0", started: true })).toBe("--resume s1 --settings set");
+  });
+  test("the permission mode of the agent goes before the app's, also when it is the program's default", () => {
+    expect(args({ permissionMode: "plan" })).toContain("--permission-mode plan");
+    expect(args({ permissionMode: "plan", options: { permissionMode: "" } })).not.toContain("--permission-mode");
+  });
+  test("everything else, in its order", () => {
+    const options = { remote: true, model: "opus", effort: "high", instructions: " be kind ", chrome: true };
+    const lists = { addDirs: ["/x"], pluginDirs: ["/y"], allowTools: ["Bash(ls:*)", "Read"], houseRules: "rules" };
+    expect(args({ options, ...lists })).toBe(
+      "--session-id s1 --name Ann --settings set --remote-control Ann --model opus --effort high " +
+        "--append-system-prompt rules\n\nbe kind --chrome --add-dir /x --plugin-dir /y --allowedTools Bash(ls:*) Read",
+    );
+  });
+});
+
+test("an app started from a session of the program doesn't pass its marks on", () => {
+  const kept = {
+    PATH: "/bin",
+    CLAUDE_CONFIG_DIR: "/c",
+    CLAUDE_CODE_USE_BEDROCK: "1",
+    CLAUDE_CODE_SKIP_BEDROCK_AUTH: "1",
+  };
+  const marks = {
+    CLAUDECODE: "1",
+    CLAUDE_CODE_ENTRYPOINT: "cli",
+    CLAUDE_CODE_ENABLE_TELEMETRY: "1",
+    CLAUDE_PREVIEW_X: "1",
+  };
+  expect(agentEnv({ ...kept, ...marks })).toEqual(kept);
+});

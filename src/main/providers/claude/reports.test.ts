@@ -1,0 +1,147 @@
+// What the program's reports mean: hooks, status lines, telemetry.
+import { describe, expect, test } from "vitest";
+import { describeTool, normalize, planSteps, questionsOf, wholeCall } from "./hookEvents";
+import { parseStatus, statusText } from "./status";
+import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
+
+const event = (name: string, more = {}) => normalize({ session_id: "s", hook_event_name: name, ...more });
+
+describe("hook events", () => {
+  test.each([
+    [{ tool_name: "MultiEdit" }, { activity: "thinking", tool: "MultiEdit" }],
+    [
+      { tool_name: "Edit", tool_input: { file_path: "/a/b.ts" } },
+      { activity: "implementing", detail: "b.ts" },
+    ],
+    [
+      { tool_name: "LSP", agent_id: "sub" },
+      { activity: "researching", subagentId: "sub" },
+    ],
+    [
+      { tool_name: "mcp__docs__search", permission_mode: "plan" },
+      { activity: "thinking", mode: "plan" },
+    ],
+    [
+      { tool_name: "SendMessage", tool_input: { to: "ann", message: "hi" } },
+      { target: "ann", detail: "→ ann: hi" },
+    ],
+    [
+      { tool_name: "ExitPlanMode", tool_input: { plan: "1. Go" } },
+      { type: "plan", steps: ["Go"] },
+    ],
+  ])("a tool call %j", (call, expected) => expect(event("PreToolUse", call)).toMatchObject(expected));
+
+  test.each([
+    ["StopFailure", { error_type: "rate_limit" }, { activity: "blocked", detail: "rate limit" }],
+    ["StopFailure", {}, { detail: "error" }],
+    ["PostCompact", { trigger: "manual" }, { activity: "idle" }],
+    ["PostCompact", { trigger: "auto" }, { activity: "thinking" }],
+    ["SubagentStart", { agent_id: "x" }, { type: "subagent-start", subagentType: "agent" }],
+  ])("%s %j", (name, more, expected) => expect(event(name, more)).toMatchObject(expected));
+
+  test("tasks", () => {
+    const made = { tool_name: "TaskCreate", tool_input: { subject: "Walls" }, tool_response: { task: { id: "3" } } };
+    expect(event("PostToolUse", made)).toEqual({
+      type: "task",
+      sessionId: "s",
+      id: "3",
+      subject: "Walls",
+      status: "pending",
+    });
+    const blocked = { tool_name: "TaskUpdate", tool_input: { taskId: "3", status: "blocked" } };
+    expect(event("PostToolUse", blocked)).toEqual({ type: "task", sessionId: "s", id: "3" });
+  });
+
+  test("nothing is made of what can't be read", () => {
+    expect([normalize({ hook_event_name: "Stop" }), event(""), event("SubagentStop"), event("Notification")]).toEqual([
+      null,
+      null,
+      null,
+      null,
+    ]);
+    expect(questionsOf({ question: "x" })).toEqual([]);
+    expect(questionsOf([{ question: "Which?", options: [{ description: "no label" }] }])).toEqual([]);
+  });
+
+  test("texts for people", () => {
+    expect(planSteps("1. Make `it`\n- **Test** it\nThat is all")).toEqual(["Make it", "Test it"]);
+    expect(describeTool({ command: "x".repeat(99) })).toHaveLength(60);
+    expect(wholeCall("mcp__db__run", { sql: "drop table x", dry: false })).toBe("sql: drop table x\ndry: false");
+    expect(wholeCall("Bash", { command: "y".repeat(5000) })).toMatch(/^y{1999}…$/);
+  });
+});
+
+describe("status lines", () => {
+  test("figures that are missing are told apart from zero", () => {
+    const reading = parseStatus({ session_id: "s", rate_limits: { five_hour: { used_percentage: 4 } } })!;
+    expect(reading).toMatchObject({
+      model: null,
+      contextPct: null,
+      costUsd: 0,
+      fast: false,
+      limits: { fiveHour: null },
+    });
+    expect(reading.tokenTotals).toBeUndefined();
+    expect(statusText(reading)).toBe("Quillmoor");
+  });
+  test("a full one", () => {
+    const reading = parseStatus({
+      session_id: "s",
+      model: { display_name: "Opus" },
+      context_window: { used_percentage: 41.6 },
+      cost: { total_cost_usd: 1.234 },
+      rate_limits: { seven_day: { used_percentage: 4, resets_at: 1700 } },
+    })!;
+    expect(reading.limits.sevenDay).toEqual({ pct: 4, resetsAt: 1_700_000 });
+    expect(statusText(reading)).toBe("Quillmoor · Opus · context 42% · $1.23");
+  });
+});
+
+describe("telemetry", () => {
+  const logs = (...records: Record<string, object>[]) => ({
+    resourceLogs: [
+      null,
+      {
+        scopeLogs: [
+          {
+            logRecords: records.map((record) => ({
+              attributes: Object.entries(record).map(([key, value]) => ({ key, value })),
+            })),
+          },
+        ],
+      },
+    ],
+  });
+  const request = {
+    "event.name": { stringValue: "api_request" },
+    "event.timestamp": { stringValue: "2026-01-02T03:04:05Z" },
+    request_id: { stringValue: "r1" },
+    input_tokens: { stringValue: "120" },
+    output_tokens: { intValue: 7 },
+    cost_usd: { doubleValue: 0.25 },
+  };
+
+  test("a request is counted exactly, or not at all", () => {
+    const at = Date.UTC(2026, 0, 2, 3, 4, 5);
+    expect(parseOtlpLogs(logs(request))).toEqual([{ id: "r1", at, model: "unknown", input: 120, output: 7 }]);
+    expect(parseOtlpReadings(logs(request))).toEqual([
+      { kind: "request", at, v: { input: 120, output: 7, costUsd: 0.25 } },
+    ]);
+    expect(parseOtlpLogs(logs({ ...request, input_tokens: { intValue: -1 } }, { ...request, request_id: {} }))).toEqual(
+      [],
+    );
+    for (const odd of [null, [], { resourceLogs: {} }, { resourceLogs: [{ scopeLogs: [{ logRecords: [1] }] }] }]) {
+      expect(parseOtlpLogs(odd)).toEqual([]);
+    }
+  });
+  test("a tool result tells whether it failed", () => {
+    const tool = { "event.name": { stringValue: "tool_result" }, tool_name: { stringValue: "Bash" } };
+    const readings = parseOtlpReadings(
+      logs({ ...tool, success: { boolValue: false } }, { ...tool, success: { stringValue: "true" } }, tool),
+    );
+    expect(readings.map(({ tool: name, v }) => [name, v.failed])).toEqual([
+      ["Bash", 1],
+      ["Bash", 0],
+    ]);
+  });
+});

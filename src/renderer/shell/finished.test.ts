@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import type { AgentActivity } from "../../shared/agents";
+import { agentDot, agentMarks, createDoneTracker, projectDot } from "./finished";
+
+const agent = (id: string, activity: AgentActivity, repoPath = "/a") => ({ id, activity, repoPath });
+
+test.each<[AgentActivity, AgentActivity, boolean]>([
+  ["running", "idle", true],
+  ["thinking", "waiting", true],
+  ["thinking", "asleep", false],
+  ["implementing", "permission", false],
+  ["compacting", "idle", false],
+  ["idle", "idle", false],
+])("from %s to %s is a finish: %s", (from, to, finished) => {
+  const tracker = createDoneTracker();
+  tracker.observe([agent("x", from)]);
+  tracker.observe([agent("x", to)]);
+  expect(tracker.agents().has("x")).toBe(finished);
+});
+
+test("opening the project clears its mark, looking at the agent clears the agent's", () => {
+  const tracker = createDoneTracker();
+  tracker.observe([agent("x", "running", "/b"), agent("y", "running", "/b")]);
+  tracker.observe([agent("x", "idle", "/b"), agent("y", "idle", "/b")]);
+  expect([...tracker.projects()]).toEqual(["/b"]);
+  tracker.opened("/b");
+  expect([[...tracker.projects()], [...tracker.agents()]]).toEqual([[], ["x", "y"]]);
+  tracker.selected("x");
+  tracker.observe([agent("x", "idle", "/b")]);
+  expect([...tracker.agents()]).toEqual([]);
+});
+
+test("who waits for the person wins over who finished, and what is looked at has no mark", () => {
+  const agents = ["a", "b", "c", "d"].map((id) => ({ id, asks: id < "c" }));
+  const marks = agentMarks({ selected: "a", agents, finished: new Set(["a", "b", "c"]) });
+  expect([...marks]).toEqual([
+    ["b", "need"],
+    ["c", "done"],
+  ]);
+  expect(agentDot(marks)).toBe("need");
+  const activity = { "/a": { waiting: 2, working: 0 }, "/b": { waiting: 0, working: 1 } };
+  expect(projectDot("/a", activity, new Set(["/b"]))).toBe("done");
+  expect(projectDot("/b", activity, new Set())).toBe("need");
+  expect(projectDot("/a", activity, new Set(["/a"]))).toBeUndefined();
+});

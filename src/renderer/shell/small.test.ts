@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SubagentInfo } from "../../shared/chat";
+import { figureMood, renderFigure } from "./figure";
+import { longTaskEntry } from "./longTasks";
+import { agentsByRecent, byGroup } from "./order";
+import { createPeek } from "./peek";
+import { addressee, resumedUnseen, staleInterns } from "./subagents";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("hidden bars come for a pointer that rests at the edge, and go a while after it left", () => {
+  const set = vi.fn();
+  const peek = createPeek({ set });
+  peek.point(true);
+  vi.advanceTimersByTime(100);
+  peek.point(false);
+  vi.advanceTimersByTime(1000);
+  expect(set).not.toHaveBeenCalled();
+
+  peek.point(true);
+  vi.advanceTimersByTime(100);
+  peek.point(true);
+  vi.advanceTimersByTime(50);
+  expect(set.mock.calls).toEqual([[true]]);
+  peek.point(false);
+  vi.advanceTimersByTime(300);
+  peek.point(true);
+  vi.advanceTimersByTime(1000);
+  expect(set.mock.calls).toEqual([[true]]);
+  peek.reset();
+  expect(set).toHaveBeenLastCalledWith(false);
+});
+
+const figure = (t: number, reduced = false, mood: "working" | "asleep" | "idle" = "idle") =>
+  renderFigure({ key: "ann", role: "senior", mood, t, reduced }).data;
+const row = (data: Uint8ClampedArray, y: number) => [...data.slice(y * 64, y * 64 + 64)];
+
+test("a figure is opaque, still when motion is reduced, and hops", () => {
+  const still = figure(0, true);
+  expect(still.length).toBe(1536);
+  expect(still.every((value, i) => i % 4 !== 3 || value === 255)).toBe(true);
+  for (const t of [50, 630, 4000, 99_999]) expect(figure(t, true)).toEqual(still);
+  // Between the sparkles and the feet; the eyes are open at both times.
+  expect(row(figure(640), 16)).not.toEqual(row(figure(130), 16));
+  expect(figure(0, true, "working")).not.toEqual(still);
+  expect([figureMood("compacting"), figureMood("asleep"), figureMood("blocked"), figureMood(undefined)]).toEqual([
+    "working",
+    "asleep",
+    "idle",
+    "idle",
+  ]);
+});
+
+test("agents are listed by group, those without one ahead", () => {
+  const agents = [
+    { id: 1, group: "b", activeAt: 1 },
+    { id: 2, activeAt: 1 },
+    { id: 3, group: "a" },
+    { id: 4, group: "b", activeAt: 9 },
+    { id: 5 },
+  ];
+  expect(byGroup(agents).map((agent) => agent.id)).toEqual([2, 5, 3, 1, 4]);
+  expect(agentsByRecent(agents.toReversed()).map((agent) => agent.id)).toEqual([2, 5, 3, 4, 1]);
+});
+
+test("subagents are told over, resumed and addressed by their records", () => {
+  const record = (agentId: string, updatedAt: number, over: Partial<SubagentInfo> = {}) =>
+    ({ agentId, updatedAt, done: false, stopped: false, ...over }) as SubagentInfo;
+  const now = 1_000_000;
+  const records = [
+    record("working1", now),
+    record("finished", now, { done: true }),
+    record("silent00", now - 600_001),
+    record("resumed0", now),
+  ];
+  expect(staleInterns(["working1", "finished", "silent00", "unknown0"], records, now)).toEqual([
+    "finished",
+    "silent00",
+  ]);
+  const away = new Map([
+    ["resumed0", now - 2001],
+    ["working1", now - 2000],
+    ["finished", 0],
+  ]);
+  expect(resumedUnseen(records, [], away, now).map((one) => one.agentId)).toEqual(["resumed0"]);
+  expect([addressee("resume", records)?.agentId, addressee("resum", records)]).toEqual(["resumed0", undefined]);
+});
+
+test("a long task's record", () => {
+  const entry = {
+    name: "self",
+    entryType: "long-animation-frame",
+    duration: 250.4,
+    startTime: 10.6,
+    scripts: [{ sourceURL: "http://a/b/main.js", duration: 99.6 }],
+  };
+  expect(longTaskEntry(entry, { tab: "Chat", rows: 3, focus: "body" })).toEqual({
+    name: "long-animation-frame",
+    ms: 250,
+    start: 11,
+    tab: "Chat",
+    rows: 3,
+    focus: "body",
+    scripts: [{ file: "main.js", fn: "(anonymous)", ms: 100 }],
+  });
+});

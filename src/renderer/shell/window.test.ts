@@ -1,0 +1,209 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ListedAgent } from "../../shared/agents";
+import type { AgentEvent, PermissionCard } from "../../shared/events";
+import type { WorkspaceItem } from "../../shared/projects";
+import { connect } from "../ui/qm";
+import { toastsNow } from "../ui/toasts";
+import { forgetProject, hireCrew, remove, select } from "./actions";
+import { needTitle } from "./needs";
+import { forgetAgents, setAgents, settleSelection, useTeam } from "./state/agents";
+import { closeAll, useDialogs } from "./state/dialogs";
+import { dropHeld, hold, holdCard, needsOf } from "./state/held";
+import { recallLayout, setTerminals, useLayout } from "./state/layout";
+import { forgetProjects, setWorkspaces } from "./state/projects";
+import { queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./state/world";
+
+type Answer = (...args: never[]) => unknown;
+let asked: unknown[][];
+let answers: Record<string, Answer>;
+let memory: Map<string, string>;
+
+const agent = (id: string, repoPath = "/a"): ListedAgent => ({
+  id,
+  name: id.toUpperCase(),
+  sessionId: `s-${id}`,
+  repoPath,
+  cwd: repoPath,
+  branch: `qm/${id}`,
+  base: "main",
+  started: true,
+  online: true,
+});
+const project = (path: string, exists = true): WorkspaceItem => ({
+  path,
+  name: path.slice(1),
+  exists,
+  git: true,
+  repos: 0,
+  agents: 0,
+  saved: true,
+});
+const show = (active: string, items = [project("/a"), project("/b")]) => setWorkspaces({ active, items });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  answers = {};
+  memory = new Map();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => memory.get(key) ?? null,
+    setItem: (key: string, value: string) => void memory.set(key, value),
+  });
+  connect({
+    ask: async (channel, args) => {
+      asked.push([channel, ...args]);
+      return answers[channel]?.(...(args as never[]));
+    },
+    tell: () => {},
+    hear: () => () => {},
+    pathOf: async () => "",
+  });
+});
+
+afterEach(() => {
+  for (const forget of [forgetAgents, forgetProjects, closeAll, dropHeld, stopWorld]) forget();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const question: AgentEvent = {
+  type: "question",
+  agentId: "x",
+  sessionId: "after-clear",
+  questions: [{ question: "Which?", header: "", options: [], multiSelect: false }],
+};
+
+test("a burst of events is one redraw, and what the window says itself keeps an open question", () => {
+  const redraws = vi.fn();
+  const stop = useWorld.subscribe(redraws);
+  queueEvent(question);
+  vi.advanceTimersByTime(100);
+  queueEvent({ type: "activity", agentId: "x", sessionId: "after-clear", activity: "waiting" });
+  expect(redraws).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(50);
+  expect(redraws).toHaveBeenCalledTimes(1);
+  stop();
+
+  hold("questions", "x", true);
+  showIdle(agent("x"));
+  expect(needsOf("x").map((need) => need.kind)).toEqual(["question"]);
+});
+
+test("needs stand in their order, a card that is sent again once", () => {
+  const card = (id: string, kind?: string) => ({ id, agentId: "x", kind }) as PermissionCard;
+  hold("menus", "x", { title: "Sign in", context: "", options: [], hint: "" });
+  for (const id of ["1", "2", "1"]) holdCard(card(id, id === "2" ? "file" : undefined));
+  hold("questions", "x", true);
+  hold("plans", "x", ["Yes", "No"]);
+  hold("trusts", "x", "/a");
+  expect(needsOf("x").map(needTitle)).toEqual(["TRUST?", "ALLOW?", "FILE ACCESS", "PLAN", "ASKS YOU"]);
+  hold("trusts", "x", undefined);
+  hold("plans", "x", undefined);
+  expect(needsOf("x").map(needTitle)).toEqual(["ALLOW?", "FILE ACCESS", "ASKS YOU"]);
+});
+
+test("each project gets back the agent that was left selected in it", () => {
+  const stop = useTeam.subscribe(settleSelection);
+  show("/a");
+  setAgents([agent("x"), agent("y", "/b"), agent("z", "/b")]);
+  select("x");
+  show("/b");
+  settleSelection();
+  expect(useTeam.getState().selected).toBeNull();
+  select("z");
+  show("/a");
+  settleSelection();
+  expect(useTeam.getState().selected).toBe("x");
+  show("/b");
+  settleSelection();
+  expect(useTeam.getState().selected).toBe("z");
+  // After a reload the last selection of all comes first.
+  forgetAgents();
+  setAgents([agent("x"), agent("z", "/b")]);
+  expect(useTeam.getState().selected).toBe("z");
+  stop();
+});
+
+test("an agent that waits while its terminal is the chosen view opens the box over the window", () => {
+  memory.set("qm.talk", "terminal");
+  recallLayout();
+  setAgents([agent("x")]);
+  hold("trusts", "x", "/a");
+  select("x");
+  expect(useDialogs.getState().dialogFor).toBe("x");
+  closeAll();
+  memory.set("qm.talk", "Terminal");
+  recallLayout();
+  select("x");
+  expect(useDialogs.getState().dialogFor).toBeUndefined();
+});
+
+test("remembered sizes are read within bounds, and a folder's slot leaves the others alone", () => {
+  const height = (text: string) => {
+    memory.set("qm.termH", text);
+    recallLayout();
+    return useLayout.getState().termH;
+  };
+  expect([height("50"), height("abc"), height("300")]).toEqual([110, 230, 300]);
+  show("/a");
+  memory.set("qm.termByFolder", JSON.stringify({ "/b": true }));
+  setTerminals(true);
+  expect(JSON.parse(memory.get("qm.termByFolder")!)).toEqual({ "/a": true, "/b": true });
+});
+
+test("a removal that git refuses keeps the agent and says why", async () => {
+  setAgents([agent("x"), agent("y")]);
+  answers["workspaces:get"] = () => ({ active: "/a", items: [] });
+  answers["remove-agent"] = (_id, mode) => (mode ? { ok: true } : { ok: false, dirty: " M a.ts" });
+  select("x");
+  await remove("x");
+  expect(useDialogs.getState().dirty).toEqual({ id: "x", status: " M a.ts" });
+  await remove("x", "discard");
+  expect(useDialogs.getState().dirty).toBeUndefined();
+  expect(useTeam.getState()).toMatchObject({ all: [{ id: "y" }], selected: null });
+});
+
+test("the starter crew goes on after a refused hire", async () => {
+  show("/a");
+  answers["workspaces:get"] = () => ({ active: "/a", items: [] });
+  answers["add-agent"] = (_folder, options: { role: string }) => {
+    if (options.role === "Test writer") throw new Error("No room.");
+    return agent(options.role);
+  };
+  await hireCrew();
+  expect(useTeam.getState().all.map((one) => one.id)).toEqual(["Explorer", "Reviewer"]);
+  expect(toastsNow().map((one) => one.text)).toEqual(["No room."]);
+});
+
+test("a project whose folder is gone is removed with its agents, after a question that names them", async () => {
+  show("/b", [project("/a", false), project("/b")]);
+  answers["list-agents"] = () => [agent("x"), agent("y"), { ...agent("sub"), parent: "x" }, agent("z", "/b")];
+  answers["workspaces:remove-missing"] = () => ({ active: "/b", items: [project("/b")] });
+  setAgents([agent("x"), agent("z", "/b")]);
+  const ask = vi.fn(async () => true);
+  await forgetProject("/a", ask);
+  expect(ask).toHaveBeenCalledWith({
+    title: "Remove a?",
+    body:
+      "The folder is gone. X, Y work in it: their process stops and their worktree and record are deleted. " +
+      "Claude's own saved conversations are not touched.",
+    confirm: "Remove",
+    danger: true,
+  });
+  expect(useTeam.getState().all.map((one) => one.id)).toEqual(["z"]);
+  answers["workspaces:forget"] = () => ({ active: null, items: [] });
+  await forgetProject("/b", ask);
+  expect(ask).toHaveBeenCalledTimes(1);
+  expect(asked.at(-1)).toEqual(["workspaces:forget", "/b"]);
+});
+
+test("listed agents begin as they were listed, what happened since stays", () => {
+  queueEvent({ type: "activity", agentId: "x", sessionId: "s-x", activity: "running" });
+  vi.advanceTimersByTime(150);
+  seedWorld([agent("x"), { ...agent("y"), activity: "thinking" }, { ...agent("z"), online: false }]);
+  expect([...useWorld.getState().world].map(([id, state]) => [id, state.activity])).toEqual([
+    ["x", "running"],
+    ["y", "thinking"],
+    ["z", "asleep"],
+  ]);
+});

@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { OFFICE } from "../layout";
+import { POOLS, Seats } from "./seats";
+import { spread } from "./spread";
+
+const at = ({ x, y }: { x: number; y: number }) => `${x},${y}`;
+
+test("desks go in the plan's order, then the aisle, and only past the last place do people share", () => {
+  const seats = new Seats();
+  const spots = Array.from({ length: 17 }, (_, i) => at(seats.claim(`a${i}`, "desk")));
+  expect([spots[0], spots[7], spots[8]]).toEqual(["2,4", "14,8", "3,5"]);
+  expect(new Set(spots.slice(0, 15)).size).toBe(15);
+  expect(spots.slice(14)).toEqual(["15,5", "15,5", "15,5"]);
+  expect(Object.values(POOLS).map((pool) => pool.length)).toEqual([15, 10, 17, 12, 13]);
+});
+
+test("a desk stays one's own while one is elsewhere, a sofa place does not", () => {
+  const seats = new Seats();
+  const desk = seats.claim("a", "desk");
+  const sofa = seats.claim("a", "lounge");
+  seats.claim("a", "whiteboard");
+  expect(seats.claim("b", "lounge")).toBe(sofa);
+  expect(seats.claim("b", "desk")).not.toBe(desk);
+  seats.release("a");
+  expect(seats.claim("c", "desk")).toBe(desk);
+});
+
+test("a clone sits as near as possible to whom it was cloned from, at a real desk while there is one", () => {
+  const seats = new Seats();
+  const source = seats.claim("a", "desk", { x: 10, y: 8 });
+  expect(at(source)).toBe("10,8");
+  expect(at(seats.claim("b", "desk", source))).toBe("10,4");
+});
+
+test("six subagents gather at a desk; the seventh, and those of an agent without one, do not", () => {
+  const seats = new Seats();
+  const desk = OFFICE.desks[0]!;
+  const spots = Array.from({ length: 7 }, (_, i) => seats.gather("a", desk, `a/${i}`));
+  expect(spots.map((spot) => spot && at(spot))).toEqual(["4,5", "1,5", "4,3", "1,3", "2,2", "3,2", null]);
+  seats.release("a/2");
+  expect(at(seats.gather("a", desk, "a/8")!)).toBe("4,3");
+  expect(seats.gather("b", OFFICE.overflow.desk[0], "b/0")).toBeNull();
+});
+
+test("boxes move apart in one direction, the first in it stays, and fixed ones never move", () => {
+  const tags = [
+    { id: "right", x: 8, y: 0, w: 10, h: 7 },
+    { id: "left", x: 0, y: 0, w: 10, h: 7 },
+    { id: "touching", x: 18, y: 0, w: 10, h: 7 },
+  ];
+  expect(Object.fromEntries(spread(tags, 1))).toEqual({ left: 0, right: 7, touching: 0 });
+  const bubble = { id: "bubble", x: 0, y: 2, w: 13, h: 12 };
+  expect(spread([bubble], -1, tags).get("bubble")).toBe(-14);
+});

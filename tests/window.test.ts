@@ -1,0 +1,142 @@
+// The window's frame in a real browser, over a made-up main process.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+/** What the page asked of the main process on a channel. */
+const asked = (channel: string) =>
+  page.evaluate(
+    (name) =>
+      (window as unknown as { stage: Stage }).stage.asked
+        .filter((request) => request.channel === name)
+        .map((request) => request.args),
+    channel,
+  );
+const selected = () => page.locator("[role=tab][aria-selected=true]").getAttribute("aria-label");
+
+test("the keyboard alone reaches every part of the window", async () => {
+  page = await stage.open("window/three");
+  await page.keyboard.press("Control+Alt+2");
+  expect(await selected()).toBe("Terminal");
+  await page.keyboard.press("Control+Alt+1");
+  expect(await selected()).toBe("Chat");
+
+  await page.keyboard.press("Control+/");
+  const sheet = page.getByRole("dialog", { name: "Keyboard shortcuts" });
+  await sheet.waitFor();
+  await page.keyboard.press("Control+Alt+2");
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  expect(await selected()).toBe("Chat");
+
+  await page.keyboard.press("Control+Alt+o");
+  await page.getByRole("button", { name: "Show the office" }).waitFor();
+  expect(await page.locator(".stage").isVisible()).toBe(false);
+  await page.keyboard.press("Control+Alt+o");
+  await page.locator(".stage").waitFor();
+
+  await page.keyboard.press("Control+`");
+  await page.locator("#terminal-drawer").waitFor();
+  await page.keyboard.press("Control+`");
+  await page.locator("#terminal-drawer").waitFor({ state: "hidden" });
+
+  await page.keyboard.press("Control+Alt+s");
+  expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
+});
+
+test("another agent that waits is told of, found in the menu and reached by its digit", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "others waiting" }).click();
+  const menu = page.getByRole("menu", { name: "Agents" });
+  await menu.getByRole("menuitem", { name: /bob/ }).waitFor();
+  const digit = await menu.getByRole("menuitem", { name: /bob/ }).getAttribute("data-n");
+  await menu.getByRole("menuitem", { name: /bob/ }).focus();
+  await page.keyboard.press(digit!);
+  await page.getByRole("region", { name: "Chat with bob" }).waitFor();
+  await menu.waitFor({ state: "detached" });
+  expect(await page.getByText("others waiting").count()).toBe(0);
+});
+
+test("an agent is renamed in its place; a refusal keeps what was typed", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "ann", exact: true }).click();
+  const box = page.getByRole("textbox", { name: "New name" });
+  await box.fill("anna");
+  await box.press("Enter");
+  await page.getByRole("button", { name: "anna", exact: true }).waitFor();
+  await page.getByRole("button", { name: "anna", exact: true }).click();
+  await box.fill("bob");
+  await box.press("Enter");
+  await page.getByRole("alert").getByText("taken").waitFor();
+  expect(await box.inputValue()).toBe("bob");
+});
+
+test("the panel's edge keeps its width within the window, and forgets it", async () => {
+  page = await stage.open("window/three");
+  const panel = page.locator("aside");
+  const width = async () => Math.round((await panel.boundingBox())!.width);
+  const before = await width();
+  const edge = page.getByRole("separator", { name: "Resize the panel" });
+  await edge.focus();
+  for (let i = 0; i < 12; i++) await page.keyboard.press("ArrowRight");
+  expect(await width()).toBe(340);
+  for (let i = 0; i < 30; i++) await page.keyboard.press("ArrowLeft");
+  expect(await width()).toBe(960);
+  await edge.dblclick();
+  expect(await width()).toBe(before);
+  expect(await page.evaluate(() => localStorage.getItem("qm.panelw"))).toBe("");
+});
+
+test("a question over the window leaves the pop-up under it alone, and Enter never says yes", async () => {
+  page = await stage.open("kit/all");
+  await page.getByRole("button", { name: "Discard…" }).click();
+  const question = page.getByRole("alertdialog", { name: "Discard the changes?" });
+  await question.waitFor();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Cancel");
+  // A drag that only ends on the backdrop is no click on it.
+  await question.getByText("They are gone for good.").hover();
+  await page.mouse.down();
+  await page.mouse.move(5, 5);
+  await page.mouse.up();
+  expect(await question.isVisible()).toBe(true);
+  await page.mouse.click(5, 5);
+  await question.waitFor({ state: "detached" });
+});
+
+test("a toast lies over an open dialog and can be closed there", async () => {
+  page = await stage.open("kit/dialog");
+  await page.getByRole("button", { name: "Dismiss" }).click();
+  await page.getByRole("alert").waitFor({ state: "detached" });
+});
+
+test("nothing stands out of the window, and every control has a name", async () => {
+  const scenes = { wide: ["twenty", "long", "no-office"], narrow: ["three", "long", "none", "no-office", "lobby"] };
+  for (const size of ["wide", "narrow"] as const) {
+    for (const scene of scenes[size]) {
+      page = await stage.open(`window/${scene}`, size);
+      const faults = await page.evaluate(() => {
+        const said: string[] = [];
+        for (const control of document.querySelectorAll<HTMLElement>("button, input, [role=separator], [role=tab]")) {
+          const { left, right, width } = control.getBoundingClientRect();
+          if (!width) continue;
+          const name = control.getAttribute("aria-label") || control.textContent || control.title;
+          if (!name && !control.closest("label")) said.push(`no name: ${control.outerHTML.slice(0, 120)}`);
+          if (left < -8 || right > innerWidth + 8) said.push(`outside: ${name}`);
+        }
+        return said;
+      });
+      expect(faults, `${scene}, ${size}`).toEqual([]);
+      await page.close();
+    }
+  }
+});
