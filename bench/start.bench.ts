@@ -5,20 +5,23 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { findBrowser } from "../src/desktop/find";
 import { exitOf, freshHome, removeHome, startApp } from "../tests/support/app";
+import { startStandins } from "../tests/support/standins";
 
 const ROUNDS = 7;
 
 /** Time until the window can be used, against the same browser opening an empty page in application mode. */
 export default async function start() {
   const home = freshHome();
+  const standins = await startStandins();
+  const appStart = () => startOnce(home, standins.env);
   try {
     // The first start of each makes its profile, which only happens once in a life.
-    await appStart(home);
+    await appStart();
     await emptyStart(join(home, "empty"));
     const app: number[] = [];
     const empty: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
-      app.push(await appStart(home));
+      app.push(await appStart());
       empty.push(await emptyStart(join(home, "empty")));
     }
     const [ours, theirs] = [median(app), median(empty)];
@@ -26,15 +29,16 @@ export default async function start() {
     return [{ name: "Window can be used after start", ratio: ours / theirs, limit: 2, detail }];
   } finally {
     await removeHome(home);
+    await standins.close();
   }
 }
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 /** From the start script's first moment until the first screen takes clicks and keys. */
-async function appStart(home: string): Promise<number> {
+async function startOnce(home: string, env: Record<string, string>): Promise<number> {
   const from = Date.now();
-  const app = await startApp(home, { QM_NO_SETUP: "1" });
+  const app = await startApp(home, { ...env, QM_NO_SETUP: "1" });
   const usable = await app.page.waitForFunction(() => {
     const [mark] = performance.getEntriesByName("usable");
     return mark && performance.timeOrigin + mark.startTime;
