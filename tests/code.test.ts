@@ -1,11 +1,12 @@
 // The Code tab in a real browser, over a made-up repository.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { ContextChip } from "../src/renderer/ui/context";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Repository } from "./stage/repository";
 import type { Stage } from "./stage/stage";
 
-interface StageWindow {
+interface StageWindow extends Window {
   stage: Stage;
   repo: Repository;
   /** The agent did something. */
@@ -64,10 +65,7 @@ test("the keyboard alone stages and commits", async () => {
   // The next file took the keyboard over.
   await page.keyboard.press("Space");
   await button("Commit 4 staged").waitFor();
-  expect(await asked("code:stage")).toEqual([
-    [["cart/order.ts"], null],
-    [["cart/total.ts"], null],
-  ]);
+  expect(await asked("code:stage")).toEqual([[["cart/order.ts"]], [["cart/total.ts"]]]);
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("Round once");
   await page.keyboard.press("Enter");
@@ -125,6 +123,24 @@ test("in a repository inside the folder, git gets its own paths and the outside 
   await file.click();
   expect(await asked("code:dirty-diff")).toEqual([["cart/order.ts", "shop"]]);
   expect(await file.getAttribute("data-reveal")).toBe("shop/cart/order.ts");
+
+  await lines(".diff").getByText("export const now = 2;").click();
+  await inPage((there) => {
+    there.addEventListener("qm-context", (event) => Object.assign(there, { offered: (event as CustomEvent).detail }));
+  });
+  await page.keyboard.press("Home");
+  await page.keyboard.press("Shift+End");
+  await button("Ask ann").click();
+  const offered = await inPage((there) => (there as unknown as { offered: ContextChip }).offered);
+  expect(offered).toMatchObject({ label: "order.ts:2", jump: { path: "shop/cart/order.ts", from: 2, to: 2 } });
+  expect(offered.text).toBe(
+    [
+      "Code from shop/cart/order.ts, line 2 (after the change):",
+      "```ts\nexport const now = 2;\n```",
+      "Before the change, line 2 was:",
+      "```ts\nexport const old = 1;\n```",
+    ].join("\n"),
+  );
 });
 
 const write = async (text: string) => {

@@ -119,9 +119,9 @@ export function CodePanel({ agentId, agentName, workDone, inPlace, openFile, onO
           repo={repo?.name}
           workDone={workDone}
           place={inPlace && (repo ?? place)}
-          onJump={(path, from, to) => {
+          onJump={({ path, ...range }) => {
             setTab("files");
-            setRequest({ path, range: { from, to } });
+            setRequest({ path, range });
           }}
           onOpenChat={onOpenChat}
         />

@@ -1,6 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
 import { keep, recall } from "../../ui/memory";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { ContextTray } from "../ask/ContextTray";
+import type { CodeJump } from "../ask/useAskSelection";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../editor/options";
 import { useErrors } from "../useErrors";
 import { type Act, BranchList, type Narrowed } from "./BranchList";
@@ -22,7 +24,7 @@ interface ChangesViewProps {
   workDone: number;
   /** Of an agent in place: the branch its folder is on, empty before the first commit. */
   place?: { branch: string };
-  onJump(path: string, from: number, to: number): void;
+  onJump(jump: CodeJump): void;
   onOpenChat(): void;
 }
 
@@ -239,7 +241,15 @@ export function ChangesView(props: ChangesViewProps) {
               <FoldControls fold={fold} onFold={chooseFold} />
             </header>
           )}
-          <DiffView path={path} pair={pair} fold={fold} onToggleFold={toggleFold} onReady={() => () => {}} />
+          <DiffView
+            agentId={agentId}
+            agentName={agentName}
+            path={path}
+            pair={pair}
+            fold={fold}
+            onToggleFold={toggleFold}
+          />
+          <ContextTray agentId={agentId} onJump={onJump} onOpenChat={onOpenChat} />
         </div>
       </div>
     </OutwardContext>

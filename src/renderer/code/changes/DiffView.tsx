@@ -1,9 +1,13 @@
-import type { editor } from "monaco-editor/editor/editor.api";
-import { useEffect, useLayoutEffect, useRef } from "react";
+import type { editor, IRange } from "monaco-editor/editor/editor.api";
+import { useContext, useEffect, useLayoutEffect, useRef } from "react";
 import type { DiffPair } from "../../../shared/code";
+import type { CodeExcerpt } from "../../../shared/sentCode";
+import { askAbout, linesOf } from "../ask/excerpt";
+import { useAskSelection } from "../ask/useAskSelection";
 import { editorOptions, type FoldChoice, foldOptions } from "../editor/options";
 import { useWidget, type Widget } from "../useWidget";
-import { emptyDiff } from "./diff";
+import { emptyDiff, replacedLines } from "./diff";
+import { OutwardContext } from "./Files";
 
 /** From this width on, in pixels, the two sides stand beside each other; below they are one text. */
 const BESIDE = 1000;
@@ -26,38 +30,77 @@ const OPTIONS = {
   padding: { top: 6, bottom: 6 },
 } as const satisfies editor.IStandaloneDiffEditorConstructionOptions;
 
-/** Another text for the same diff; scrolling and folding stay when it is still the same file. */
-function setTexts({ monaco, languageFor }: Widget, diff: editor.IStandaloneDiffEditor, path: string, pair: DiffPair) {
+/** Shows other texts. Scrolling and folding stay while it is the same file's. */
+function setTexts({ monaco, languageFor }: Widget, shown: Shown, path: string, { original, current }: DiffPair) {
+  const { diff, old } = shown;
   const language = languageFor(path);
   const before = diff.getModel();
-  const state = before && diff.getContainerDomNode().dataset.path === path ? diff.saveViewState() : null;
+  const state = shown.path === path ? diff.saveViewState() : null;
   diff.setModel({
-    original: monaco.editor.createModel(pair.original, language),
-    modified: monaco.editor.createModel(pair.current, language),
+    original: monaco.editor.createModel(original, language),
+    modified: monaco.editor.createModel(current, language),
   });
-  diff.getContainerDomNode().dataset.path = path;
   if (state) diff.restoreViewState(state);
-  before?.original.dispose();
-  before?.modified.dispose();
+  // The last texts may still be being compared.
+  dispose(old);
+  Object.assign(shown, { old: before, path });
+}
+
+function dispose(texts?: editor.IDiffEditorModel | null) {
+  texts?.original.dispose();
+  texts?.modified.dispose();
+}
+
+interface Shown {
+  diff: editor.IStandaloneDiffEditor;
+  path?: string;
+  old?: editor.IDiffEditorModel | null;
+}
+
+/** A selection among the new lines, with the old ones that they replaced. */
+function excerptOf(diff: editor.IStandaloneDiffEditor, selection: IRange, path: string): CodeExcerpt {
+  const { original, modified } = diff.getModel()!;
+  const { from, to } = linesOf(selection);
+  const replaced = replacedLines(diff.getLineChanges() ?? [], from, to);
+  const before = replaced && {
+    ...replaced,
+    code: original.getValueInRange({
+      startLineNumber: replaced.from,
+      startColumn: 1,
+      endLineNumber: replaced.to,
+      endColumn: original.getLineMaxColumn(replaced.to),
+    }),
+  };
+  return { path, from, to, code: modified.getValueInRange(selection), after: true, before };
 }
 
 interface DiffViewProps {
+  agentId: string;
+  agentName: string;
   path?: string;
   /** Absent until it was read. */
   pair?: DiffPair;
   fold: FoldChoice;
   onToggleFold(): void;
-  /** Wires up the side that holds the new text; what it returns ends that. */
-  onReady(diff: editor.IStandaloneDiffEditor, widget: Widget): () => void;
 }
 
 /** One file's change. The editor is made once and shows file after file. */
-export function DiffView({ path = "", pair, fold, onToggleFold, onReady }: DiffViewProps) {
+export function DiffView({ agentId, agentName, path = "", pair, fold, onToggleFold }: DiffViewProps) {
   const widget = useWidget();
+  const outward = useContext(OutwardContext);
+  const area = useRef<HTMLDivElement>(null);
   const host = useRef<HTMLDivElement>(null);
-  const diff = useRef<editor.IStandaloneDiffEditor>(undefined);
-  const latest = useRef({ fold, onToggleFold, onReady });
-  latest.current = { fold, onToggleFold, onReady };
+  const shown = useRef<Shown>(undefined);
+  const latest = useRef({ fold, onToggleFold });
+  latest.current = { fold, onToggleFold };
+  const asking = useAskSelection({
+    agentId,
+    agentName,
+    host: area,
+    describe: (_, selection) =>
+      path && shown.current ? askAbout(excerptOf(shown.current.diff, selection, outward(path))) : undefined,
+  });
+  const { attach } = asking;
 
   useLayoutEffect(() => {
     if (!widget) return;
@@ -76,24 +119,25 @@ export function DiffView({ path = "", pair, fold, onToggleFold, onReady }: DiffV
       label: "Show all hidden lines",
       run: () => void current.getAction("diffEditor.showAllUnchangedRegions")?.run(),
     });
-    const undo = latest.current.onReady(made, widget);
-    diff.current = made;
+    const asks = attach(current);
+    const here: Shown = { diff: made };
+    shown.current = here;
     return () => {
-      diff.current = undefined;
-      undo();
+      shown.current = undefined;
+      asks.dispose();
       const texts = made.getModel();
       made.dispose();
-      texts?.original.dispose();
-      texts?.modified.dispose();
+      dispose(texts);
+      dispose(here.old);
     };
-  }, [widget]);
+  }, [widget, attach]);
 
-  useEffect(() => diff.current?.updateOptions(foldOptions(fold)), [fold]);
+  useEffect(() => shown.current?.diff.updateOptions(foldOptions(fold)), [fold]);
 
   const nothing = pair && path ? emptyDiff(pair) : undefined;
   useLayoutEffect(() => {
-    if (!widget || !diff.current) return;
-    setTexts(widget, diff.current, path, pair && nothing === undefined ? pair : { original: "", current: "" });
+    if (!widget || !shown.current) return;
+    setTexts(widget, shown.current, path, pair && nothing === undefined ? pair : { original: "", current: "" });
   }, [widget, path, pair, nothing]);
 
   const hint = path ? nothing : "Pick a file to review its changes";
@@ -106,6 +150,7 @@ export function DiffView({ path = "", pair, fold, onToggleFold, onReady }: DiffV
     >
       <div ref={host} className="diff-texts" data-bare={!pair || hint ? "" : undefined} />
       {hint && <p className="diff-hint">{hint}</p>}
+      {asking.view}
     </div>
   );
 }

@@ -3,6 +3,9 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import type { OpenFile } from "../../shell/state/layout";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { ContextTray } from "../ask/ContextTray";
+import { askAbout, linesOf } from "../ask/excerpt";
+import { useAskSelection } from "../ask/useAskSelection";
 import { fileShows, openTab } from "../editor/files";
 import { loadWidget } from "../editor/load";
 import { editorOptions } from "../editor/options";
@@ -24,7 +27,7 @@ interface FilesViewProps {
 type Range = OpenFile["range"];
 
 /** The files of an agent's folder, and an editor for them. */
-export function FilesView({ agentId, openFile }: FilesViewProps) {
+export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesViewProps) {
   const widget = useWidget();
   const { error, run } = useErrors();
   const session = useSession(agentId);
@@ -37,6 +40,17 @@ export function FilesView({ agentId, openFile }: FilesViewProps) {
   const side = useSideWidth();
   const host = useRef<HTMLDivElement>(null);
   const code = useRef<editor.IStandaloneCodeEditor>(undefined);
+
+  const area = useRef<HTMLDivElement>(null);
+  const { attach, view: asking } = useAskSelection({
+    agentId,
+    agentName,
+    host: area,
+    describe(from, selection) {
+      const code = from.getModel()?.getValueInRange(selection);
+      return active && code !== undefined ? askAbout({ path: active, ...linesOf(selection), code }) : undefined;
+    },
+  });
 
   const readPaths = useCallback(() => run(async () => setPaths(await qm.code.files(agentId))), [agentId, run]);
   useEffect(() => void readPaths(), [readPaths]);
@@ -125,6 +139,7 @@ export function FilesView({ agentId, openFile }: FilesViewProps) {
     const made = editors.create(host.current!, { ...editorOptions, model: null, unusualLineTerminators: "off" });
     code.current = made;
     const actions = [
+      attach(made),
       made.addAction({
         id: "qm.save",
         label: "Save",
@@ -149,7 +164,7 @@ export function FilesView({ agentId, openFile }: FilesViewProps) {
       made.dispose();
       code.current = undefined;
     };
-  }, [widget, agentId]);
+  }, [widget, agentId, attach]);
 
   useEffect(() => {
     if (widget && openFile?.path) void latest.current.open(openFile.path, openFile.range);
@@ -234,13 +249,19 @@ export function FilesView({ agentId, openFile }: FilesViewProps) {
             }}
           />
         )}
-        <div className="editor-area" role="group" aria-label={label} aria-busy={!widget || undefined}>
+        <div ref={area} className="editor-area" role="group" aria-label={label} aria-busy={!widget || undefined}>
           <div ref={host} className="editor-text" hidden={!active || isPage} />
           {active && isPage && (
             <PageFrame key={active} agentId={agentId} path={active} shows={shows} saves={saves} text={doc?.model} />
           )}
           {!active && <p className="diff-hint">Pick a file to edit it</p>}
+          {asking}
         </div>
+        <ContextTray
+          agentId={agentId}
+          onJump={({ path, ...range }) => void open(path, range)}
+          onOpenChat={onOpenChat}
+        />
       </div>
     </div>
   );

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
 import { fileName } from "../../../shared/sentCode";
-import { Markdown } from "../../chat/cards/Markdown";
+import { Markdown } from "../../chat/cards/markdown/Markdown";
 import { qm } from "../../ui/qm";
 import type { FileShows } from "../editor/files";
 

@@ -111,7 +111,9 @@ export function takeFromDisk(agentId: string, path: string, text: string): void 
   const doc = docOf(agentId, path);
   if (!doc) return;
   const clean = toEditor(text);
+  doc.model.pushStackElement();
   doc.model.pushEditOperations([], [{ range: doc.model.getFullModelRange(), text: clean }], () => null);
+  doc.model.pushStackElement();
   Object.assign(doc, { saved: text, clean, locked: isDamaged(text) });
   markDirty(agentId, path);
 }
