@@ -140,10 +140,13 @@ export function DiffView({ agentId, agentName, path = "", pair, fold, onToggleFo
     setTexts(widget, shown.current, path, pair && nothing === undefined ? pair : { original: "", current: "" });
   }, [widget, path, pair, nothing]);
 
+  const only = pair && (pair.original ? !pair.current && "old" : "new");
   const hint = path ? nothing : "Pick a file to review its changes";
   return (
     <div
+      ref={area}
       className="diff"
+      data-only={only || undefined}
       role="group"
       aria-label={path ? `Diff of ${path}` : "Diff"}
       aria-busy={path ? !pair || !widget : undefined}
