@@ -17,11 +17,7 @@ export const stage = (cwd: string, paths: string[]): Promise<void> =>
 export const unstage = (cwd: string, paths: string[]): Promise<void> => withPaths(cwd, paths, () => ["reset", "-q"]);
 
 /** One command for all paths, handed over as plain text: a name is never an option or a pattern. */
-async function withPaths(
-  cwd: string,
-  paths: string[],
-  command: () => string[] | Promise<string[]>,
-): Promise<void> {
+async function withPaths(cwd: string, paths: string[], command: () => string[] | Promise<string[]>): Promise<void> {
   for (const path of paths) inside(cwd, path);
   if (paths.length === 0) return;
   const args = ["--literal-pathspecs", ...(await command()), "--pathspec-from-file=-", "--pathspec-file-nul"];
