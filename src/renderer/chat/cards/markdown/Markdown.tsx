@@ -5,6 +5,7 @@ import { onReplyClick } from "./clicks";
 import { decorate } from "./decorate";
 import { LONGEST, lacksMath, loadMath, replyHtml } from "./parse";
 import "./markdown.css";
+import "./code.css";
 
 export interface MarkdownProps {
   text: string;
