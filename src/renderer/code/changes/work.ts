@@ -28,21 +28,23 @@ interface WorkOptions {
 export function useWork({ agentId, repo, inPlace, moved, follow }: WorkOptions): [Work, () => Promise<void>] {
   const [work, setWork] = useState<Work>({ tick: 0 });
   const [refresh] = useState(() => {
-    const look = async () => {
-      const [changes, status, log] = await Promise.allSettled([
-        inPlace ? undefined : qm.code.changes(agentId),
-        qm.code.status(agentId, repo),
-        qm.code.log(agentId, { scope: "branch", limit: 1 }, repo),
-      ]);
-      setWork((before) => ({
-        changes: changes.status === "fulfilled" ? changes.value : before.changes,
-        status: status.status === "fulfilled" ? status.value : before.status,
-        commits: log.status === "fulfilled" ? log.value.total : before.commits,
-        tick: before.tick + 1,
-      }));
-      for (const answer of [changes, status, log]) if (answer.status === "rejected") throw answer.reason;
-    };
-    return oneAtATime(() => follow("work", look));
+    const learn = (part: Partial<Work>, counts: boolean) =>
+      setWork((before) => ({ ...before, ...part, tick: before.tick + Number(counts) }));
+    // Each by itself: what changed shows without waiting for the count of commits.
+    const looks = [
+      oneAtATime(() => follow("status", async () => learn({ status: await qm.code.status(agentId, repo) }, inPlace))),
+      oneAtATime(() =>
+        follow("log", async () => {
+          const { total } = await qm.code.log(agentId, { scope: "branch", limit: 1 }, repo);
+          learn({ commits: total }, false);
+        }),
+      ),
+    ];
+    if (!inPlace)
+      looks.push(
+        oneAtATime(() => follow("changes", async () => learn({ changes: await qm.code.changes(agentId) }, true))),
+      );
+    return async () => void (await Promise.all(looks.map((look) => look())));
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what moved is the reason to look
   useEffect(() => void refresh(), [refresh, moved]);
