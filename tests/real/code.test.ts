@@ -38,10 +38,7 @@ test("its edits, and what its commands write, stand among the changes within two
   const person = join(home, "person");
   const env = { ...claudeHome(person, model.url, [home, project]), QM_CLAUDE_BIN: await installClaude() };
   const app = await startApp(home, { ...env, QM_CLAUDE_PROJECTS: join(person, ".claude/projects") });
-  const agent = await app.ask(
-    (qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"),
-    project,
-  );
+  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"), project);
   const { page } = app;
   await page.reload();
   await page.getByRole("button", { name: "shop" }).click();
@@ -56,14 +53,17 @@ test("its edits, and what its commands write, stand among the changes within two
   ];
   await app.ask((qm, id, text) => qm.chatSend(id, text), agent.id, steps.join("\n"));
 
-  const seen = await page.evaluate(async (names) => {
-    const times: Record<string, number> = {};
-    for (const end = Date.now() + 90_000; Date.now() < end && names.some((name) => !times[name]); ) {
-      for (const name of names) if (document.querySelector(`.pick[title="${name}"]`)) times[name] ??= Date.now();
-      await new Promise((resolve) => setTimeout(resolve, 50));
-    }
-    return times;
-  }, ["written.ts", "made.txt", "total.ts"]);
+  const seen = await page.evaluate(
+    async (names) => {
+      const times: Record<string, number> = {};
+      for (const end = Date.now() + 90_000; Date.now() < end && names.some((name) => !times[name]); ) {
+        for (const name of names) if (document.querySelector(`.pick[title="${name}"]`)) times[name] ??= Date.now();
+        await new Promise((resolve) => setTimeout(resolve, 50));
+      }
+      return times;
+    },
+    ["written.ts", "made.txt", "total.ts"],
+  );
   const writtenAt = (name: string) => statSync(join(agent.cwd, name)).mtimeMs;
   const waits = {
     edit: seen["written.ts"]! - writtenAt("written.ts"),

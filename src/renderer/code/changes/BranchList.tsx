@@ -1,4 +1,4 @@
-import { useContext, useState } from "react";
+import { useContext, useMemo, useState } from "react";
 import type { AgentChanges, FileChange } from "../../../shared/code";
 import { staysBehind } from "../../../shared/code";
 import { AskContext } from "../../shell/AskContext";
@@ -28,6 +28,8 @@ export interface Narrowed {
 
 /** Outdated bases that the person keeps, as long as the page lives and whichever agent has them. */
 const hintOff = new Set<string>();
+
+const NONE: readonly FileChange[] = [];
 
 const filesWord = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;
 
@@ -116,10 +118,12 @@ export function BranchList(props: BranchListProps) {
   const { agentId, changes, narrowed, onNarrow, folds, view, onView, path: shown, onPick, act, onChanged } = props;
   const ask = useContext(AskContext);
   const [loadBranches] = useState(() => () => qm.code.branches(agentId));
-  const files = changes?.files ?? [];
   const { kind, search } = narrowed;
-  const passes = matcher(search);
-  const passing = files.filter((file) => (kind === "all" || file.status === kind) && passes(file.path));
+  const files = changes?.files ?? NONE;
+  const passing = useMemo(() => {
+    const passes = matcher(search);
+    return files.filter((file) => (kind === "all" || file.status === kind) && passes(file.path));
+  }, [files, kind, search]);
 
   const discard = async (path: string) => {
     const yes = await ask({

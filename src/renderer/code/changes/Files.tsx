@@ -1,4 +1,14 @@
-import { createContext, type KeyboardEvent, type ReactNode, type Ref, useContext, useState } from "react";
+import {
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import type { FileChange } from "../../../shared/code";
 import { fileName } from "../../../shared/sentCode";
 import { moveFocus } from "../../ui/Popup";
@@ -91,10 +101,34 @@ interface FilesProps {
   most?: number;
 }
 
-/** Changed files as rows, in their folders or as one list. */
+const PART = 300;
+
+/** Tells when it comes into sight. */
+function Sentinel({ onSeen }: { onSeen(): void }) {
+  const mark = useRef<HTMLDivElement>(null);
+  const latest = useRef(onSeen);
+  latest.current = onSeen;
+  useEffect(() => {
+    const look = (entries: IntersectionObserverEntry[]) => {
+      if (entries.some((entry) => entry.isIntersecting)) latest.current();
+    };
+    const watch = new IntersectionObserver(look, { rootMargin: "600px" });
+    watch.observe(mark.current!);
+    return () => watch.disconnect();
+  }, []);
+  return <div ref={mark} />;
+}
+
+/** Changed files as rows, in their folders or as one list. A long list is drawn part by part, as it is scrolled to. */
 export function Files({ group, files, form, folds, shown, onPick, actions, most }: FilesProps) {
   const outward = useContext(OutwardContext);
   const inTree = form === "tree";
+  const [drawn, setDrawn] = useState(PART);
+  const byPath = useMemo(() => new Map(files.map((file) => [file.path, file])), [files]);
+  const rows: readonly (ChangeRow | FileChange)[] = useMemo(
+    () => (inTree ? changeRows([...byPath.keys()], folds.closed, "") : sortedByName(files)),
+    [files, byPath, inTree, folds.closed],
+  );
 
   const fileRow = (file: FileChange, at: number, depth?: number) => (
     <div key={file.path} className="file-row" data-status={file.conflict ? "conflict" : file.status}>
@@ -122,12 +156,6 @@ export function Files({ group, files, form, folds, shown, onPick, actions, most 
     </div>
   );
 
-  if (!inTree)
-    return sortedByName(files)
-      .slice(0, most)
-      .map((file, at) => fileRow(file, at));
-
-  const byPath = new Map(files.map((file) => [file.path, file]));
   const folderRow = ({ path, name, depth, count }: ChangeRow, at: number) => {
     const open = !folds.closed.has(path);
     return (
@@ -153,9 +181,17 @@ export function Files({ group, files, form, folds, shown, onPick, actions, most 
       </div>
     );
   };
-  return changeRows([...byPath.keys()], folds.closed, "")
-    .slice(0, most)
-    .map((row, at) => (row.dir ? folderRow(row, at) : fileRow(byPath.get(row.path)!, at, row.depth)));
+  const all = Math.min(rows.length, most ?? rows.length);
+  const count = Math.min(drawn, all);
+  return (
+    <>
+      {rows.slice(0, count).map((row, at) => {
+        if (!("dir" in row)) return fileRow(row, at);
+        return row.dir ? folderRow(row, at) : fileRow(byPath.get(row.path)!, at, row.depth);
+      })}
+      {count < all && <Sentinel key={count} onSeen={() => setDrawn(count + PART)} />}
+    </>
+  );
 }
 
 interface RowButtonProps {

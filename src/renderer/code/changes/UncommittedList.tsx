@@ -1,4 +1,4 @@
-import { useContext, useLayoutEffect, useRef, useState } from "react";
+import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { AskContext } from "../../shell/AskContext";
 import { qm } from "../../ui/qm";
@@ -52,7 +52,11 @@ export function UncommittedList(props: UncommittedListProps) {
 
   const total = status ? countOf(status) : 0;
   const staged = status?.staged.length ?? 0;
-  const passes = matcher(search);
+  const passing = useMemo(() => {
+    const passes = matcher(search);
+    const only = (files: FileChange[] = []) => files.filter((file) => passes(file.path));
+    return { staged: only(status?.staged), changed: only(status?.changed), untracked: only(status?.untracked) };
+  }, [status, search]);
 
   /** Does one thing and says so; whether it worked. */
   const act = async (word: string, request: () => Promise<void>): Promise<boolean> => {
@@ -149,7 +153,6 @@ export function UncommittedList(props: UncommittedListProps) {
       ),
     },
   ];
-  const found = status && groups.some(({ id }) => status[id].some((file) => passes(file.path)));
 
   return (
     <>
@@ -189,7 +192,7 @@ export function UncommittedList(props: UncommittedListProps) {
                 </header>
                 <Files
                   group={id}
-                  files={files.filter((file) => passes(file.path))}
+                  files={passing[id]}
                   form={view}
                   folds={folds[id]}
                   shown={shown}
@@ -204,7 +207,7 @@ export function UncommittedList(props: UncommittedListProps) {
             <b>Nothing uncommitted.</b> Everything this agent changed is committed.
           </p>
         )}
-        {total > 0 && !found && <p className="nothing">No uncommitted file matches.</p>}
+        {total > 0 && countOf(passing) === 0 && <p className="nothing">No uncommitted file matches.</p>}
       </FileList>
       <CommitBox
         label={staged ? `Commit ${staged} staged` : "Commit all"}

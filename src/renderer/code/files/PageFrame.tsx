@@ -61,9 +61,9 @@ export function PageFrame({ agentId, path, shows, saves, text }: PageFrameProps)
       </article>
     );
   if (!page) return null;
-  // The browser's own PDF view doesn't run in a sandbox.
+  // The browser's own PDF view doesn't run in a sandbox; here it is too narrow for its list of pages.
   return shows === "pdf" ? (
-    <iframe key={page.url} className="page-frame" title={fileName(path)} src={page.url} />
+    <iframe key={page.url} className="page-frame" title={fileName(path)} src={`${page.url}#navpanes=0`} />
   ) : (
     <iframe
       key={`${page.url} ${page.saves}`}

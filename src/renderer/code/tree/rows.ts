@@ -37,7 +37,12 @@ export function matcher(search: string): (path: string) => boolean {
   return (path) => !wanted || path.toLowerCase().includes(wanted);
 }
 
+/** The last tree of each list: opening a folder must not cost a walk through 50,000 names. */
+const planted = new WeakMap<readonly string[], { filter: string; top: Folder }>();
+
 function plant(paths: readonly string[], filter: string): Folder {
+  const last = planted.get(paths);
+  if (last?.filter === filter) return last.top;
   const top: Folder = { path: "", folders: [], files: [], count: 0 };
   const known = new Map([["", top]]);
   const at = (path: string): Folder => {
@@ -50,6 +55,7 @@ function plant(paths: readonly string[], filter: string): Folder {
   };
   const passes = matcher(filter);
   for (const path of paths) if (passes(path)) at(folderOf(path)).files.push(path);
+  planted.set(paths, { filter, top });
   return top;
 }
 
