@@ -149,6 +149,24 @@ test("the conversation goes back to before a message of two lines", async () => 
   expect([body.includes("say something else"), body.includes("say later")]).toEqual([true, false]);
 });
 
+test("a command's menu is left again, and a message closes the side question in its way", async () => {
+  const menus = (await heard("onTerminalMenu")).length;
+  await app.ask((qm, id) => qm.runCommand(id, "model"), id);
+  expect((await hears("onTerminalMenu", menus + 1)).at(-1)).toMatchObject([id, { title: "Select model" }]);
+  await expect(send("say not now")).rejects.toThrow("Claude is showing a menu.");
+  await app.ask((qm, id) => qm.cancelMenu(id), id);
+  expect((await hears("onTerminalMenu", menus + 2)).at(-1)).toEqual([id, null]);
+
+  await send("/btw what is this");
+  await expect
+    .poll(async () => (await heard("onBtw")).at(-1), { timeout: 20_000 })
+    .toMatchObject(["onBtw", id, { question: "what is this" }]);
+  await send("1. say numbered\nsay list");
+  await expect.poll(() => prompts().at(-1), { timeout: 20_000 }).toMatch(/^1\. say numbered\nsay list$/m);
+  await atRest();
+  expect((await heard("onBtw")).at(-1)).toEqual(["onBtw", id, null]);
+});
+
 test("it sleeps, wakes, and goes on with the same conversation", async () => {
   await app.ask((qm, id) => qm.sleepAgent(id), id);
   await expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]!.online)).toBe(false);
