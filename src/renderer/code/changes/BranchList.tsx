@@ -6,8 +6,9 @@ import { BasePicker } from "../../ui/BasePicker";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
 import type { Run } from "../useErrors";
+import type { Act } from "./act";
 import { CommitBox } from "./CommitBox";
-import { FileList, Files, type Folds, type ListForm, MARK, RowButton } from "./Files";
+import { FileList, Files, type Folds, forGood, type ListForm, MARK, RowButton } from "./Files";
 
 /** The most rows that the list draws; the search and the kinds reach the rest. */
 const ROW_CAP = 400;
@@ -32,9 +33,6 @@ const hintOff = new Set<string>();
 const NONE: readonly FileChange[] = [];
 
 const filesWord = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;
-
-/** Performs a request and says so, with its answer; whether it worked. */
-export type Act = (word: string, request: () => Promise<unknown>) => Promise<boolean>;
 
 function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: string): void }) {
   const [, drawAgain] = useState(0);
@@ -126,12 +124,7 @@ export function BranchList(props: BranchListProps) {
   }, [files, kind, search]);
 
   const discard = async (path: string) => {
-    const yes = await ask({
-      title: `Discard uncommitted changes to ${path}?`,
-      body: "This cannot be undone.",
-      confirm: "Discard",
-      danger: true,
-    });
+    const yes = await ask(forGood(`Discard uncommitted changes to ${path}?`, "Discard"));
     if (yes) await act("Discarded", () => qm.code.discard(agentId, path));
   };
 

@@ -5,7 +5,8 @@ import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../editor/options";
 import { useErrors } from "../useErrors";
-import { type Act, BranchList, type Narrowed } from "./BranchList";
+import type { Act } from "./act";
+import { BranchList, type Narrowed } from "./BranchList";
 import { DiffView } from "./DiffView";
 import { useDiff } from "./diff";
 import { type ListForm, OutwardContext, useFolds } from "./Files";
@@ -143,7 +144,7 @@ export function ChangesView(props: ChangesViewProps) {
     setPath(undefined);
   };
 
-  const shared = { agentId, repo, path, onPick: setPath, view, run };
+  const shared = { agentId, repo, path, onPick: setPath, view, run, act };
   const said = (notice || error) && (
     <div className="said-line" role="status">
       {notice && <p className="notice">{notice}</p>}
@@ -209,11 +210,10 @@ export function ChangesView(props: ChangesViewProps) {
                 keep(VIEW_KEY, next);
                 setView(next);
               }}
-              act={act}
               onChanged={refresh}
             />
           )}
-          {mode === "dirty" && <UncommittedList {...shared} status={status} onChanged={refresh} notice={setNotice} />}
+          {mode === "dirty" && <UncommittedList {...shared} status={status} />}
           {mode === "history" && (changes || inPlace) && (
             <HistoryList
               {...shared}

@@ -26,6 +26,7 @@ const OPTIONS = {
   glyphMargin: false,
   folding: false,
   wordWrap: "on",
+  diffWordWrap: "on",
   lineNumbersMinChars: 4,
   padding: { top: 6, bottom: 6 },
 } as const satisfies editor.IStandaloneDiffEditorConstructionOptions;

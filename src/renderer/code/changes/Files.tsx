@@ -11,6 +11,7 @@ import {
 } from "react";
 import type { FileChange } from "../../../shared/code";
 import { fileName } from "../../../shared/sentCode";
+import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { FileIcon } from "../tree/FileIcon";
 import { type ChangeRow, changeRows, folderOf, sortedByName } from "../tree/rows";
@@ -210,3 +211,11 @@ export function RowButton({ kind, sign, label, tip = label, onClick }: RowButton
     </button>
   );
 }
+
+/** The question before something that nobody can bring back. */
+export const forGood = (title: string, confirm: string): Question => ({
+  title,
+  body: "This cannot be undone.",
+  confirm,
+  danger: true,
+});

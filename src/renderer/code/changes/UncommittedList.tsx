@@ -3,10 +3,47 @@ import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { AskContext } from "../../shell/AskContext";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
-import type { Run } from "../useErrors";
+import type { Act } from "./act";
 import { CommitBox } from "./CommitBox";
-import { FileList, Files, type ListForm, RowButton, useFolds } from "./Files";
+import { FileList, Files, forGood, type ListForm, RowButton, useFolds } from "./Files";
 import { countOf } from "./work";
+
+/** How a group's files are thrown away. */
+interface Drop {
+  name: string;
+  about: string;
+  confirm: string;
+  done: string;
+}
+
+interface Group {
+  id: keyof WorktreeStatus;
+  title: string;
+  /** Its buttons stage files; those of the staged ones take them back. */
+  stages: boolean;
+  drop?: Drop;
+}
+
+const GROUPS: readonly Group[] = [
+  { id: "staged", title: "Staged", stages: false },
+  {
+    id: "changed",
+    title: "Changes",
+    stages: true,
+    drop: {
+      name: "Discard changes to",
+      about: "Discard uncommitted changes to",
+      confirm: "Discard",
+      done: "Discarded",
+    },
+  },
+  {
+    id: "untracked",
+    title: "New files",
+    stages: true,
+    drop: { name: "Delete", about: "Delete the new file", confirm: "Delete", done: "Deleted" },
+  },
+];
 
 interface UncommittedListProps {
   agentId: string;
@@ -16,11 +53,8 @@ interface UncommittedListProps {
   /** The file in the diff. */
   path?: string;
   onPick(path: string): void;
-  /** Looks at the worktree again. */
-  onChanged(): Promise<void>;
   view: ListForm;
-  run: Run;
-  notice(text: string): void;
+  act: Act;
 }
 
 /** The list keeps the keyboard when the row that had it goes: its neighbour takes over. */
@@ -44,7 +78,7 @@ function useNeighbour() {
 
 /** The files that are not committed yet: staging, discarding, committing. */
 export function UncommittedList(props: UncommittedListProps) {
-  const { agentId, repo, status, path: shown, onPick, onChanged, view, run, notice } = props;
+  const { agentId, repo, status, path: shown, onPick, view, act } = props;
   const ask = useContext(AskContext);
   const [search, setSearch] = useState("");
   const folds = { staged: useFolds(), changed: useFolds(), untracked: useFolds() };
@@ -58,101 +92,39 @@ export function UncommittedList(props: UncommittedListProps) {
     return { staged: only(status?.staged), changed: only(status?.changed), untracked: only(status?.untracked) };
   }, [status, search]);
 
-  /** Does one thing and says so; whether it worked. */
-  const act = async (word: string, request: () => Promise<void>): Promise<boolean> => {
-    const done = await run(async () => {
-      await request();
-      return true;
-    });
-    if (!done) return false;
-    notice(word);
-    await onChanged();
-    return true;
-  };
-  const stage = (paths: string[]) => act("Staged", () => qm.code.stage(agentId, paths, repo));
-  const unstage = (paths: string[]) => act("Unstaged", () => qm.code.unstage(agentId, paths, repo));
-  const discard = async (path: string, what: string, word: string) => {
-    const yes = await ask({
-      title: `${what} ${path}?`,
-      body: "This cannot be undone.",
-      confirm: word === "Deleted" ? "Delete" : "Discard",
-      danger: true,
-    });
-    if (yes) await act(word, () => qm.code.discard(agentId, path, repo));
+  const move = ({ stages }: Group, paths: string[]) =>
+    stages
+      ? act("Staged", () => qm.code.stage(agentId, paths, repo))
+      : act("Unstaged", () => qm.code.unstage(agentId, paths, repo));
+  const discard = async ({ about, confirm, done }: Drop, path: string) => {
+    if (await ask(forGood(`${about} ${path}?`, confirm))) await act(done, () => qm.code.discard(agentId, path, repo));
   };
 
-  const stageButton = (group: string, path: string) => (
-    <RowButton
-      kind="stage"
-      sign="+"
-      label={`Stage ${path}`}
-      onClick={() => {
-        leave(`${group}/${path}`);
-        void stage([path]);
-      }}
-    />
-  );
-  const groups: {
-    id: keyof WorktreeStatus;
-    title: string;
-    all: string;
-    onAll(paths: string[]): Promise<boolean>;
-    actions(file: FileChange): React.ReactNode;
-  }[] = [
-    {
-      id: "staged",
-      title: "Staged",
-      all: "Unstage all",
-      onAll: unstage,
-      actions: ({ path }) => (
+  const actionsOf = (group: Group, path: string) => {
+    const { id, stages, drop } = group;
+    return (
+      <>
+        {drop && (
+          <RowButton
+            kind="drop"
+            sign="✕"
+            label={`${drop.name} ${path}`}
+            tip={`${drop.about} ${path}`}
+            onClick={() => void discard(drop, path)}
+          />
+        )}
         <RowButton
           kind="stage"
-          sign="−"
-          label={`Unstage ${path}`}
+          sign={stages ? "+" : "−"}
+          label={`${stages ? "Stage" : "Unstage"} ${path}`}
           onClick={() => {
-            leave(`staged/${path}`);
-            void unstage([path]);
+            leave(`${id}/${path}`);
+            void move(group, [path]);
           }}
         />
-      ),
-    },
-    {
-      id: "changed",
-      title: "Changes",
-      all: "Stage all",
-      onAll: stage,
-      actions: ({ path }) => (
-        <>
-          <RowButton
-            kind="drop"
-            sign="✕"
-            label={`Discard changes to ${path}`}
-            tip={`Discard uncommitted changes to ${path}`}
-            onClick={() => void discard(path, "Discard uncommitted changes to", "Discarded")}
-          />
-          {stageButton("changed", path)}
-        </>
-      ),
-    },
-    {
-      id: "untracked",
-      title: "New files",
-      all: "Stage all",
-      onAll: stage,
-      actions: ({ path }) => (
-        <>
-          <RowButton
-            kind="drop"
-            sign="✕"
-            label={`Delete ${path}`}
-            tip={`Delete the new file ${path}`}
-            onClick={() => void discard(path, "Delete the new file", "Deleted")}
-          />
-          {stageButton("untracked", path)}
-        </>
-      ),
-    },
-  ];
+      </>
+    );
+  };
 
   return (
     <>
@@ -178,7 +150,8 @@ export function UncommittedList(props: UncommittedListProps) {
       )}
       <FileList ref={list} label="Uncommitted files" form={view}>
         {status &&
-          groups.map(({ id, title, all, onAll, actions }) => {
+          GROUPS.map((group) => {
+            const { id, title, stages } = group;
             const files = status[id];
             if (!files.length) return null;
             return (
@@ -186,8 +159,17 @@ export function UncommittedList(props: UncommittedListProps) {
                 <header>
                   <h3>{title}</h3>
                   <span className="number">{files.length}</span>
-                  <button type="button" className="btn link" onClick={() => void onAll(files.map((file) => file.path))}>
-                    {all}
+                  <button
+                    type="button"
+                    className="btn link"
+                    onClick={() =>
+                      void move(
+                        group,
+                        files.map((file) => file.path),
+                      )
+                    }
+                  >
+                    {stages ? "Stage all" : "Unstage all"}
                   </button>
                 </header>
                 <Files
@@ -197,7 +179,7 @@ export function UncommittedList(props: UncommittedListProps) {
                   folds={folds[id]}
                   shown={shown}
                   onPick={onPick}
-                  actions={actions}
+                  actions={(file) => actionsOf(group, file.path)}
                 />
               </section>
             );
