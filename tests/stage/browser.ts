@@ -37,7 +37,7 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
   async function page(query: string, size: keyof typeof SIZES = "wide"): Promise<Page> {
     browser ??= await chromium.launch({
       executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
-      args: ["--no-sandbox", "--enable-unsafe-swiftshader"],
+      args: ["--no-sandbox", "--enable-unsafe-swiftshader", `--force-device-scale-factor=${ZOOM}`],
     });
     const [width, height] = SIZES[size];
     const made = await browser.newPage({

@@ -1,23 +1,24 @@
 // The window's own keys. They are heard before any element's.
+import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { newWindow, sleepOrWakeSelected } from "./actions";
 import { useTeam } from "./state/agents";
 import { open, useDialogs } from "./state/dialogs";
 import { hideOffice, toggleBars, toggleTerminals, useLayout } from "./state/layout";
 
-export const ADD_SELECTION_EVENT = "qm-add-selection";
-
 /** Asks the views that show a selection to put it into the message; whether one of them did. */
 export function requestAddSelection(): boolean {
-  const detail = { handled: false };
+  const detail: AddSelection = { handled: false };
   window.dispatchEvent(new CustomEvent(ADD_SELECTION_EVENT, { detail }));
   return detail.handled;
 }
 
-/** Turns to the n-th tab of the page; false when there are fewer, or a dialog lies over them. */
+/** Turns to the n-th tab of the side panel; false when there are fewer, or a dialog lies over them. */
 function jumpToTab(number: number): boolean {
   if (document.querySelector("dialog[open]")) return false;
-  const tabs = [...document.querySelectorAll<HTMLElement>("[role=tab]")].filter((tab) => tab.offsetParent !== null);
+  const tabs = [...document.querySelectorAll<HTMLElement>("aside [role=tab]")].filter(
+    (tab) => tab.offsetParent !== null,
+  );
   tabs[number - 1]?.click();
   return tabs.length >= number;
 }
