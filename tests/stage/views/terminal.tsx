@@ -88,8 +88,8 @@ function Drawer({ side = false }) {
   );
 }
 
-function Views() {
-  const [shown, setShown] = useState("agent-0");
+function Views({ first = "agent-0" }) {
+  const [shown, setShown] = useState(first);
   const ask = { agentId: "agent-0", onAttached: () => {} };
   Object.assign(window, { show: setShown });
   return (
@@ -105,5 +105,16 @@ export const scenes: Record<string, Scene> = {
   drawer: { answers: shells(), memory, view: () => <Drawer /> },
   side: { answers: shells(), memory, view: () => <Drawer side /> },
   empty: { answers: { ...shells(), "shell:list": () => [] }, view: () => <Drawer /> },
+  /** Their old output asks what terminals can do. */
+  asking: {
+    answers: {
+      ...shells(),
+      "pty-buffer": () => {
+        const text = "\x1b[c\x1b[>c\x1b[6n\x1b]11;?\x07";
+        return { text, end: text.length };
+      },
+    },
+    view: () => <Views first="term:1" />,
+  },
   views: { answers: shells(), view: () => <Views /> },
 };
