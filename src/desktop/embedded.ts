@@ -1,172 +1,160 @@
-import { guardDocuments } from "./documents";
-import { type EmbeddedTold, embeddedScriptFor } from "./embeddedScript";
-import { createEmitter } from "./emitter";
+import { keepLocalCookies } from "./cookies";
+import { guardDocuments, isIn } from "./documents";
+import { createEmitter, type Emitter } from "./emitter";
+import type { FrameTold } from "./frameScript";
+import { type Frame, guardFrames, watchFrames } from "./frames";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, EmbeddedEvents, EmbeddedPage, EmbeddedRules } from "./types";
-import { capture, edit } from "./view";
-
-/** A browser world of its own: the page's scripts can't reach what runs there. */
-const WORLD = "desktop";
-const BINDING = "__desktopTell";
+import { capture, createMenus, type Menus } from "./view";
 
 export interface EmbeddedPages {
   all(): EmbeddedPage[];
-  /** Watches the frames under a window's page or under another embedded page. */
-  watch(browser: Connection, session: Session, within?: EmbeddedPage): Promise<unknown>;
+  /** Watches over what the window's page embeds. */
+  watch(browser: Connection, session: Session): Promise<void>;
 }
 
 interface EmbeddedDeps {
   window: DesktopWindow;
+  /** Of the app's page. */
+  origin: string;
   rules: EmbeddedRules;
   /** The app's zoom, which an embedded page doesn't share. */
   appZoom: number;
+  copyPicture(dataUrl: string): Promise<unknown>;
   log(message: string): void;
+}
+
+interface OwnPage {
+  page: EmbeddedPage;
+  events: Emitter<EmbeddedEvents>;
+  menus: Menus;
+  end(): void;
 }
 
 const isWeb = (url: string) => /^https?:\/\/[^/]/i.test(url);
 
-/** The frames of a window's page that show another site: the browser gives each a process and a session of its own. */
-export function createEmbedded({ window, rules, appZoom, log }: EmbeddedDeps): EmbeddedPages {
+/** The web pages in the frames of a window's page. Frames inside an embedded page belong to it. */
+export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
+  const { rules, log } = deps;
   const pages = new Map<string, EmbeddedPage>();
 
-  async function watch(browser: Connection, session: Session, within?: EmbeddedPage): Promise<unknown> {
-    const ends = new Map<string, () => void>();
-    session.on("Target.detachedFromTarget", ({ sessionId }) => {
-      ends.get(sessionId)?.();
-      ends.delete(sessionId);
-    });
-    session.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
-      const inner = browser.session(sessionId);
-      attach(browser, session, inner, targetInfo.targetId, within).then(
-        (end) => ends.set(sessionId, end),
-        // A frame may be gone before it was guarded; one that isn't stays stopped.
-        (error) => log(`An embedded page was not let in: ${(error as Error).message}`),
-      );
-    });
-    return session.send("Target.setAutoAttach", {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-      filter: [{ type: "iframe" }],
-    });
-  }
-
-  async function attach(
-    browser: Connection,
-    outer: Session,
-    session: Session,
-    id: string,
-    within: EmbeddedPage | undefined,
-  ): Promise<() => void> {
-    const { frameTree } = await session.send("Page.getFrameTree");
-    // Frames inside an embedded page belong to it.
-    const made = within ? undefined : createPage(outer, session, id, frameTree.frame.name ?? "", frameTree.frame.url);
-    const page = within ?? (made as NonNullable<typeof made>).page;
-
-    session.on("Page.windowOpen", ({ url }) => rules.onNewWindow?.(page, url));
-    session.on("Runtime.bindingCalled", ({ name, payload }) => {
-      if (name === BINDING) onTold(page, JSON.parse(payload));
-    });
-    const source = embeddedScriptFor({ origin: "", mac: process.platform === "darwin", keys: rules.keys ?? [] });
-    await Promise.all([
-      session.send("Page.enable"),
-      session.send("Runtime.enable"),
-      session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }),
-      session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName: WORLD, runImmediately: true }),
-      guardDocuments(session, {
-        // Frames inside it are the page's own matter.
-        allows: (url, frame) => frame !== id || !made || (rules.mayNavigate?.(page, url) ?? isWeb(url)),
-        embedded: (frame) => frame === id && made !== undefined,
-      }),
-      watch(browser, session, page),
-    ]);
-    if (made) {
-      pages.set(id, page);
-      rules.onAttached?.(page);
-    }
-    await session.send("Runtime.runIfWaitingForDebugger");
-    return () => {
-      if (!made) return;
-      pages.delete(id);
-      made.end();
-    };
-  }
-
-  function onTold(page: EmbeddedPage, told: EmbeddedTold): void {
+  function onTold({ page, events, menus }: OwnPage, frame: Frame, told: FrameTold): void {
+    const outermost = frame.id === page.id;
     switch (told.kind) {
       case "key":
         rules.onKey?.(page, told.press);
         break;
-      case "menu":
-        rules.onContextMenu?.(page, told.at);
-        break;
       case "external":
         rules.onNewWindow?.(page, told.url);
+        break;
+      case "menu":
+        frame.toWindow(told.at).then(
+          (place) => {
+            const at = { ...told.at, ...place };
+            menus.opened(frame.session, at);
+            rules.onContextMenu?.(page, at);
+          },
+          () => {},
+        );
+        break;
+      case "title":
+        if (outermost) events.emit("title", told.title);
+        break;
+      case "fullScreen":
+        if (outermost) events.emit("fullScreen", told.on);
         break;
       default:
         told satisfies never;
     }
   }
 
-  function createPage(outer: Session, session: Session, id: string, name: string, first: string) {
-    const events = createEmitter<EmbeddedEvents>();
-    let url = first;
-    let destroyed = false;
-    let zoom = 1;
-    /** Calls a function on the frame's element in the page around it. */
-    async function onElement<T>(body: string): Promise<T> {
-      const { backendNodeId } = await outer.send("DOM.getFrameOwner", { frameId: id });
-      const { object } = await outer.send("DOM.resolveNode", { backendNodeId });
-      const { result } = await outer.send("Runtime.callFunctionOn", {
-        objectId: object.objectId,
-        functionDeclaration: body,
-        returnByValue: true,
-      });
-      return result.value as T;
-    }
-    session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id !== id) return;
-      url = frame.url;
-      events.emit("navigated", url);
-    });
-    const page: EmbeddedPage = {
-      id,
-      name,
-      window,
-      get destroyed() {
-        return destroyed;
-      },
-      url: () => url,
-      async load(address) {
-        const { errorText } = await session.send("Page.navigate", { url: address });
-        if (errorText) throw new Error(errorText);
-      },
-      reload: () => session.send("Page.reload"),
-      zoom: () => zoom,
-      async setZoom(factor) {
-        zoom = factor;
-        await onElement(`function () { this.style.zoom = ${factor / appZoom}; }`);
-      },
-      focus: () => onElement("function () { this.focus(); }"),
-      capture: async () =>
-        capture(
-          outer,
-          await onElement(
-            "function () { const { x, y, width, height } = this.getBoundingClientRect(); return { x, y, width, height }; }",
-          ),
-        ),
-      edit: (command) => edit(session, command),
-      copyImageAt: async () => {},
-      send: (method, params) => session.send(method as "Page.enable", params as never),
-      onProtocol: (event, listener) => session.on(event as "Page.frameNavigated", listener as never),
-      on: events.on,
+  async function enter(browser: Connection, frame: Frame, within?: OwnPage): Promise<() => void> {
+    const { id, session } = frame;
+    const { frameTree } = await session.send("Page.getFrameTree");
+    const own = within ?? createPage(deps, frame, frameTree.frame);
+    session.on("Page.windowOpen", ({ url }) => rules.onNewWindow?.(own.page, url));
+    await Promise.all([
+      session.send("Page.enable"),
+      guardFrames(session, { keys: rules.keys ?? [], exceptTop: false }, (told) => onTold(own, frame, told)),
+      guardDocuments(session, {
+        // Frames inside it are the page's own matter. Nothing that is embedded becomes the app's own page.
+        allows: (url, asked) =>
+          !isIn(deps.origin, url) && (asked !== id || !!within || (rules.mayNavigate?.(own.page, url) ?? isWeb(url))),
+        embedded: (asked) => asked === id && !within,
+      }),
+      keepLocalCookies(session).start(),
+      watchFrames(browser, frame, (inner) => enter(browser, inner, own), log),
+    ]);
+    if (within) return () => {};
+    pages.set(id, own.page);
+    rules.onAttached?.(own.page);
+    return () => {
+      pages.delete(id);
+      own.end();
     };
-    const end = () => {
-      destroyed = true;
-      events.emit("destroyed");
-    };
-    return { page, end };
   }
 
-  return { all: () => [...pages.values()], watch };
+  return {
+    all: () => [...pages.values()],
+    watch: (browser, session) =>
+      watchFrames(browser, { session, toWindow: async (point) => point }, (frame) => enter(browser, frame), log),
+  };
+}
+
+function createPage(
+  { window, appZoom, copyPicture }: EmbeddedDeps,
+  frame: Frame,
+  now: { name?: string; url: string },
+): OwnPage {
+  const { id, session, onElement } = frame;
+  const events = createEmitter<EmbeddedEvents>();
+  const menus = createMenus(() => session, copyPicture);
+  let { url } = now;
+  let destroyed = false;
+  let zoom = 1;
+  const navigated = (where: string, to: string) => {
+    if (where !== id) return;
+    url = to;
+    events.emit("navigated", url);
+  };
+  session.on("Page.frameNavigated", ({ frame }) => navigated(frame.id, frame.url));
+  session.on("Page.navigatedWithinDocument", ({ frameId, url: to }) => navigated(frameId, to));
+  const page: EmbeddedPage = {
+    id,
+    name: now.name ?? "",
+    window,
+    get destroyed() {
+      return destroyed;
+    },
+    url: () => url,
+    async load(address) {
+      const { errorText } = await session.send("Page.navigate", { url: address });
+      if (errorText) throw new Error(errorText);
+    },
+    reload: () => session.send("Page.reload"),
+    zoom: () => zoom,
+    async setZoom(factor) {
+      zoom = factor;
+      await onElement(`function () { this.style.zoom = ${Number(factor) / appZoom}; }`);
+    },
+    focus: () => onElement("function () { this.focus(); }"),
+    // A frame can't be pictured alone, so its part of the window is.
+    capture: async () =>
+      capture(
+        frame.around,
+        await onElement(
+          "function () { const { x, y, width, height } = this.getBoundingClientRect(); return { x, y, width, height }; }",
+        ),
+      ),
+    edit: menus.edit,
+    copyImageAt: menus.copyImageAt,
+    send: (method, params) => session.send(method as "Page.enable", params as never),
+    onProtocol: (event, listener) => session.on(event as "Page.frameNavigated", listener as never),
+    on: events.on,
+  };
+  const end = () => {
+    destroyed = true;
+    events.emit("destroyed");
+  };
+  return { page, events, menus, end };
 }

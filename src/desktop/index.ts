@@ -5,7 +5,7 @@ import { createClipboard } from "./clipboard";
 import { createNotices } from "./notices";
 import { type DesktopServer, startServer } from "./server";
 import { debuggerAddress, keepAwake, openExternal, openPath, showInFolder } from "./system";
-import type { Desktop, DesktopOptions } from "./types";
+import type { Bounds, Desktop, DesktopOptions } from "./types";
 import { createWindows } from "./windows";
 
 export { lockInstance } from "./lock";
@@ -55,7 +55,10 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     port: server.port,
     openWindow: windows.open,
     windows: () => windows.all().map((own) => own.window),
-    screens: async () => [],
+    screens: async () => {
+      const own = windows.all().find((one) => one.target);
+      return ((await own?.tool("screens").catch(() => [])) ?? []) as Bounds[];
+    },
     serve: server.serve,
     openExternal,
     openPath,

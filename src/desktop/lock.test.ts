@@ -1,31 +1,26 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { lockInstance } from "./lock";
 
-const home = mkdtempSync(join(tmpdir(), "lock-"));
-afterAll(() => rmSync(home, { recursive: true }));
-
-test("one holds the folder, and hears of every other start", async () => {
-  const all = await Promise.all(Array.from({ length: 5 }, () => lockInstance(home)));
-  const [lock, ...others] = all.filter((each) => each !== null);
-  expect(others).toEqual([]);
-  let starts = 0;
-  lock?.onSecondLaunch(() => starts++);
-  expect(starts).toBe(4);
-  expect(await lockInstance(home)).toBeNull();
-  expect(starts).toBe(5);
-  await lock?.release();
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "lock-"));
 });
+afterEach(() => rmSync(home, { recursive: true, force: true }));
 
-test("a start while the app ends waits, then holds the folder itself", async () => {
-  const ending = await lockInstance(home);
-  ending?.leave();
-  const next = lockInstance(home);
-  expect(await Promise.race([next, new Promise((resolve) => setTimeout(resolve, 200, "waits"))])).toBe("waits");
-  await ending?.release();
-  const lock = await next;
-  expect(lock).not.toBeNull();
-  await lock?.release();
+test("of many starts at once exactly one runs, again after each dead one, and it hears of the others", async () => {
+  for (let round = 0; round < 5; round++) {
+    const locks = await Promise.all(Array.from({ length: 30 }, () => lockInstance(home)));
+    const held = locks.filter((lock) => lock !== null);
+    expect(held).toHaveLength(1);
+    let starts = 0;
+    held[0]?.onSecondLaunch(() => starts++);
+    expect(await lockInstance(home)).toBeNull();
+    await expect.poll(() => starts).toBeGreaterThan(0);
+    // What a killed process leaves is the same: a lock behind which nobody listens.
+    await held[0]?.release();
+  }
+  expect(readdirSync(join(home, "desktop")).filter((name) => name.startsWith("lock-"))).toEqual(["lock-5"]);
 });

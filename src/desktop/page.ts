@@ -48,19 +48,19 @@ export function servePage(page: DesktopOptions["page"], origin: string): PageSer
   };
 }
 
-/** What the page may load: its own files, no code made from text, and other sites only in frames. */
+/** Scripts come from the app alone, pictures also from the web, and other sites stand only in frames. */
 function contentPolicy(origin: string): string {
   return [
-    "default-src 'none'",
-    "script-src 'self'",
+    "default-src 'self'",
     // Editors, terminals and diagrams write their own style elements.
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob:",
+    "img-src 'self' data: blob: http: https:",
     "font-src 'self' data:",
     "media-src 'self' data: blob:",
     `connect-src 'self' data: blob: ${origin.replace("http", "ws")}`,
     "worker-src 'self' blob:",
     "frame-src http: https: blob:",
+    "object-src 'none'",
     "form-action 'none'",
     "base-uri 'none'",
     "frame-ancestors 'none'",

@@ -1,6 +1,8 @@
 import type { PageHook } from "../shared/line";
 import { type GuardConfig, type GuardTold, guards } from "./guards";
 
+import type { Bounds } from "./types";
+
 /** What the script in a page tells the desktop. */
 export type Told =
   | GuardTold
@@ -9,13 +11,17 @@ export type Told =
   | { kind: "path"; id: number }
   | { kind: "clicked"; notice: number };
 
+interface ScreenDetails {
+  screens: (Screen & { isPrimary: boolean; availLeft: number; availTop: number })[];
+}
+
 /** What the desktop calls in a page. */
 export interface PageTools {
   fileOf(id: number): File | undefined;
   pathIs(id: number, path: string): void;
   /** False when the person's desktop shows none. */
   notify(id: number, notice: { title: string; body: string; silent: boolean }): boolean;
-  copyImageAt(x: number, y: number): Promise<void>;
+  screens(): Promise<Bounds[]>;
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   writeImage(dataUrl: string): Promise<void>;
@@ -76,21 +82,32 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
       notice.onclose = () => notices.delete(id);
       return true;
     },
-    async copyImageAt(x, y) {
-      const shown = document.elementFromPoint(x, y)?.closest("img");
-      if (!shown) throw new Error("There is no picture at that place.");
-      const canvas = document.createElement("canvas");
-      canvas.width = shown.naturalWidth;
-      canvas.height = shown.naturalHeight;
-      canvas.getContext("2d")?.drawImage(shown, 0, 0);
-      await tools.writeImage(canvas.toDataURL("image/png"));
-    },
     readText: () => navigator.clipboard.readText(),
     writeText: (text) => navigator.clipboard.writeText(text),
     async writeImage(dataUrl) {
-      const bytes = Uint8Array.from(atob(dataUrl.split(",")[1] ?? ""), (char) => char.charCodeAt(0));
-      const type = "image/png";
-      await navigator.clipboard.write([new ClipboardItem({ [type]: new Blob([bytes], { type }) })]);
+      const image = new Image();
+      image.src = dataUrl;
+      await image.decode();
+      const canvas = document.createElement("canvas");
+      canvas.width = image.naturalWidth;
+      canvas.height = image.naturalHeight;
+      canvas.getContext("2d")?.drawImage(image, 0, 0);
+      const png = new Promise<Blob>((resolve, reject) =>
+        canvas.toBlob((blob) => (blob ? resolve(blob) : reject(new Error("The picture is empty.")))),
+      );
+      await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
+    },
+    async screens() {
+      const { screens } = await (
+        window as unknown as { getScreenDetails(): Promise<ScreenDetails> }
+      ).getScreenDetails();
+      const sorted = [...screens].sort((a, b) => Number(b.isPrimary) - Number(a.isPrimary));
+      return sorted.map((one) => ({
+        x: one.availLeft,
+        y: one.availTop,
+        width: one.availWidth,
+        height: one.availHeight,
+      }));
     },
   };
   leave(config.hook, hook);
@@ -98,6 +115,10 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
   if (config.title) addEventListener("DOMContentLoaded", () => (document.title = config.title), { once: true });
 
   guard(config, tell);
+  window.open = (url) => {
+    if (url) tell({ kind: "external", url: new URL(String(url), location.href).href });
+    return null;
+  };
 
   // A frame that takes the focus takes it from the page, not from the window, and tells nothing when it loses it.
   let focused = false;

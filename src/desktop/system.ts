@@ -19,7 +19,7 @@ function hand(program: string, args: string[]): Promise<void> {
       else resolve();
     };
     child.once("error", () => end(new Error(`This needs the program ${program}, which isn't here.`)));
-    child.once("exit", (code) => end(code ? new Error(`${program} ended with code ${code}.`) : undefined));
+    child.once("exit", (code) => end(code ? new Error("No program on this computer opens that.") : undefined));
     child.unref();
   });
 }

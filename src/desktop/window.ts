@@ -1,25 +1,31 @@
 import { randomBytes } from "node:crypto";
 import { HOOK } from "../shared/line";
 import { type Bridge, createBridge } from "./bridge";
-import { guardDocuments } from "./documents";
+import { keepLocalCookies } from "./cookies";
+import { guardDocuments, isIn } from "./documents";
 import type { EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
+import { guardFrames } from "./frames";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { capture, edit } from "./view";
+import { capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
 
+/** How long a question of a hidden page waits for a driver's answer. */
+const UNANSWERED_MS = 3_000;
+
 export interface WindowDeps {
   id: string;
+  hidden: boolean;
   origin: string;
   onRequest(window: DesktopWindow, channel: string, args: unknown[]): unknown;
   onSend(window: DesktopWindow, channel: string, args: unknown[]): void;
   onExternal(window: DesktopWindow, url: string): void;
   onNoticeClick(notice: number): void;
-  embeddedOf(window: DesktopWindow): EmbeddedPages;
+  embeddedOf(window: DesktopWindow, copyPicture: (dataUrl: string) => Promise<unknown>): EmbeddedPages;
   log(message: string): void;
 }
 
@@ -32,12 +38,13 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   readonly target: string | undefined;
   /** Says what the window is for. Until then its page waits. */
   settle(options: WindowOptions): void;
-  /** Resolves when the window's page loads. */
+  /** Resolves when the window's page loads for the first time, or never will. */
   loading(): Promise<void>;
   /** The browser made the window: puts everything in place before its page loads. */
   attach(browser: Connection, session: Session, target: string): Promise<void>;
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
+  titled(title: string): void;
   pageCrashed(): Promise<unknown>;
   browserCrashed(): void;
   /** The app closes the window: whatever ends it from now on, it wasn't a person. */
@@ -51,9 +58,10 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createEmitter<WindowEvents>();
   const settled = createGate();
-  let attached = createGate();
+  const attached = createGate();
   let address = "";
   let title = "";
+  let shownTitle = "";
   let page: { browser: Connection; session: Session; target: string } | undefined;
   let destroyed = false;
   let closing = false;
@@ -70,6 +78,11 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     if (!page) throw new Error("The window is closed.");
     return page;
   };
+
+  const menus = createMenus(
+    () => here().session,
+    (dataUrl) => own.tool("writeImage", dataUrl),
+  );
 
   async function pathOfFile(id: number): Promise<void> {
     const { session } = here();
@@ -97,6 +110,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         deps.onExternal(window, told.url);
         break;
       case "menu":
+        menus.opened(here().session, told.at);
         events.emit("contextMenu", told.at);
         break;
       case "path":
@@ -148,12 +162,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await closed;
     },
     capture: async () => capture(here().session),
-    edit: async (command) => edit(here().session, command),
-    copyImageAt: async (x, y) => void (await own.tool("copyImageAt", x, y)),
+    edit: menus.edit,
+    copyImageAt: menus.copyImageAt,
     embedded: () => embedded.all(),
     on: events.on,
   };
-  const embedded = deps.embeddedOf(window);
+  const embedded = deps.embeddedOf(window, (dataUrl) => own.tool("writeImage", dataUrl));
 
   const own: OwnWindow = {
     window,
@@ -185,14 +199,19 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (given === secret) onTold(told);
       });
       session.on("Page.javascriptDialogOpening", ({ type }) => {
-        // The person is asked only about what the person does.
-        if (type !== "beforeunload" || !(closing || reloading)) return;
-        void session.send("Page.handleJavaScriptDialog", { accept: true });
+        const answer = (accept: boolean) =>
+          void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {
+            // A test's driver was quicker.
+          });
+        // The person is asked only about what the person does, and nobody where no window is shown.
+        if (type === "beforeunload" && (closing || reloading)) answer(true);
+        else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
       session.on("Page.domContentEventFired", () => {
         reloading = false;
         events.emit("loaded");
       });
+      const cookies = keepLocalCookies(session);
       const script = pageScriptFor({
         origin: deps.origin,
         socket: `${deps.origin.replace("http", "ws")}/bridge`,
@@ -209,11 +228,18 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         session.send("Runtime.addBinding", { name: BINDING }),
         session.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
         guardDocuments(session, {
-          // The page stays itself. A frame that shows another site gets a guard of its own once it does.
-          allows: (url, frame) => frame !== target || url === address.split("#")[0],
+          // The page stays itself, and stands in no frame. Frames that show another site get guards of their own.
+          allows: (url, frame) => (frame === target ? url === address.split("#")[0] : !isIn(deps.origin, url)),
           embedded: (frame) => frame !== target,
+          // A frame's first document is still the page's to load. Heard all the time, the bridge would be heard too.
+          leaving: (frame) => (frame === target ? undefined : cookies.start()),
+          arrived: (frame) => frame !== target && cookies.pause(),
         }),
         embedded.watch(browser, session),
+        // Frames of the page's own site share its session.
+        guardFrames(session, { keys: [], exceptTop: true }, (told) => {
+          if (told.kind === "external" || told.kind === "menu") onTold(told);
+        }),
         // A browser that runs already gives a further window the place of the last one.
         place.apply(),
       ]);
@@ -232,13 +258,18 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       throw new Error(exceptionDetails.exception?.description?.split("\n")[0] ?? exceptionDetails.text);
     },
 
+    titled(next) {
+      if (next === shownTitle) return;
+      shownTitle = next;
+      events.emit("title", next);
+    },
+
     async pageCrashed() {
       events.emit("crashed");
       await page?.session.send("Page.reload");
     },
 
     browserCrashed() {
-      attached = createGate();
       page = undefined;
       events.emit("crashed");
     },
@@ -250,6 +281,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     gone() {
       destroyed = true;
       page = undefined;
+      attached.open();
       events.emit("closed", { byPerson: !closing });
     },
   };

@@ -38,3 +38,10 @@ export function fitOptions(models: readonly ModelEntry[], options: HireOptions):
   const fits = effort && effortsFor(models, kept).includes(effort);
   return { ...rest, ...(kept && { model: kept }), ...(fits && { effort }) };
 }
+
+/** A model's id as people say it: "claude-opus-4-1-20250805" is "Opus 4.1". Other names stay as they are. */
+export function modelLabel(model: string): string {
+  const [, name, major, minor] = model.match(/^claude-(opus|sonnet|haiku|fable)-(\d+)(?:-(\d{1,2}))?(?=-|$)/) ?? [];
+  if (!name) return model;
+  return `${name[0]!.toUpperCase()}${name.slice(1)} ${major}${minor ? `.${minor}` : ""}`;
+}

@@ -38,5 +38,8 @@ export function claudeHome(home: string, modelUrl: string, trusted: string[] = [
     ANTHROPIC_BASE_URL: modelUrl,
     ANTHROPIC_API_KEY: API_KEY,
     IS_SANDBOX: "1",
+    // Where the tests have no network of their own, nothing gets out all the same.
+    HTTPS_PROXY: "http://127.0.0.1:9",
+    NO_PROXY: "127.0.0.1,localhost",
   };
 }

@@ -85,7 +85,10 @@ export interface TranscriptFollower {
   readonly ready?: Promise<void>;
   readonly hasEarlier?: boolean;
   readonly bytes?: number;
-  earlier?(): Promise<{ items: ChatItem[]; replace: boolean }>;
+  /** `before` is the first item that the asker still has. */
+  earlier?(before?: string): Promise<{ items: ChatItem[]; replace: boolean }>;
+  /** Items in front of that one can be given without reading. */
+  holdsBefore?(id: string): boolean;
 }
 
 /** With `replace` the items are the whole list, else they follow those given before. */
@@ -94,9 +97,10 @@ export type OnItems = (items: ChatItem[], replace: boolean) => void;
 export interface TranscriptReader {
   exists?(agent: AgentRecord): boolean;
   follow(agent: AgentRecord, onItems: OnItems): TranscriptFollower;
-  readAll(agent: AgentRecord): ChatItem[];
-  subagents(agent: AgentRecord): SubagentInfo[];
-  subagentConversation?(agent: AgentRecord, subagentId: string): ChatItem[];
+  /** The whole conversation; asked again, only what was added is read. */
+  readAll(agent: AgentRecord): Promise<ChatItem[]>;
+  subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
+  subagentConversation?(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   history(folder: string, worktreeRoot: string): Promise<PastSession[]>;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { FileInfo } from "../../shared/projects";
-import { Markdown } from "../chat/cards/Markdown";
+import { Code, Markdown } from "../chat/cards";
 import { attachSelection, onAddSelection } from "../ui/context";
 import { IconButton } from "../ui/Icons";
 import { linkName } from "../ui/paths";
@@ -100,7 +100,7 @@ function FileText({ name, markdown, text, truncated, agentId, onAttached }: Text
       onScroll={() => setPick(undefined)}
     >
       {truncated && <p className="note">Only the first 2 MB are shown.</p>}
-      {markdown ? <Markdown text={text} agentId={agentId} /> : <pre>{text}</pre>}
+      {markdown ? <Markdown text={text} agentId={agentId} /> : <Code text={text} language={name.split(".").at(-1)} />}
       {pick && (
         <button
           type="button"

@@ -12,7 +12,7 @@ const app = (scene: Partial<Scene>): Scene => ({ view: () => <App />, ...scene }
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 const selected = { "qm.selected": "agent-0" };
 
-/** Ten events a second from each of twenty agents, for so many seconds. */
+/** Ten events a second from each of twenty agents, for so many seconds; then they rest. */
 function talkers(stage: Stage) {
   const tools = ["Read", "Edit", "Bash", "Grep"];
   return async (seconds: number) => {
@@ -25,6 +25,10 @@ function talkers(stage: Stage) {
         if (tick % 3 === 0) stage.push("agent-stats", names.agentId, { ...reading(i), costUsd: tick / 100 });
       }
       await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+    for (let i = 0; i < 20; i++) {
+      const names = { agentId: `agent-${i}`, sessionId: `session-${i}` };
+      stage.push("agent-event", { type: "activity", ...names, activity: "idle" });
     }
   };
 }

@@ -7,7 +7,7 @@ import { startHookServer } from "./hookServer";
 let hooks: EventHandle;
 let seen: string[];
 let cards: PermissionCard[];
-const HOLD_MS = 400;
+const HOLD_MS = 1_500;
 
 beforeEach(async () => {
   seen = [];

@@ -2,15 +2,16 @@
 import { MODES } from "../../../shared/modes";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
+import { claudeCalls } from "./calls";
 import { listCommands } from "./commands";
 import { detectClaude } from "./detect";
 import { startHookServer } from "./hookServer";
 import { claudeKeys } from "./keys";
 import { agentEnv, launchArgs, prepare } from "./launch";
 import { claudeScreen } from "./screen";
+import { claudeTranscript } from "./transcript";
 
-/** The conversation's readers join it in the registry. */
-export const claudeProgram: Omit<AgentProvider, "calls" | "transcript"> = {
+export const claudeProgram: AgentProvider = {
   id: "claude",
   label: "Claude Code",
   bin: "claude",
@@ -35,6 +36,8 @@ export const claudeProgram: Omit<AgentProvider, "calls" | "transcript"> = {
   },
   detect: detectClaude,
   accounts: claudeAccounts,
+  calls: claudeCalls,
+  transcript: claudeTranscript,
   screen: claudeScreen,
   keys: claudeKeys,
   models: [

@@ -53,7 +53,7 @@ describe("launch files", () => {
     expect(files).toEqual({ settingsFile: files.settingsFile, env: {} });
   });
 
-  test("the status command works from a folder of any name", async () => {
+  test("the status command works from a folder of any name, and past a proxy", async () => {
     const got: unknown[] = [];
     const server = http.createServer((req, res) => {
       got.push([req.url, req.headers.authorization]);
@@ -64,7 +64,8 @@ describe("launch files", () => {
     const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/hook`;
     const files = await prepare(input({ dir, hookUrl: url }));
     const { command } = JSON.parse(readFileSync(files.settingsFile!, "utf8")).statusLine;
-    const child = spawn("sh", ["-c", command], { cwd: root });
+    const env = { ...process.env, http_proxy: "http://127.0.0.1:9" };
+    const child = spawn("sh", ["-c", command], { cwd: root, env });
     child.stdin.end("{}");
     let printed = "";
     for await (const chunk of child.stdout) printed += chunk;

@@ -28,7 +28,8 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
   const { dir, hookUrl, mcpUrl, agentToken } = input;
   const curlFile = join(dir, "status-curl.cfg");
   const settingsFile = join(dir, "settings.json");
-  writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\n`, PRIVATE);
+  // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
+  writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
   writeWhole(settingsFile, JSON.stringify(settings(input, curlFile)), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetryEnv(hookUrl, agentToken) };
   if (!mcpUrl) return files;

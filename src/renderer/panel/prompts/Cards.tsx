@@ -1,7 +1,7 @@
 // The prompts that are answered with one press.
 import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../../shared/events";
-import { Markdown } from "../../chat/cards/Markdown";
+import { Markdown } from "../../chat/cards";
 import { fileAccess } from "./fileAccess";
 
 export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean): void }) {

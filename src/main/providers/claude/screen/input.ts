@@ -55,7 +55,7 @@ export function interrupted(before: string, now: string): boolean {
     );
   const known = marks(before);
   const found = marks(now);
-  return found.length > known.length || found.some((mark) => !known.includes(mark));
+  return found.length > known.length || found.some((mark) => !known.some((old) => old.endsWith(mark)));
 }
 
 /** The last line that was drawn: why a program ended, when it did. */

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { quoted, screenNames, screenOf } from "../fixtures/screens";
 import { claudeScreen as ui } from ".";
+import { interrupted } from "./input";
 
 /** What all readers say about one screen, with only what is there. */
 function readAll(screen: string) {
@@ -171,5 +172,12 @@ describe("Claude Code's screens", () => {
   });
   test.each(screenNames)("%s, quoted in the conversation, is nothing to answer", (name) => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
+  });
+
+  test("an interrupt took when a new mark shows, not when an old one moves up", () => {
+    const mark = "∷ Interrupted · What should Claude do instead?";
+    const before = ["● One", "", "❯ two", "", mark, "", "❯ three", "", "✻ Pondering…"];
+    expect(interrupted(before.join("\n"), [...before.slice(3), "more"].join("\n"))).toBe(false);
+    expect(interrupted(before.join("\n"), [...before.slice(5, -1), mark].join("\n"))).toBe(true);
   });
 });

@@ -1,0 +1,49 @@
+// What the person attaches in the chat, saved where the agent's program may read it.
+import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
+import { extname, join } from "node:path";
+import { Refusal } from "../../shared/refusal";
+
+const MAX_BYTES = 25 * 1024 * 1024;
+
+const ALLOWED = new Set(".png .jpg .jpeg .gif .webp .pdf .txt .md .json .csv .log .yaml .yml .xml .html".split(" "));
+
+const BY_MIME: Record<string, string> = {
+  "image/png": ".png",
+  "image/jpeg": ".jpg",
+  "image/gif": ".gif",
+  "image/webp": ".webp",
+  "application/pdf": ".pdf",
+  "text/plain": ".txt",
+};
+
+/** Saves an attachment in the agent's own folder and gives its path. */
+export function saveAttachment(root: string, agentId: string, name: string, bytes: Uint8Array, mime = ""): string {
+  if (bytes.length > MAX_BYTES) throw new Refusal("That file is too large to attach (25 MB at most).");
+  const given = name.split(/[/\\]/).at(-1)!;
+  let clean = given.replace(/[^A-Za-z0-9._-]/g, "_").replace(/^\.+/, "");
+  let extension = extname(clean).toLowerCase();
+  if (!extension) {
+    extension = Object.hasOwn(BY_MIME, mime) ? BY_MIME[mime]! : "";
+    clean = `${clean || "pasted"}${extension}`;
+  }
+  if (!ALLOWED.has(extension)) {
+    const what = extension || "unknown";
+    throw new Refusal(`Files of this type (${what}) cannot be attached; pictures, PDFs and text files can.`);
+  }
+  const folder = join(root, agentId.replace(/[^A-Za-z0-9-]/g, ""));
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  chmodSync(folder, 0o700);
+  return writeNew((time) => join(folder, `${time}-${clean}`), bytes);
+}
+
+/** Two files of one name can be attached in the same millisecond. */
+function writeNew(pathAt: (time: number) => string, bytes: Uint8Array): string {
+  for (let time = Date.now(); ; time++) {
+    try {
+      writeFileSync(pathAt(time), bytes, { mode: 0o600, flag: "wx" });
+      return pathAt(time);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}

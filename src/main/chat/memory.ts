@@ -1,0 +1,61 @@
+// What the agents of a project know together: short notes, kept in one file for each project.
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import type { MemoryNote } from "../../shared/chat";
+import { isRecord, trimmedText } from "../../shared/clean";
+import { Refusal } from "../../shared/refusal";
+import { readJson, setAside, writeJson } from "../app/files";
+
+const MAX_TEXT = 2_000;
+const MAX_NOTES = 200;
+
+function notesIn(stored: unknown): MemoryNote[] {
+  if (!Array.isArray(stored)) return [];
+  return stored.flatMap((note) => {
+    if (!isRecord(note) || typeof note.id !== "string" || typeof note.text !== "string") return [];
+    const { id, text, by, at } = note;
+    return [{ id, text, by: typeof by === "string" ? by : "", at: typeof at === "number" ? at : 0 }];
+  });
+}
+
+/** All notes, oldest first. */
+export const loadMemory = (file: string): MemoryNote[] => notesIn(readJson(file, () => {}));
+
+/** Before the next write: a file that doesn't hold notes may still hold what someone wants back. */
+function loadToChange(file: string): MemoryNote[] {
+  const stored = readJson(file, () => {});
+  if (!Array.isArray(stored) && existsSync(file)) setAside(file);
+  return notesIn(stored);
+}
+
+/** Adds a note; one that says the same is given back instead. */
+export function remember(file: string, text: string, by: string, now = Date.now()): MemoryNote {
+  const words = trimmedText(text, MAX_TEXT);
+  if (!words) throw new Refusal("There is nothing to remember: the text is empty.");
+  const notes = loadToChange(file);
+  const known = notes.find((note) => note.text === words);
+  if (known) return known;
+  const note: MemoryNote = { id: randomUUID(), text: words, by, at: now };
+  writeJson(file, [...notes, note].slice(-MAX_NOTES));
+  return note;
+}
+
+export function forget(file: string, id: string): void {
+  const notes = loadToChange(file);
+  const left = notes.filter((note) => note.id !== id);
+  if (left.length < notes.length) writeJson(file, left);
+}
+
+/** The notes that share most words with the query, newer ones first among equals; without words the newest. */
+export function recall(notes: readonly MemoryNote[], query: string, limit = 10): MemoryNote[] {
+  const words = new Set(query.toLowerCase().match(/[\p{L}\p{N}_-]{2,}/gu));
+  const scored = notes.map((note) => {
+    const text = note.text.toLowerCase();
+    return { note, score: [...words].filter((word) => text.includes(word)).length };
+  });
+  return scored
+    .filter(({ score }) => words.size === 0 || score > 0)
+    .sort((a, b) => b.score - a.score || b.note.at - a.note.at)
+    .slice(0, limit)
+    .map(({ note }) => note);
+}

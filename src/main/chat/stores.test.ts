@@ -1,0 +1,118 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import type { Handlers } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import { saveAttachment } from "./attachments";
+import { forget, loadMemory, recall, remember } from "./memory";
+import { chatRequests } from "./requests";
+
+let home: string;
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "chat-"));
+});
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+describe("a project's memory", () => {
+  test("keeps each note once, and the newest 200", () => {
+    const file = join(home, "memory", "p.json");
+    const first = remember(file, " run the tests ", "ann", 1);
+    expect(remember(file, "run the tests", "bob", 2)).toEqual(first);
+    for (let n = 0; n < 200; n++) remember(file, `note ${n}`, "you", n);
+    expect(loadMemory(file)).toHaveLength(200);
+    expect(loadMemory(file)[0]!.text).toBe("note 0");
+    forget(file, loadMemory(file)[0]!.id);
+    expect(loadMemory(file)[0]!.text).toBe("note 1");
+    expect(() => remember(file, "  ", "you")).toThrow("There is nothing to remember: the text is empty.");
+  });
+
+  test.each(['[{"id":"1","text":"x"', '{"notes":[]}'])(
+    "a file that reads %s is set aside before the next note",
+    (text) => {
+      const file = join(home, "p.json");
+      writeFileSync(file, text);
+      expect(loadMemory(file)).toEqual([]);
+      expect(readdirSync(home)).toEqual(["p.json"]);
+      remember(file, "new", "you");
+      expect(loadMemory(file)).toHaveLength(1);
+      const aside = readdirSync(home).find((name) => name.includes("corrupt"))!;
+      expect(readFileSync(join(home, aside), "utf8")).toBe(text);
+    },
+  );
+
+  test("is searched by words", () => {
+    const notes = ["Tests run slowly", "tests and CI share a cache", "nothing else"].map((text, at) => ({
+      id: text,
+      text,
+      by: "you",
+      at,
+    }));
+    const found = (query: string) => recall(notes, query).map(({ at }) => at);
+    expect(found("tests, or ci?")).toEqual([1, 0]);
+    expect(found("a")).toEqual([2, 1, 0]);
+    expect(found("zebra")).toEqual([]);
+  });
+});
+
+describe("an attachment", () => {
+  const save = (name: string, mime?: string) => saveAttachment(home, "a/../1", name, new Uint8Array([1]), mime);
+
+  test("is saved for the agent alone, under its own name", () => {
+    const path = save("../../etc/My plan.PDF");
+    expect(path).toMatch(/a1\/\d+-My_plan\.PDF$/);
+    expect([statSync(path).mode & 0o777, statSync(join(path, "..")).mode & 0o777]).toEqual([0o600, 0o700]);
+    expect(basename(save("", "image/png"))).toMatch(/^\d+-pasted\.png$/);
+    const same = Array.from({ length: 20 }, () => save("x.png"));
+    expect(new Set(same).size).toBe(20);
+  });
+
+  test("of another type, or too large, is refused", () => {
+    expect(() => save("run.exe")).toThrow(
+      "Files of this type (.exe) cannot be attached; pictures, PDFs and text files can.",
+    );
+    expect(() => save("", "constructor")).toThrow("(unknown)");
+    const large = new Uint8Array(25 * 1024 * 1024 + 1);
+    expect(() => saveAttachment(home, "a", "x.png", large)).toThrow(
+      "That file is too large to attach (25 MB at most).",
+    );
+  });
+});
+
+test("pictures that an agent names", async () => {
+  const cwd = join(home, "shop");
+  mkdirSync(cwd);
+  writeFileSync(join(cwd, "a.JPG"), "x");
+  writeFileSync(join(cwd, "a.svg"), "x");
+  for (const [name, size] of [
+    ["nine.png", 9],
+    ["thirteen.png", 13],
+  ] as const) {
+    writeFileSync(join(cwd, name), "");
+    truncateSync(join(cwd, name), size * 1024 * 1024);
+  }
+  const agent = { id: "a", cwd, repoPath: cwd } as AgentRecord;
+  const handlers = chatRequests({
+    home,
+    byId: (id: string) => (id === "a" ? agent : undefined),
+    showInFolder: async () => {},
+  } as unknown as Parameters<typeof chatRequests>[0]);
+  const ask = async <C extends keyof Handlers>(channel: C, id: string, path: string) =>
+    (handlers[channel] as (asker: object, id: string, path: string) => unknown)({}, id, path);
+
+  expect(await ask("read-image", "a", "a.JPG")).toBe("data:image/jpeg;base64,eA==");
+  for (const path of ["a.svg", "nine.png", "none.png"]) expect(await ask("read-image", "a", path)).toBe("");
+  expect(await ask("read-image", "nobody", "a.JPG")).toBe("");
+  expect(await ask("file:image", "a", "a.svg")).toMatchObject({ name: "a.svg", src: "data:image/svg+xml;base64,eA==" });
+  await expect(ask("file:image", "a", "thirteen.png")).rejects.toThrow("That picture is too large to show here.");
+  await expect(ask("file:image", "a", "none.png")).rejects.toThrow("That file is not there any more.");
+});

@@ -1,0 +1,96 @@
+// The sessions of a project, and which of them a rewind began.
+import { type Stats, statSync } from "node:fs";
+import { open, realpath, stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { PastSession } from "../../../../shared/chat";
+import { unwrapPasted } from "../../../../shared/pasted";
+import { parseJson, recordOf } from "../json";
+import { textsOf } from "./parse";
+import { listNames, projectSlug, projectsDir } from "./places";
+
+const HEAD_BYTES = 256 * 1024;
+const TITLE_LEN = 160;
+const BATCH = 8;
+const LIMIT = 40;
+const END = ".jsonl";
+
+/** The first words that were typed into a session; empty when its beginning holds none. */
+export function titleOf(head: string): string {
+  for (const line of head.split("\n")) {
+    const record = recordOf(parseJson(line));
+    if (record.type !== "user" || record.isMeta === true || record.isCompactSummary === true) continue;
+    const said = textsOf(recordOf(record.message).content).join(" ");
+    const title = unwrapPasted(said).replace(/\s+/g, " ").trim();
+    if (title && !title.startsWith("<")) return title.slice(0, TITLE_LEN);
+  }
+  return "";
+}
+
+async function headOf(file: string): Promise<string> {
+  const handle = await open(file);
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    return buffer.toString("utf8", 0, bytesRead);
+  } finally {
+    await handle.close();
+  }
+}
+
+const sessionFiles = (folder: string) => listNames(folder).filter((name) => name.endsWith(END));
+
+/** The newest sessions of these folders that hold something typed. */
+export async function listSessions(folders: string[], limit = LIMIT): Promise<PastSession[]> {
+  const files = folders.flatMap((folder) => sessionFiles(folder).map((name) => join(folder, name)));
+  const looked = await Promise.all(
+    files.map((file) =>
+      stat(file).then(
+        ({ mtimeMs, size }) => [{ file, id: basename(file, END), updated: Math.round(mtimeMs), bytes: size }],
+        () => [],
+      ),
+    ),
+  );
+  const newest = looked.flat().sort((a, b) => b.updated - a.updated);
+  const found = new Map<string, PastSession>();
+  for (let next = 0; next < newest.length && found.size < limit; next += BATCH) {
+    const batch = newest.slice(next, next + BATCH);
+    const titles = await Promise.all(batch.map(({ file }) => headOf(file).then(titleOf, () => "")));
+    for (const [place, { id, updated, bytes }] of batch.entries()) {
+      const title = titles[place]!;
+      // A link to a session that lies in another folder names the same one.
+      if (title && found.size < limit && !found.has(id)) found.set(id, { id, title, updated, bytes });
+    }
+  }
+  return [...found.values()];
+}
+
+export async function history(folder: string, worktreeRoot: string): Promise<PastSession[]> {
+  const projects = projectsDir();
+  const own = projectSlug(await realpath(folder));
+  const worktrees = `${projectSlug(worktreeRoot)}-`;
+  const names = listNames(projects).filter((name) => name !== own && name.startsWith(worktrees));
+  return listSessions([own, ...names].map((name) => join(projects, name)));
+}
+
+/** The newest session begun in these folders since then, but for those that are taken. */
+export function newestSession(folders: string[], sinceMs: number, taken: ReadonlySet<string>): string | null {
+  let newest: { id: string; at: number } | undefined;
+  for (const folder of folders) {
+    for (const name of sessionFiles(folder)) {
+      const id = basename(name, END);
+      const at = taken.has(id) ? 0 : begunAt(join(folder, name));
+      if (at >= sinceMs && at > (newest?.at ?? 0)) newest = { id, at };
+    }
+  }
+  return newest?.id ?? null;
+}
+
+function begunAt(file: string): number {
+  let stats: Stats;
+  try {
+    stats = statSync(file);
+  } catch {
+    return 0;
+  }
+  // Zero where the file system doesn't keep it: then nobody knows, and nothing is taken.
+  return stats.birthtimeMs;
+}

@@ -1,0 +1,37 @@
+// The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
+import { existsSync } from "node:fs";
+import type { TranscriptReader } from "../../provider";
+import { history, newestSession } from "./history";
+import { keptWhileAsked } from "./kept";
+import { createPlaces } from "./places";
+import { dropPromptSnapshots } from "./snapshots";
+import { listSubagents, subagentFile, subagentReader } from "./subagents";
+import { TranscriptTail } from "./tail";
+import { wholeConversation } from "./whole";
+
+export function createClaudeTranscript(): TranscriptReader {
+  const places = createPlaces();
+  const whole = keptWhileAsked((file) => wholeConversation(file));
+  const ofSubagent = keptWhileAsked((file) => wholeConversation(file, { subagent: true }));
+  const subagent = keptWhileAsked(subagentReader);
+
+  return {
+    exists: (agent) => existsSync(places.fileOf(agent, true)),
+    // The path is asked for again until the conversation has begun, wherever that is.
+    follow: (agent, onItems) => {
+      const { cwd, sessionId, configDir } = agent;
+      return new TranscriptTail(() => places.fileOf({ cwd, sessionId, configDir }), onItems);
+    },
+    readAll: (agent) => whole(places.fileOf(agent))().catch(() => []),
+    subagents: (agent) => listSubagents(places.fileOf(agent), (metaFile) => subagent(metaFile)()),
+    subagentConversation: async (agent, id) =>
+      /^[\w-]+$/.test(id) ? ofSubagent(subagentFile(places.fileOf(agent), id))().catch(() => []) : [],
+    history,
+    forkedSession: (agent, sinceMs, taken) =>
+      newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
+    forgetInstructions: (agent) => void dropPromptSnapshots(places.fileOf(agent)),
+    noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
+  };
+}
+
+export const claudeTranscript = createClaudeTranscript();

@@ -1,0 +1,231 @@
+import { describe, expect, test } from "vitest";
+import type { ChatItem } from "../../../../shared/chat";
+import { type CallMapper, call, tableTranslator } from "../../shared/calls";
+import { parseTranscriptLine } from "./parse";
+import { userText } from "./userText";
+
+const AT = Date.parse("2026-01-02T03:04:05.678Z");
+const line = (record: object) =>
+  JSON.stringify({ uuid: "u1", timestamp: "2026-01-02T03:04:05.678Z", message: {}, ...record });
+const parse = (record: object, subagent = false) => parseTranscriptLine(line(record), { subagent });
+const said = (text: string) => userText("u1", AT, text).map(({ id: _, at: __, ...item }) => item);
+const task = (fields: string) => `<task-notification>\n${fields}\n</task-notification>`;
+
+describe("a text of the user", () => {
+  const cases: [what: string, text: string, items: Partial<ChatItem>[]][] = [
+    ["typed", "  do it \n", [{ kind: "user", text: "do it" }]],
+    [
+      "pasted",
+      '\n\n<pasted_content id="3b1f">\nfirst\n  second\n</pasted_content id="3b1f">\n',
+      [{ kind: "user", text: "first\n  second" }],
+    ],
+    ["blank", " \n ", []],
+    [
+      "stopped, whatever follows",
+      "[Request interrupted by user for tool use]",
+      [{ kind: "note", text: "Interrupted", event: "interrupted" }],
+    ],
+    ["a command", "<command-name>/compact</command-name>", [{ kind: "command", name: "/compact", args: "" }]],
+    [
+      "a command with arguments, told before its name",
+      "<command-message>m</command-message>\n<command-name>/model</command-name>\n<command-args> opus </command-args>",
+      [{ kind: "command", name: "/model", args: "opus" }],
+    ],
+    ["a command without a name", "<command-message>m</command-message><command-name> </command-name>", []],
+    [
+      "words about the program's markup",
+      "Why is <command-name>/x</command-name> hidden, and <bash-input>ls</bash-input>?",
+      [{ kind: "user", text: "Why is <command-name>/x</command-name> hidden, and <bash-input>ls</bash-input>?" }],
+    ],
+    ["a shell command", "<bash-input>ls -l</bash-input>", [{ kind: "shell", command: "ls -l" }]],
+    ["an empty shell command", "<bash-input></bash-input>", []],
+    ["errors alone", "<bash-stderr>no</bash-stderr>", [{ kind: "shell-out", stdout: "", stderr: "no" }]],
+    [
+      "a command's coloured output",
+      "<local-command-stdout>\x1b[1mContext\x1b[22m\n[2m40%[22m used</local-command-stdout>",
+      [{ kind: "note", text: "Context", event: "command", detail: "40% used" }],
+    ],
+    ["a compaction's output", "<local-command-stdout>\x1b[2mCompacted (see)\x1b[22m</local-command-stdout>", []],
+    [
+      "hooks of a compaction",
+      "<local-command-stdout>PreCompact [x] completed successfully\n PostCompact [x] completed successfully: y</local-command-stdout>",
+      [],
+    ],
+    [
+      "a task that is over",
+      task("<task-id>b1</task-id><status>completed</status><summary>Done</summary>"),
+      [{ kind: "note", text: "", event: "monitor", key: "b1", ended: true }],
+    ],
+    [
+      "a watched line",
+      task('<task-id>b1</task-id><summary>Monitor event: "ticks"</summary><event>tick</event>'),
+      [{ kind: "note", text: "ticks", event: "monitor", key: "b1", detail: "tick" }],
+    ],
+    [
+      "a task that failed",
+      task("<task-id>b1</task-id><status>failed</status><summary>It broke</summary>"),
+      [{ kind: "note", text: "It broke", event: "failed", tone: "bad" }],
+    ],
+    ["the program's own reminder", "<system-reminder>x</system-reminder>", []],
+  ];
+  test.each(cases)("%s", (_, text, items) => expect(said(text)).toEqual(items));
+});
+
+describe("a line", () => {
+  test("of a side chain speaks only in the subagent's own file", () => {
+    const record = { type: "assistant", isSidechain: true, message: { content: [{ type: "text", text: " hi" }] } };
+    expect(parse(record)).toEqual([]);
+    expect(parse(record, true)).toEqual([{ kind: "assistant", id: "u1:0", at: AT, text: " hi" }]);
+  });
+
+  test("gives an item for each block, named by its place", () => {
+    const source = { type: "base64", media_type: "image/webp", data: "AAAA" };
+    const big = { type: "base64", data: "A".repeat(6 * 1024 * 1024 + 1) };
+    const content = [
+      { type: "text", text: "look" },
+      { type: "image", source },
+      { type: "image", source: big },
+      {
+        type: "tool_result",
+        tool_use_id: "t",
+        content: [
+          { type: "text", text: "a" },
+          { type: "image", source },
+        ],
+      },
+    ];
+    expect(parse({ type: "user", message: { content } })).toEqual([
+      { kind: "user", id: "u1:0", at: AT, text: "look" },
+      { kind: "image", id: "u1:1", at: AT, mediaType: "image/webp", src: "data:image/webp;base64,AAAA" },
+      { kind: "image", id: "u1:2", at: AT, mediaType: "image/png", src: "" },
+      {
+        kind: "tool-result",
+        id: "u1:3",
+        at: AT,
+        toolUseId: "t",
+        text: "a",
+        isError: false,
+        images: ["data:image/webp;base64,AAAA"],
+      },
+    ]);
+  });
+
+  const handback =
+    '<agent-message from="a1">\n[Subagent hand-back] It ended. The report follows:\n  All\n    good\n</agent-message>';
+  const compacted = { type: "system", subtype: "compact_boundary", content: "" };
+  const figures = { preTokens: 151_600, postTokens: 9_400, trigger: "auto", durationMs: 12_400 };
+  const cases: [what: string, record: object, item: object | undefined][] = [
+    [
+      "a subagent's report",
+      { type: "user", isMeta: true, message: { content: handback } },
+      { kind: "subagent-report", agentId: "a1", body: "All\n  good" },
+    ],
+    ["the program's aside", { type: "user", isMeta: true, message: { content: "Caveat" } }, undefined],
+    ["a compaction", compacted, { kind: "note", text: "Conversation compacted", event: "compact" }],
+    [
+      "a compaction with figures",
+      { ...compacted, compactMetadata: figures },
+      { kind: "note", text: "Conversation compacted · 152k → 9k tokens (auto, 12s)", event: "compact" },
+    ],
+    [
+      "a message taken into the running turn",
+      { type: "attachment", attachment: { type: "queued_command", prompt: "also this", origin: { kind: "human" } } },
+      { kind: "user", text: "also this" },
+    ],
+    [
+      "a message of the program itself in the running turn",
+      { type: "attachment", attachment: { type: "queued_command", prompt: "x", origin: { kind: "task" } } },
+      undefined,
+    ],
+    ["an unknown change of the queue", { type: "queue-operation", operation: "peek" }, undefined],
+    ["bookkeeping", { type: "system", subtype: "turn_duration" }, undefined],
+    [
+      "a reply that the program made up",
+      {
+        type: "assistant",
+        message: { model: "<synthetic>", content: [{ type: "text", text: "No response requested." }] },
+      },
+      undefined,
+    ],
+    ["fields of other types", { type: "assistant", message: { content: [null, 1, { type: "text" }] } }, undefined],
+  ];
+  test.each(cases)("%s", (_, record, item) =>
+    expect(parse(record)).toEqual(item ? [{ id: "u1", at: AT, ...item }] : []),
+  );
+
+  test("that is no record gives nothing", () => {
+    for (const raw of ["", "{", "null", "[1]", '"x"']) expect(parseTranscriptLine(raw)).toEqual([]);
+  });
+});
+
+describe("a hook's words", () => {
+  const hook = (hookName: string, content: unknown) =>
+    parse({ type: "attachment", attachment: { type: "hook_additional_context", hookName, content } })[0];
+
+  test("become a report with its findings", () => {
+    const text = "[Quillmoor] Careful here (2 issue(s)):\n- a.ts:3 [no-any] typed loosely\n- b.ts [size] too long";
+    expect(hook("PostToolUse:Edit", [text])).toMatchObject({
+      text: "Quillmoor · PostToolUse:Edit hook: Careful here (2 issue(s))",
+      detail: text,
+      tone: "bad",
+      hook: {
+        source: "Quillmoor",
+        title: "Careful here",
+        issues: 2,
+        findings: [
+          { ref: "a.ts:3", rule: "no-any", text: "typed loosely" },
+          { ref: "b.ts", rule: "size", text: "too long" },
+        ],
+      },
+    });
+  });
+
+  test("stay out when every conversation begins with them, or the library sent them", () => {
+    expect(hook("SessionStart:startup", "hello")).toBeUndefined();
+    expect(hook("UserPromptSubmit", "Reminder: style (when you write code); tests (when done).")).toBeUndefined();
+    expect(hook("UserPromptSubmit", "Reminder: style guides matter.")).toBeDefined();
+  });
+});
+
+describe("a tool call", () => {
+  const use = (name: string, input: object) => {
+    const [item] = parse({ type: "assistant", message: { content: [{ type: "tool_use", id: "t", name, input }] } });
+    return item?.kind === "tool" ? { name: item.name, input: item.input } : undefined;
+  };
+
+  test.each([
+    ["ScheduleWakeup", { stop: true }, "Unschedule", {}],
+    [
+      "ScheduleWakeup",
+      { delaySeconds: "5", reason: "r", prompt: "p" },
+      "Schedule",
+      { inSeconds: 0, reason: "r", prompt: "p" },
+    ],
+    [
+      "CronCreate",
+      { cron: "0 5 * * *", prompt: "p" },
+      "Schedule",
+      { cron: "0 5 * * *", repeat: true, reason: "", prompt: "p" },
+    ],
+    ["CronDelete", { id: "c1" }, "Unschedule", { id: "c1" }],
+    ["TodoWrite", { todos: [] }, "TodoWrite", { todos: [] }],
+    ["constructor", { a: 1 }, "constructor", { a: 1 }],
+  ])("%s %j", (name, input, becomes, made) => expect(use(name, input)).toEqual({ name: becomes, input: made }));
+
+  test("that maps to nothing the chat knows stays as it was", () => {
+    const table: Record<string, CallMapper> = {
+      odd: () => ({ name: "Odd", input: {} }),
+      none: () => [],
+      two: (_, id) => [
+        { id: `${id}-1`, ...call.mcp("", "") },
+        { id: `${id}-2`, name: "Odd", input: {} },
+      ],
+    };
+    const { translate } = tableTranslator(table);
+    expect(translate({ id: "t", name: "odd", args: { a: 1 } })).toEqual([{ id: "t", name: "odd", input: { a: 1 } }]);
+    expect(translate({ id: "t", name: "none", args: {} })).toEqual([]);
+    expect(translate({ id: "t", name: "two", args: {} })).toEqual([
+      { id: "t-1", name: "mcp__server__tool", input: {} },
+    ]);
+  });
+});

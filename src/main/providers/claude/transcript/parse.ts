@@ -1,0 +1,145 @@
+// One line of a transcript, as the chat shows it.
+import type { ChatItem, QueueItem } from "../../../../shared/chat";
+import { claudeCalls } from "../calls";
+import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
+import { hookNote } from "./hookNote";
+import { parseHandback, userText } from "./userText";
+
+export interface ParseOptions {
+  /** The line is from a subagent's own file, all of whose lines are marked as a side chain. */
+  subagent?: boolean;
+}
+
+/** A larger picture is not carried: one screenshot must not swell every push of the chat. */
+const MAX_IMAGE_CHARS = 6 * 1024 * 1024;
+const QUEUE_OPS: ReadonlySet<unknown> = new Set<QueueItem["op"]>(["enqueue", "dequeue", "remove", "popAll"]);
+const QUEUE_ID_LENGTH = 24;
+
+export const blocksOf = (content: unknown): Json[] => (Array.isArray(content) ? content.map(recordOf) : []);
+
+/** The texts of a message's content, whether it is one text or a list of blocks. */
+export function textsOf(content: unknown): string[] {
+  if (typeof content === "string") return [content];
+  return blocksOf(content).flatMap((block) => (block.type === "text" && textOf(block.text)) || []);
+}
+
+export function parseTranscriptLine(raw: string, options: ParseOptions = {}): ChatItem[] {
+  return itemsOf(recordOf(parseJson(raw)), options);
+}
+
+/** The items of one record; what isn't conversation has none. */
+export function itemsOf(record: Json, { subagent = false }: ParseOptions = {}): ChatItem[] {
+  if (record.isSidechain === true && !subagent) return [];
+  const at = Date.parse(textOf(record.timestamp) ?? "") || 0;
+  const id = textOf(record.uuid) || String(at);
+  const { content } = recordOf(record.message);
+
+  if (record.isMeta === true) {
+    const report = record.type === "user" && parseHandback(textsOf(content).join("\n"));
+    return report ? [{ kind: "subagent-report", id, at, ...report }] : [];
+  }
+  switch (record.type) {
+    case "attachment":
+      return attachmentItems(id, at, recordOf(record.attachment));
+    case "queue-operation":
+      return queueItems(at, record);
+    case "system":
+      return systemItems(id, at, record);
+    case "user":
+      if (record.isCompactSummary === true) return summary(id, at, textsOf(content).join("\n").trim());
+      return userContent(id, at, content);
+    case "assistant":
+      if (isFiller(recordOf(record.message))) return [];
+      return blocksOf(content).flatMap((block, place) => replyBlock(`${id}:${place}`, at, block));
+    default:
+      return [];
+  }
+}
+
+function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
+  if (attachment.type === "hook_additional_context") {
+    const note = hookNote(id, at, attachment);
+    return note ? [note] : [];
+  }
+  // Sent while the program was busy, and taken into the running turn.
+  const sent = attachment.type === "queued_command" && recordOf(attachment.origin).kind === "human";
+  return sent ? userContent(id, at, attachment.prompt) : [];
+}
+
+function userContent(id: string, at: number, content: unknown): ChatItem[] {
+  if (typeof content === "string") return userText(id, at, content);
+  return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block));
+}
+
+function queueItems(at: number, { operation, content }: Json): ChatItem[] {
+  if (!QUEUE_OPS.has(operation)) return [];
+  const op = operation as QueueItem["op"];
+  const text = textOf(content) ?? "";
+  return [{ kind: "queue", id: `queue-${at}-${op}-${text.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
+}
+
+function systemItems(id: string, at: number, { subtype, content, compactMetadata }: Json): ChatItem[] {
+  // Some of the program's own commands leave their name and their output this way.
+  if (subtype === "local_command") return userText(id, at, textOf(content) ?? "");
+  if (subtype !== "compact_boundary") return [];
+  const base = textOf(content) || "Conversation compacted";
+  return [{ kind: "note", id, at, text: compactNote(base, recordOf(compactMetadata)), event: "compact" }];
+}
+
+const summary = (id: string, at: number, detail: string): ChatItem[] =>
+  detail ? [{ kind: "note", id, at, text: "Conversation summary", detail, event: "compact" }] : [];
+
+/** The note of a compaction, with what it saved when the program said so. */
+export function compactNote(base: string, metadata: Json): string {
+  const [before, after] = [numberOf(metadata.preTokens), numberOf(metadata.postTokens)];
+  if (before === undefined || after === undefined) return base;
+  const thousands = (tokens: number) => `${Math.round(tokens / 1_000)}k`;
+  const duration = numberOf(metadata.durationMs);
+  const about = [textOf(metadata.trigger), duration === undefined ? "" : `${Math.round(duration / 1_000)}s`];
+  const extra = about.filter(Boolean).join(", ");
+  return `${base} · ${thousands(before)} → ${thousands(after)} tokens${extra && ` (${extra})`}`;
+}
+
+function userBlock(id: string, at: number, block: Json): ChatItem[] {
+  if (block.type === "text") return userText(id, at, textOf(block.text) ?? "");
+  if (block.type === "image") {
+    const mediaType = textOf(recordOf(block.source).media_type) || "image/png";
+    return [{ kind: "image", id, at, mediaType, src: pictureOf(block) }];
+  }
+  if (block.type !== "tool_result") return [];
+  const pictures = blocksOf(block.content).filter(({ type }) => type === "image");
+  return [
+    {
+      kind: "tool-result",
+      id,
+      at,
+      toolUseId: textOf(block.tool_use_id) ?? "",
+      text: textsOf(block.content).join("\n"),
+      isError: block.is_error === true,
+      ...(pictures.length > 0 && { images: pictures.map(pictureOf) }),
+    },
+  ];
+}
+
+function pictureOf({ source }: Json): string {
+  const { type, media_type, data } = recordOf(source);
+  if (type !== "base64" || typeof data !== "string" || !data || data.length > MAX_IMAGE_CHARS) return "";
+  return `data:${textOf(media_type) || "image/png"};base64,${data}`;
+}
+
+/** Stands where a reply is missing when the program goes on with a conversation; it doesn't show it either. */
+const isFiller = ({ model, content }: Json) =>
+  model === "<synthetic>" && textsOf(content).join("") === "No response requested.";
+
+function replyBlock(id: string, at: number, block: Json): ChatItem[] {
+  if (block.type === "text") {
+    const text = textOf(block.text) ?? "";
+    return text.trim() ? [{ kind: "assistant", id, at, text }] : [];
+  }
+  if (block.type === "thinking") return [{ kind: "thinking", id, at }];
+  if (block.type !== "tool_use") return [];
+  const call = { id: textOf(block.id) ?? "", name: textOf(block.name) ?? "", args: recordOf(block.input) };
+  return claudeCalls
+    .translate(call)
+    .map(({ id: toolUseId, name, input }) => ({ kind: "tool", id, at, toolUseId, name, input }));
+}

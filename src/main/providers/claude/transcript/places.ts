@@ -1,0 +1,88 @@
+// Where Claude Code keeps its conversations: a folder for each project, in it a file for each session, and beside the
+// file a folder for what its subagents wrote.
+import { existsSync, readdirSync, realpathSync } from "node:fs";
+import { homedir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import type { AgentRecord } from "../../../../shared/agents";
+
+export type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
+
+/** How long a search of all folders that found nothing holds. */
+const MISSED_MS = 30_000;
+
+export const projectsDir = (configDir?: string): string =>
+  process.env.QM_CLAUDE_PROJECTS || join(configDir || join(homedir(), ".claude"), "projects");
+
+/** Paths that differ in other characters only share one folder. */
+export const projectSlug = (folder: string): string => folder.replace(/[^A-Za-z0-9]/g, "-");
+
+export const transcriptPath = (projects: string, folder: string, sessionId: string): string =>
+  join(projects, projectSlug(folder), `${sessionId}.jsonl`);
+
+export function listNames(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}
+
+function realFolder(folder: string): string {
+  try {
+    return realpathSync(folder);
+  } catch {
+    return folder;
+  }
+}
+
+export interface Places {
+  /** The program reported where it writes a session. */
+  note(sessionId: string, file: string): void;
+  /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */
+  fileOf(agent: Talker, anew?: boolean): string;
+  /** The folders where a session that the agent's program starts now can lie. */
+  foldersOf(agent: Talker): string[];
+}
+
+/**
+ * A session stays in the file where it began, wherever its program is started later: it lies where the program says,
+ * else in whichever project's folder holds it.
+ */
+export function createPlaces(now: () => number = Date.now): Places {
+  const noted = new Map<string, string>();
+  const missed = new Map<string, number>();
+
+  const expected = ({ cwd, sessionId, configDir }: Talker) =>
+    transcriptPath(projectsDir(configDir), realFolder(cwd), sessionId);
+
+  function search({ sessionId, configDir }: Talker, anew: boolean): string | undefined {
+    const last = missed.get(sessionId);
+    if (!anew && last !== undefined && now() - last < MISSED_MS) return undefined;
+    const projects = projectsDir(configDir);
+    const file = listNames(projects)
+      .map((folder) => join(projects, folder, `${sessionId}.jsonl`))
+      .find((path) => existsSync(path));
+    if (file) missed.delete(sessionId);
+    else missed.set(sessionId, now());
+    return file;
+  }
+
+  function fileOf(agent: Talker, anew = false): string {
+    const known = noted.get(agent.sessionId);
+    if (known && existsSync(known)) return known;
+    const file = expected(agent);
+    if (existsSync(file)) return file;
+    const found = search(agent, anew);
+    if (found) noted.set(agent.sessionId, found);
+    return found ?? known ?? file;
+  }
+
+  return {
+    note(sessionId, file) {
+      // Whatever reports it, only a session's own file is ever read or written for it.
+      if (sessionId && basename(file) === `${sessionId}.jsonl`) noted.set(sessionId, file);
+    },
+    fileOf,
+    foldersOf: (agent) => [...new Set([dirname(fileOf(agent)), dirname(expected(agent))])],
+  };
+}

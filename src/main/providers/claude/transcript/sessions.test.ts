@@ -1,0 +1,196 @@
+import {
+  appendFileSync,
+  chmodSync,
+  cpSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { AgentRecord } from "../../../../shared/agents";
+import type { TranscriptReader } from "../../provider";
+import { createClaudeTranscript } from ".";
+import { projectSlug } from "./places";
+import { dropPromptSnapshots } from "./snapshots";
+import { callDetail } from "./subagents";
+import { wholeConversation } from "./whole";
+
+const fixtures = fileURLToPath(new URL("fixtures", import.meta.url));
+let root: string;
+let projects: string;
+let transcript: TranscriptReader;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "sessions-"));
+  projects = join(root, "projects");
+  vi.stubEnv("QM_CLAUDE_PROJECTS", projects);
+  transcript = createClaudeTranscript();
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(root, { recursive: true, force: true });
+});
+
+const agent = (sessionId: string, cwd = join(root, "shop")) => ({ sessionId, cwd }) as AgentRecord;
+const prompt = (content: unknown, more = {}) =>
+  `${JSON.stringify({ uuid: `u-${content}`, type: "user", message: { content }, ...more })}\n`;
+function session(folder: string, id: string, text: string, time?: number): string {
+  const file = join(projects, projectSlug(folder), `${id}.jsonl`);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, text);
+  if (time) utimesSync(file, time, time);
+  return file;
+}
+
+describe("where a session lies", () => {
+  const shown = async (record: AgentRecord) =>
+    (await transcript.readAll(record)).map((item) => "text" in item && item.text);
+
+  test("in its folder, in whichever folder it began, or where the program says", async () => {
+    session(join(root, "shop"), "here", prompt("here"));
+    session("/elsewhere/it_began.in", "moved", prompt("moved"));
+    const told = join(root, "told.jsonl");
+    writeFileSync(told, prompt("told"));
+    for (const id of ["here", "moved"]) {
+      expect(transcript.exists!(agent(id))).toBe(true);
+      expect(await shown(agent(id))).toEqual([id]);
+    }
+    expect(transcript.exists!(agent("told"))).toBe(false);
+    transcript.noteFile!(agent("told"), "other", told);
+    expect(transcript.exists!(agent("other"))).toBe(false);
+    transcript.noteFile!(agent("told"), "told", told);
+    expect(await shown(agent("told"))).toEqual(["told"]);
+  });
+});
+
+describe("the history", () => {
+  test("names sessions by their first typed words, the newest first", async () => {
+    const shop = join(root, "shop");
+    mkdirSync(shop);
+    const worktrees = join(root, "wt", "shop-1");
+    const aside = prompt("<command-name>/x</command-name>") + prompt("an aside", { isMeta: true });
+    session(shop, "old", aside + prompt([{ type: "text", text: "  find\n the   bug " }]), 1_000);
+    session(
+      join(worktrees, "ann"),
+      "new",
+      prompt('\n<pasted_content id="1">\nbuild it\n</pasted_content id="1">\n'),
+      3_000,
+    );
+    session(shop, "empty", aside, 4_000);
+    session(join(root, "wt", "shop-10", "bob"), "other", prompt("not ours"), 5_000);
+    const listed = await transcript.history(shop, worktrees);
+    expect(listed.map(({ id, title, updated }) => [id, title, updated])).toEqual([
+      ["new", "build it", 3_000_000],
+      ["old", "find the bug", 1_000_000],
+    ]);
+    await expect(transcript.history(join(root, "gone"), worktrees)).rejects.toThrow();
+  });
+
+  test("stops at the 40 newest", async () => {
+    mkdirSync(join(root, "shop"));
+    for (let n = 1; n <= 45; n++) session(join(root, "shop"), `s${n}`, prompt(`p${n}`), n);
+    const listed = await transcript.history(join(root, "shop"), join(root, "wt"));
+    expect(listed.map(({ id }) => id)).toEqual(Array.from({ length: 40 }, (_, n) => `s${45 - n}`));
+  });
+});
+
+test("a rewind takes only a session that began since then and is no other agent's", async () => {
+  const shop = join(root, "shop");
+  session(shop, "mine", prompt("mine"));
+  const neighbour = session(shop, "neighbour", prompt("theirs"));
+  await new Promise((done) => setTimeout(done, 20));
+  const since = Date.now();
+  await new Promise((done) => setTimeout(done, 20));
+  appendFileSync(neighbour, prompt("more"));
+  expect(transcript.forkedSession(agent("mine"), since, new Set())).toBeNull();
+  session(shop, "hired", prompt("x"));
+  expect(transcript.forkedSession(agent("mine"), since, new Set(["hired"]))).toBeNull();
+  session(shop, "fork", prompt("x"));
+  expect(transcript.forkedSession(agent("mine"), since, new Set(["hired"]))).toBe("fork");
+});
+
+describe("subagents", () => {
+  const record = agent("summarized", "/nowhere");
+  beforeEach(() => {
+    mkdirSync(join(projects, "p"), { recursive: true });
+    for (const name of ["summarized.jsonl", "summarized"]) {
+      cpSync(join(fixtures, name), join(projects, "p", name), { recursive: true });
+    }
+  });
+
+  test("are listed with what became of them, and read on", async () => {
+    const found = await transcript.subagents(record);
+    expect(
+      found.map(({ type, description, done, stopped, model }) => [type, description, done, stopped, model]),
+    ).toEqual([
+      ["Explore", "Long look", false, true, "Opus 5.6"],
+      ["general-purpose", "Fore", true, false, "Opus 5.6"],
+    ]);
+    expect(found[0]!.calls).toMatchObject([{ name: "Bash", detail: "sleep 30" }]);
+
+    const file = join(projects, "p/summarized/subagents", `agent-${found[0]!.agentId}.jsonl`);
+    const content = [{ type: "text", text: " The end. " }];
+    const last = { type: "assistant", isSidechain: true, message: { content, stop_reason: "end_turn" } };
+    appendFileSync(file, `${JSON.stringify(last)}\n`);
+    expect((await transcript.subagents(record))[0]).toMatchObject({ done: true, stopped: false, result: "The end." });
+    expect(found[0]!.done).toBe(false);
+  });
+
+  test("have a conversation of their own", async () => {
+    const items = await transcript.subagentConversation!(record, "ab760b73f12a704fc");
+    expect(items.map(({ kind }) => kind)).toEqual(["user", "assistant", "tool", "tool-result", "note"]);
+    for (const id of ["..", "../x", "a/b", "nobody"]) {
+      expect(await transcript.subagentConversation!(record, id)).toEqual([]);
+    }
+  });
+
+  test.each([
+    [{ prompt: "p", file_path: "/a/b/c.ts" }, "c.ts"],
+    [{ command: "ls \n  -l", description: "d" }, "ls -l"],
+    [{ path: "", query: "q".repeat(70) }, "q".repeat(60)],
+    [{ todos: [] }, ""],
+  ])("call details of %j", (input, detail) => expect(callDetail(input)).toBe(detail));
+});
+
+describe("dropping the saved prompts", () => {
+  test("keeps the conversation whole, its mode, and the link to it", async () => {
+    const file = join(root, "talk.jsonl");
+    cpSync(join(fixtures, "talk.jsonl"), file);
+    chmodSync(file, 0o640);
+    const link = join(root, "link.jsonl");
+    symlinkSync(file, link);
+    const before = await wholeConversation(file)();
+
+    expect(dropPromptSnapshots(link)).toBe(4);
+    expect(lstatSync(link).isSymbolicLink()).toBe(true);
+    expect(statSync(file).mode & 0o777).toBe(0o640);
+    expect(await wholeConversation(file)()).toEqual(before);
+    const text = readFileSync(file, "utf8");
+    expect(text).not.toContain("prompt_snapshot");
+    // Every link leads to a line that is there.
+    const records = text
+      .trimEnd()
+      .split("\n")
+      .map((line) => JSON.parse(line));
+    const ids = new Set(records.map(({ uuid }) => uuid));
+    expect(records.filter(({ parentUuid }) => parentUuid && !ids.has(parentUuid))).toEqual([]);
+    expect(dropPromptSnapshots(link)).toBe(0);
+  });
+
+  test("leaves other files alone", () => {
+    const file = join(root, "x.jsonl");
+    writeFileSync(file, `not json "prompt_snapshot"\n${prompt('"prompt_snapshot"')}`);
+    const { ino } = statSync(file);
+    expect(dropPromptSnapshots(file)).toBe(0);
+    expect(statSync(file).ino).toBe(ino);
+    expect(dropPromptSnapshots(join(root, "none"))).toBe(0);
+  });
+});

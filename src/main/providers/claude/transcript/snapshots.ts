@@ -1,0 +1,105 @@
+// The program saves the system prompt it began with in its transcript, and takes it from there when it resumes.
+import {
+  chmodSync,
+  closeSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { isRecord } from "../../../../shared/clean";
+import { type Json, parseJson, recordOf, textOf } from "../json";
+
+const MARK = '"prompt_snapshot"';
+/** The links of a line stand at its beginning. */
+const HEAD = 400;
+const UUID = /"([0-9a-f]{8}-[0-9a-f-]{27})"/g;
+
+/** The record's own links point to where the dropped lines pointed; in a list of lines these are left out. */
+function relink(value: unknown, dropped: ReadonlyMap<string, string | null>): unknown {
+  if (typeof value === "string") return dropped.has(value) ? dropped.get(value) : value;
+  if (Array.isArray(value)) {
+    return value.filter((part) => !dropped.has(part as string)).map((part) => relink(part, dropped));
+  }
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, relink(part, dropped)]));
+}
+
+function snapshotIn(line: Buffer): Json | undefined {
+  if (!line.includes(MARK)) return undefined;
+  const record = recordOf(parseJson(line.toString("utf8")));
+  return recordOf(record.attachment).type === "prompt_snapshot" ? record : undefined;
+}
+
+/** Removes the saved prompts from a transcript, so that the next resume takes the launch's; gives how many there were. */
+export function dropPromptSnapshots(path: string): number {
+  try {
+    // Behind a link lies the file that other logins share.
+    const file = realpathSync(path);
+    const bytes = readFileSync(file);
+    const kept: Buffer[] = [];
+    const dropped = new Map<string, string | null>();
+    let count = 0;
+    let whole = 0;
+    for (let from = 0; from < bytes.length; ) {
+      const end = bytes.indexOf(0x0a, from);
+      const to = end < 0 ? bytes.length : end + 1;
+      const line = bytes.subarray(from, to);
+      const snapshot = snapshotIn(line);
+      const mended = !snapshot && dropped.size > 0 ? mend(line, dropped) : undefined;
+      if (snapshot || mended) {
+        if (from > whole) kept.push(bytes.subarray(whole, from));
+        if (mended) kept.push(mended);
+        whole = to;
+      }
+      if (snapshot) {
+        count++;
+        const parent = textOf(snapshot.parentUuid) ?? null;
+        const uuid = textOf(snapshot.uuid);
+        if (uuid) dropped.set(uuid, parent === null ? null : (dropped.get(parent) ?? parent));
+      }
+      from = to;
+    }
+    if (count === 0) return 0;
+    kept.push(bytes.subarray(whole));
+    replace(file, kept);
+    return count;
+  } catch {
+    return 0;
+  }
+}
+
+function mend(line: Buffer, dropped: ReadonlyMap<string, string | null>): Buffer | undefined {
+  const head = line.toString("latin1", 0, HEAD);
+  const linked = [...head.matchAll(UUID)].some(([, id]) => dropped.has(id!));
+  if (!linked && !head.includes('"compact_boundary"')) return undefined;
+  const record = parseJson(line.toString("utf8"));
+  if (!isRecord(record)) return undefined;
+  const { message, ...links } = record;
+  const mended = relink(links, dropped) as Json;
+  // What was said stays word for word, and everything in its place.
+  const ordered = Object.fromEntries(
+    Object.keys(record).map((key) => [key, key === "message" ? message : mended[key]]),
+  );
+  return Buffer.from(`${JSON.stringify(ordered)}\n`);
+}
+
+/** At one stroke, and as readable for others as it was. */
+function replace(file: string, parts: Buffer[]) {
+  const next = `${file}.tmp`;
+  rmSync(next, { force: true });
+  const handle = openSync(next, "w", 0o600);
+  try {
+    for (const part of parts) writeFileSync(handle, part);
+    chmodSync(next, statSync(file).mode & 0o777);
+    renameSync(next, file);
+  } catch (error) {
+    rmSync(next, { force: true });
+    throw error;
+  } finally {
+    closeSync(handle);
+  }
+}

@@ -1,0 +1,295 @@
+// Follows one transcript while the agent works.
+import { closeSync, type FSWatcher, openSync, watch } from "node:fs";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { ChatItem } from "../../../../shared/chat";
+import type { OnItems, TranscriptFollower } from "../../provider";
+import { Conversation, lineNode, opens, type TranscriptNode } from "./conversation";
+import { endOfLines, GrowingFile, linesBefore, WINDOW } from "./lines";
+import type { ParseOptions } from "./parse";
+
+/** How many items a look back is after. */
+const WANT = 200;
+/** How much a look back reads, once it has found anything. */
+const BUDGET = 16 * WINDOW;
+/** How many items are held while they are followed; older ones are read again when they are asked for. */
+const KEEP = 1_000;
+const POLL_MS = 3_000;
+/** For what is written while no watch is held. */
+const CATCH_UP_MS = 150;
+
+export interface TailOptions extends ParseOptions {
+  chunk?: number;
+  want?: number;
+  budget?: number;
+  keep?: number;
+  /** Lets other work run between two windows. */
+  pause?: () => Promise<unknown>;
+}
+
+export class TranscriptTail implements TranscriptFollower {
+  /** The file's size when the first read began. */
+  bytes = 0;
+  /** Settles when the first read is over. */
+  ready: Promise<void> = Promise.resolve();
+
+  private readonly options: Required<TailOptions>;
+  private file: GrowingFile;
+  private talk = new Conversation();
+  /** Handed out so far; `fresh` when it was of another file or another state of it. */
+  private given: ChatItem[] = [];
+  private fresh = true;
+  /** Where the first line held begins: what stands before it is not read yet. */
+  private head = 0;
+  /** A read that waits between windows finds its number taken when it was stopped or overtaken. */
+  private turn = 0;
+  private reading = false;
+  private timer?: NodeJS.Timeout;
+  private watcher?: FSWatcher;
+  private catchUp?: NodeJS.Timeout;
+
+  /** A conversation can begin in another place than expected: the path is asked for until the file is there. */
+  constructor(
+    private readonly place: string | (() => string),
+    private readonly onItems: OnItems,
+    options: TailOptions = {},
+  ) {
+    this.options = {
+      subagent: false,
+      chunk: WINDOW,
+      want: WANT,
+      budget: BUDGET,
+      keep: KEEP,
+      pause: () => nextTurn(),
+      ...options,
+    };
+    this.file = this.open();
+  }
+
+  get hasEarlier(): boolean {
+    return this.head > 0;
+  }
+
+  start(everyMs = POLL_MS): void {
+    if (this.timer) return;
+    this.ready = this.reload();
+    this.arm();
+    this.timer = setInterval(() => {
+      this.poll();
+      if (!this.watcher) this.arm();
+    }, everyMs);
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+    this.disarm();
+    this.turn++;
+    this.reading = false;
+  }
+
+  /** Reads what was added and hands out what is new. */
+  poll(): void {
+    if (this.reading) return;
+    try {
+      this.readOn();
+    } catch {
+      // Not there, or not readable now: the next look may find it.
+    }
+  }
+
+  /**
+   * The items in front of those held, or with `replace` the whole list, when the older lines changed what is shown.
+   * `before` is the first item that the asker still has: what it gave up since is found without reading.
+   */
+  async earlier(before?: string): Promise<{ items: ChatItem[]; replace: boolean }> {
+    const nothing = { items: [], replace: false };
+    if (this.reading) return nothing;
+    const place = before === undefined ? 0 : this.given.findIndex(({ id }) => id === before);
+    if (place > 0) return { items: this.given.slice(Math.max(0, place - this.options.want), place), replace: false };
+    if (this.head === 0) return nothing;
+
+    const talk = this.talk.copy();
+    const head = await this.read((handle, stale) => this.readBack(handle, this.head, talk, stale));
+    if (head === undefined) return nothing;
+    this.head = head;
+    this.talk = talk;
+    const { items } = talk.shown();
+    const older = items.length - this.given.length;
+    const replace = older < 0 || !sameIds(items, this.given, older);
+    this.given = items;
+    this.options.keep += Math.max(0, older);
+    this.poll();
+    return { items: replace ? items : items.slice(0, older), replace };
+  }
+
+  /** Whether items in front of that one are held. */
+  holdsBefore(id: string): boolean {
+    return this.given.findIndex((item) => item.id === id) > 0;
+  }
+
+  private open(): GrowingFile {
+    return new GrowingFile(typeof this.place === "string" ? this.place : this.place(), this.options.chunk);
+  }
+
+  private readOn() {
+    if (this.file.size === 0) this.file = this.open();
+    const found = this.file.look();
+    if (found === "same") return;
+    const { budget, chunk } = this.options;
+    const much = found === "other" ? this.file.size > chunk : this.file.size - this.file.offset > budget;
+    if (much) {
+      void this.reload();
+      return;
+    }
+    if (found === "other") this.reset();
+    for (const lines of this.file.lines()) this.talk.add(lines.flatMap((line) => lineNode(line, this.options) ?? []));
+    this.emit();
+  }
+
+  private reset() {
+    this.talk = new Conversation();
+    this.file.offset = 0;
+    this.head = 0;
+    this.fresh = true;
+  }
+
+  /** Reads from the file's end until there is enough to show. */
+  private async reload(): Promise<void> {
+    this.file = this.open();
+    const found = await this.read(async (handle, stale) => {
+      this.file.look();
+      this.bytes ||= this.file.size;
+      const end = endOfLines(handle, this.options.chunk);
+      const talk = new Conversation();
+      const head = await this.readBack(handle, end, talk, stale);
+      return head === undefined ? undefined : { talk, head, end };
+    });
+    if (!found) return;
+    this.reset();
+    this.talk = found.talk;
+    this.head = found.head;
+    this.file.offset = found.end;
+    this.emit();
+    this.poll();
+  }
+
+  /** Runs one read of several windows; gives nothing when it failed, or when its answer comes too late. */
+  private async read<T>(
+    work: (handle: number, stale: () => boolean) => Promise<T | undefined>,
+  ): Promise<T | undefined> {
+    const turn = ++this.turn;
+    const stale = () => turn !== this.turn;
+    this.reading = true;
+    let handle: number | undefined;
+    try {
+      handle = openSync(this.file.path, "r");
+      const found = await work(handle, stale);
+      return stale() ? undefined : found;
+    } catch {
+      return undefined;
+    } finally {
+      if (handle !== undefined) closeSync(handle);
+      if (!stale()) this.reading = false;
+    }
+  }
+
+  /** Puts the lines before `end` in front of the conversation until it shows enough more; gives where they begin. */
+  private async readBack(
+    handle: number,
+    end: number,
+    talk: Conversation,
+    stale: () => boolean,
+  ): Promise<number | undefined> {
+    const { want, budget, chunk, pause } = this.options;
+    const had = talk.shown().items.length;
+    talk.begins = false;
+    let head = end;
+    let spent = 0;
+    let unsure = 0;
+    let batch: TranscriptNode[] = [];
+    let next: TranscriptNode | undefined;
+    const shows = (count: number) => {
+      talk.addBefore(batch.reverse());
+      batch = [];
+      unsure = 0;
+      return talk.shown().items.length - had >= count;
+    };
+
+    for (const lines of linesBefore(handle, end, chunk)) {
+      for (const line of lines.toReversed()) {
+        const node = lineNode(line, this.options);
+        if (node?.message) {
+          if (unsure >= want && next && opens(next, node) && shows(want)) return head;
+          next = node;
+        }
+        if (node) {
+          batch.push(node);
+          unsure += node.items.length;
+        }
+        head = line.at;
+      }
+      spent += chunk;
+      if (spent >= budget && head < end) {
+        if (shows(1)) return head;
+        // All of it lies on a branch that was left.
+        talk.dropUnshown();
+        spent = 0;
+      }
+      await pause();
+      if (stale()) return undefined;
+    }
+    talk.begins = true;
+    shows(0);
+    return 0;
+  }
+
+  private emit() {
+    const { items, open } = this.talk.shown();
+    const { given, fresh } = this;
+    const grown = !fresh && given.length > 0 && items.length >= given.length && sameIds(items, given, 0);
+    if (!grown && !fresh && open && items.length < this.options.want) {
+      // Gone back to a message from before what is held.
+      void this.reload();
+      return;
+    }
+    this.fresh = false;
+    this.given = items;
+    if (!grown && (items.length > 0 || given.length > 0)) this.onItems(items, true);
+    if (grown && items.length > given.length) this.onItems(items.slice(given.length), false);
+    if (items.length > this.options.keep * 1.5) this.forgetOldest();
+  }
+
+  private forgetOldest() {
+    const head = this.talk.cutTo(this.options.keep);
+    if (head === undefined) return;
+    this.head = head;
+    this.given = this.talk.shown().items;
+  }
+
+  private arm() {
+    try {
+      const watcher = watch(this.file.path, (event) => {
+        this.poll();
+        if (event === "rename") this.disarm();
+      });
+      watcher.on("error", () => this.disarm());
+      this.watcher = watcher;
+    } catch {
+      // Not there yet; the timer tries again.
+      return;
+    }
+    clearTimeout(this.catchUp);
+    this.catchUp = setTimeout(() => this.poll(), CATCH_UP_MS);
+  }
+
+  private disarm() {
+    this.watcher?.close();
+    this.watcher = undefined;
+    clearTimeout(this.catchUp);
+  }
+}
+
+/** Whether the items of a list from there on begin with those of another. */
+function sameIds(items: readonly ChatItem[], others: readonly ChatItem[], from: number): boolean {
+  return others.every(({ id }, place) => items[from + place]?.id === id);
+}

@@ -1,0 +1,25 @@
+import type { ChatItem } from "../../../../shared/chat";
+import { singleFlight } from "../../../app/once";
+import { Conversation, lineNode } from "./conversation";
+import { GrowingFile } from "./lines";
+import type { ParseOptions } from "./parse";
+
+/** Reads a whole conversation; asked again, only what was added. */
+export function wholeConversation(path: string, options: ParseOptions = {}): () => Promise<ChatItem[]> {
+  const file = new GrowingFile(path);
+  let talk = new Conversation();
+  let items: ChatItem[] = [];
+  return singleFlight(async () => {
+    let changed = false;
+    const restart = () => {
+      talk = new Conversation();
+      changed = true;
+    };
+    await file.readOn(restart, (lines) => {
+      talk.add(lines.flatMap((line) => lineNode(line, options) ?? []));
+      changed = true;
+    });
+    if (changed) ({ items } = talk.shown());
+    return items;
+  });
+}

@@ -1,0 +1,108 @@
+// What the chat draws: one row for a message, a call with its result, a burst of small events.
+import type { HookReport, NoteEvent } from "../../shared/chat";
+import type { Handoff } from "../../shared/handoff";
+
+export interface Firing {
+  at: number;
+  text: string;
+}
+
+/** One tool call with what became of it. */
+export interface ToolRun {
+  id: string;
+  at: number;
+  name: string;
+  input: Record<string, unknown>;
+  /** Absent while none has come. */
+  result?: { text: string; isError: boolean };
+  /** The result's pictures, when there is one; an empty entry is too large to show. */
+  images?: string[];
+  /** Whole seconds from the call to its result, from 1. */
+  sec?: number;
+  /** What a watched command printed. */
+  firings?: Firing[];
+  /** When what it watched was over. */
+  ended?: number;
+  /** A later call took this wake-up back. */
+  cancelled?: true;
+}
+
+export interface DelegationCall {
+  toolUseId: string;
+  description: string;
+  subagentType: string;
+}
+
+export interface UserRow {
+  kind: "user";
+  id: string;
+  text: string;
+  at?: number;
+  /** The conversation doesn't hold it yet. */
+  pending?: true;
+  /** It waits until the agent's step is over. */
+  queued?: boolean;
+  /** Known only from the program's own queue. */
+  waiting?: true;
+  /** The queue can be taken back here. */
+  takeback?: true;
+}
+
+export interface AssistantRow {
+  kind: "assistant";
+  id: string;
+  text: string;
+  /** Whole seconds its turn took. */
+  took?: number;
+  hooks?: HookReport[];
+}
+
+export type ThinkingRow = { kind: "thinking"; id: string; took?: number };
+export type ToolRow = { kind: "tool"; id: string; run: ToolRun };
+
+export interface NoteRow {
+  kind: "note";
+  id: string;
+  at: number;
+  text: string;
+  detail?: string;
+  detailLabel?: string;
+  hook?: HookReport;
+  event?: NoteEvent;
+  tone?: "bad";
+  /** The watched task it belongs to. */
+  key?: string;
+  ended?: boolean;
+  lines?: Firing[];
+}
+
+/** A run of steps an agent took between two replies. */
+export interface GroupRow {
+  kind: "group";
+  id: string;
+  steps: (ToolRow | ThinkingRow)[];
+}
+
+export type HandoffRow = {
+  kind: "handoff-out";
+  id: string;
+  to: string;
+  status: "queued" | "delivered" | "dropped";
+  handoff: Handoff;
+  text: string;
+};
+
+export type ChatRow =
+  | UserRow
+  | AssistantRow
+  | ThinkingRow
+  | ToolRow
+  | NoteRow
+  | GroupRow
+  | HandoffRow
+  | { kind: "delegation"; id: string; calls: DelegationCall[] }
+  | { kind: "report"; id: string; agentId: string; body: string }
+  | { kind: "image"; id: string; src: string }
+  | { kind: "shell"; id: string; command: string; out?: { stdout: string; stderr: string } }
+  | { kind: "command"; id: string; name: string; args: string }
+  | { kind: "events"; id: string; chips: NoteRow[] };

@@ -1,0 +1,51 @@
+// Subagents as the windows show them, and the office's figures kept in step with them.
+import type { SubagentInfo } from "./chat";
+
+const LABEL_LENGTH = 80;
+/** One that hasn't written for so long doesn't work any more, though nothing said so. */
+const QUIET_MS = 600_000;
+/** What one still writes this soon after its figure was sent away belongs to its end. */
+const RETURN_MS = 2_000;
+
+/** How a subagent's task reads in a list; also what ties a call to the subagent that it started. */
+export const spawnLabel = (task: string): string => task.replace(/\s+/g, " ").trim().slice(0, LABEL_LENGTH);
+
+const toolOf = (name: string) => name.split("__").at(-1);
+/** The call starts a subagent of the office. */
+export const isSpawnCall = (name: string): boolean => toolOf(name) === "spawn_subagent";
+/** The call waits for subagents of the office. */
+export const isAwaitCall = (name: string): boolean => toolOf(name) === "await_subagents";
+
+export type SubagentState = "waiting" | "working" | "done" | "stopped";
+
+/** Without a record the program has not written anything of it yet. */
+export function subagentState(info: SubagentInfo | undefined | null, now: number): SubagentState {
+  if (!info) return "waiting";
+  if (info.done) return "done";
+  return info.stopped || now - info.updatedAt > QUIET_MS ? "stopped" : "working";
+}
+
+/** The figures whose subagents are over: a stopped one sends no event that would take its figure away. */
+export function staleInterns(shown: Iterable<string>, infos: readonly SubagentInfo[], now: number): string[] {
+  const over = new Set<string>();
+  for (const info of infos) {
+    const state = subagentState(info, now);
+    if (state === "done" || state === "stopped") over.add(info.agentId);
+  }
+  return [...shown].filter((id) => over.has(id));
+}
+
+/** Subagents whose figures were sent away and that work again: a message can wake one without an event. */
+export function resumedUnseen(
+  infos: readonly SubagentInfo[],
+  shown: Iterable<string>,
+  stoppedAt: ReadonlyMap<string, number>,
+  now: number,
+): SubagentInfo[] {
+  const there = new Set(shown);
+  return infos.filter((info) => {
+    const sentAway = stoppedAt.get(info.agentId);
+    if (sentAway === undefined || there.has(info.agentId)) return false;
+    return subagentState(info, now) === "working" && info.updatedAt - sentAway > RETURN_MS;
+  });
+}

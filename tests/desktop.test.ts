@@ -1,0 +1,271 @@
+// The desktop under the app, against the real browser.
+import { readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import type { ContextMenu, EmbeddedPage } from "../src/desktop";
+import type { KeyPress } from "../src/shared/keys";
+import type { PageLine } from "../src/shared/line";
+import { buildPage, startDesktop, startSite, type TestDesktop } from "./support/desktop";
+
+declare const line: PageLine;
+declare const pushes: unknown[][];
+
+let built: string;
+let running: TestDesktop;
+let page: Page;
+const external: string[] = [];
+const keys: KeyPress[] = [];
+const menus: ContextMenu[] = [];
+const popups: string[] = [];
+const told: unknown[][] = [];
+
+beforeAll(async () => {
+  built = await buildPage();
+  running = await startDesktop(built, {
+    onRequest(_window, channel, args) {
+      if (channel === "refuse") throw new Error("Not today.");
+      if (channel === "never") return new Promise(() => {});
+      return args;
+    },
+    onSend: (_window, channel, args) => void told.push([channel, ...args]),
+    onOpenExternal: (_window, url) => void external.push(url),
+    embedded: {
+      keys: [{ key: "k", ctrl: true }],
+      onKey: (_page, press) => void keys.push(press),
+      onNewWindow: (_page, url) => void popups.push(url),
+      onContextMenu: (_page, at) => void menus.push(at),
+    },
+  });
+  page = running.page;
+});
+afterAll(async () => {
+  await running?.end();
+  rmSync(join(built, ".."), { recursive: true, force: true });
+});
+
+test("arguments and answers cross the bridge as they are, refusals as their sentence", async () => {
+  const answer = await page.evaluate(async () => {
+    const back = (await line.ask("echo", [
+      "\u0001bytes:0",
+      undefined,
+      null,
+      { list: [new Uint8Array([0, 255])] },
+      new Uint8Array(),
+    ])) as [string, undefined, null, { list: Uint8Array[] }, Uint8Array];
+    return [back[0], back[1] === undefined, back[2], [...(back[3].list[0] as Uint8Array)], back[4].length];
+  });
+  // An answer is plain data: a gap in a list is null there.
+  expect(answer).toEqual(["\u0001bytes:0", false, null, [0, 255], 0]);
+  expect(await page.evaluate(() => line.ask("refuse", []).catch((error: Error) => error.message))).toBe("Not today.");
+  await page.evaluate(() => line.tell("gaps", [undefined, 1, undefined]));
+  await expect.poll(() => told.at(-1)).toEqual(["gaps", undefined, 1, undefined]);
+});
+
+test("pushes arrive in order, also behind a large one, and the page answers questions", async () => {
+  const window = running.desktop.windows()[0]!;
+  window.push("push", "x".repeat(5_000_000));
+  for (let i = 0; i < 100; i++) window.push("push", i);
+  await page.waitForFunction(() => pushes.length === 101);
+  expect(await page.evaluate(() => pushes.slice(1).every(([number], i) => number === i))).toBe(true);
+  expect(await window.ask("add", 2, 3)).toBe(5);
+  await expect(window.ask("nothing")).rejects.toThrow("nothing");
+});
+
+test("a reloaded page connects again; what the old one asked is dropped", async () => {
+  const window = running.desktop.windows()[0]!;
+  await page.evaluate(() => void line.ask("never", []));
+  const loaded = new Promise<void>((resolve) => void window.on("loaded", resolve));
+  await window.reload();
+  await loaded;
+  await page.waitForFunction("window.line");
+  expect(await page.evaluate(() => line.ask("echo", ["again"]))).toEqual(["again"]);
+});
+
+test("nobody but the page reaches the bridge and the page's files", async () => {
+  const { origin, port } = running.desktop;
+  const open = (headers: Record<string, string>, secret: string) =>
+    new Promise<string>((resolve) => {
+      const socket = new WebSocket(`ws://127.0.0.1:${port}/bridge`, [secret], { headers });
+      socket.on("open", () => resolve("open"));
+      socket.on("error", (error) => resolve(error.message));
+    });
+  const host = `quillmoor.localhost:${port}`;
+  const refused = "Unexpected server response: 403";
+  const guess = "0".repeat(64);
+  expect(await open({ host, origin }, guess)).toBe(refused);
+  expect(await open({ host, origin: "http://evil.example" }, guess)).toBe(refused);
+  expect(await open({ host: `127.0.0.1:${port}`, origin }, guess)).toBe(refused);
+  expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
+  // The page's global scope holds nothing that leads to the secret.
+  expect(
+    await page.evaluate(() => Object.getOwnPropertyNames(window).filter((name) => /hook|tell$/i.test(name))),
+  ).toEqual([]);
+});
+
+test("a site of any kind stands in a frame, apart from the page", async () => {
+  const site = await startSite((request, response) => {
+    response.setHeader("content-type", "text/html");
+    response.setHeader("x-frame-options", "DENY");
+    response.setHeader("content-security-policy", "frame-ancestors 'none'; img-src 'self'");
+    response.end(`<title>${request.url}</title><body style="margin:0"><input id="in" style="position:absolute;left:50px;top:40px">
+      <a id="out" href="/out" target="_blank">out</a><iframe srcdoc="inner"></iframe>`);
+  });
+  const { desktop, browser } = running;
+  await page.evaluate((url) => {
+    (document.getElementById("frame") as HTMLIFrameElement).src = url;
+  }, `${site.url}/first`);
+  await expect.poll(() => desktop.windows()[0]?.embedded()[0]?.url()).toBe(`${site.url}/first`);
+  const embedded = desktop.windows()[0]?.embedded()[0] as EmbeddedPage;
+  expect(embedded.name).toBe("view");
+  const frame = page.frame({ name: "view" })!;
+  await frame.waitForSelector("#in");
+
+  // Nothing of the desktop is within reach of the site's scripts.
+  const seen = await frame.evaluate(() =>
+    Object.getOwnPropertyNames(window).filter((name) => name.includes("desktop")),
+  );
+  expect(seen).toEqual([]);
+
+  await frame.click("#in");
+  await page.keyboard.press("Control+k");
+  await page.keyboard.type("abc");
+  expect(await frame.inputValue("#in")).toBe("abc");
+  await expect.poll(() => keys.map(({ key }) => key)).toEqual(["k"]);
+
+  await frame.click("#out");
+  await frame.evaluate(() => void window.open("/scripted"));
+  await expect.poll(() => popups).toEqual([`${site.url}/out`, `${site.url}/scripted`]);
+  await expect.poll(() => browser.contexts()[0]?.pages().length).toBe(1);
+
+  await embedded.setZoom(2);
+  await expect.poll(() => frame.evaluate(() => devicePixelRatio)).toBe(2);
+  const corner = await page.locator("#frame").evaluate((element) => element.getBoundingClientRect().toJSON());
+  const [x, y] = [corner.x + 60 * (2 / 1.2), corner.y + 50 * (2 / 1.2)];
+  await page.mouse.click(x, y, { button: "right" });
+  await expect.poll(() => menus.length).toBe(1);
+  expect(menus[0]).toMatchObject({ editable: true, can: { selectAll: true } });
+  expect(Math.abs(menus[0]!.x - x)).toBeLessThan(2);
+  expect(Math.abs(menus[0]!.y - y)).toBeLessThan(2);
+  await embedded.edit("selectAll");
+  await embedded.edit("cut");
+  await expect.poll(() => frame.inputValue("#in")).toBe("");
+
+  await frame.evaluate(() => {
+    location.href = "file:///etc/passwd";
+  });
+  await embedded.load(`${site.url}/second`);
+  await expect.poll(() => embedded.url()).toBe(`${site.url}/second`);
+  await page.evaluate(() => document.getElementById("frame")?.remove());
+  await expect.poll(() => embedded.destroyed).toBe(true);
+  site.close();
+});
+
+test("a local server in a frame keeps its sign-in", async () => {
+  const seen: string[] = [];
+  const site = await startSite((request, response) => {
+    seen.push(`${request.url} ${request.headers.cookie ?? ""}`.trim());
+    if (request.url !== "/login") return void response.end("page");
+    response.writeHead(302, { "set-cookie": ["sid=1; HttpOnly; SameSite=Lax", "plain=2"], location: "/home" }).end();
+  });
+  await page.evaluate((url) => {
+    document.body.append(Object.assign(document.createElement("iframe"), { id: "server", src: url }));
+  }, `${site.url}/login`);
+  await expect.poll(() => running.desktop.windows()[0]?.embedded()[0]?.url()).toBe(`${site.url}/home`);
+  const embedded = running.desktop.windows()[0]?.embedded()[0] as EmbeddedPage;
+  await embedded.load(`${site.url}/next`);
+  expect(seen.at(-1)?.split(/[ ;]+/).sort()).toEqual(["/next", "plain=2", "sid=1"]);
+  // The app's own page never stands in a frame.
+  await expect(embedded.load(page.url())).rejects.toThrow("ABORTED");
+  await page.evaluate(() => document.getElementById("server")?.remove());
+  site.close();
+});
+
+test("the page stays: links and scripts can't lead it away", async () => {
+  const address = page.url();
+  await page.click("#link");
+  await page.click("#tab");
+  await page.evaluate(() => void window.open("https://example.org/script"));
+  await expect
+    .poll(() => external)
+    .toEqual(["https://example.org/", "https://example.org/tab", "https://example.org/script"]);
+  await page.evaluate(() => {
+    location.href = "https://example.org/";
+  });
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
+  expect(page.url()).toBe(address);
+  expect(await page.evaluate(() => line.ask("echo", [1]))).toEqual([1]);
+});
+
+test("the browser's own shortcuts do nothing, the page's own do", async () => {
+  const address = page.url();
+  const left = await page.evaluate(() => {
+    const seen: string[] = [];
+    addEventListener("keydown", (event) => {
+      if (event.key === "s") event.preventDefault();
+    });
+    // Heard after the guard: it tells what is left for the browser.
+    addEventListener("keydown", (event) => setTimeout(() => seen.push(`${event.key} ${event.defaultPrevented}`)), true);
+    Object.assign(window, { seen });
+    return seen.length;
+  });
+  expect(left).toBe(0);
+  await page.locator("#field").focus();
+  for (const key of ["Control+w", "Control+p", "F5", "Control+s", "a"]) await page.keyboard.press(key);
+  await expect
+    .poll(() =>
+      page.evaluate(() => (window as unknown as { seen: string[] }).seen.filter((key) => key !== "Control false")),
+    )
+    .toEqual(["w true", "p true", "F5 true", "s true", "a false"]);
+  expect(page.url()).toBe(address);
+});
+
+test("files have their places, text goes through the clipboard", async () => {
+  const file = join(running.home, "ein fünf.txt");
+  writeFileSync(file, "x");
+  const session = await page.context().newCDPSession(page);
+  const { root } = await session.send("DOM.getDocument");
+  const { nodeId } = await session.send("DOM.querySelector", { nodeId: root.nodeId, selector: "#file" });
+  await session.send("DOM.setFileInputFiles", { nodeId, files: [file] });
+  const places = await page.evaluate(async () => {
+    const chosen = (document.getElementById("file") as HTMLInputElement).files![0]!;
+    return [await line.pathOf(chosen), await line.pathOf(new File(["x"], "pasted.png"))];
+  });
+  expect(places).toEqual([file, ""]);
+
+  await running.desktop.clipboard.writeText("quill & møør");
+  expect(await running.desktop.clipboard.readText()).toBe("quill & møør");
+  expect(await running.desktop.notify({ title: "T", body: "b" })).toBe(true);
+});
+
+test("a page that crashes and a browser that dies are there again", async () => {
+  const { desktop, home } = running;
+  const second = await desktop.openWindow({ query: { part: "two" }, fragment: "notes" });
+  const window = desktop.windows()[0]!;
+  let closed = 0;
+  window.on("closed", () => closed++);
+  const back = (one = window) => new Promise<void>((resolve) => void one.on("loaded", resolve));
+
+  let again = back();
+  const session = await page.context().newCDPSession(page);
+  session.send("Page.crash").catch(() => {});
+  await again;
+  await expect.poll(() => window.ask("add", 1, 1)).toBe(2);
+
+  again = back();
+  const secondAgain = back(second);
+  const lock = readlinkSync(join(home, "desktop/browser/SingletonLock"));
+  process.kill(Number(lock.split("-").at(-1)), "SIGKILL");
+  await again;
+  await secondAgain;
+  await expect.poll(() => window.ask("add", 2, 2)).toBe(4);
+  expect(desktop.windows().map(({ id }) => id)).toEqual([window.id, second.id]);
+  expect(closed).toBe(0);
+  const address = JSON.parse(readFileSync(join(home, "debug.json"), "utf8")).browser as string;
+  expect(address).toMatch(/^ws:\/\/127\.0\.0\.1:/);
+
+  const how = new Promise((resolve) => void second.on("closed", resolve));
+  await second.close();
+  expect(await how).toEqual({ byPerson: false });
+});
