@@ -169,6 +169,8 @@ interface TerminalChoiceProps {
 
 export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalChoiceProps) {
   const [busy, during] = useBusy();
+  // Some menus begin with the way out, which is never what to do next.
+  const main = menu.options.findIndex((option) => !/^no\b/i.test(option));
   return (
     <>
       <p>{menu.title}</p>
@@ -183,7 +185,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
           <button
             key={option}
             type="button"
-            className={`btn ${i === 0 ? "primary" : ""}`}
+            className={`btn ${i === main ? "primary" : ""}`}
             disabled={busy}
             onClick={() => during(onPick(i))}
           >

@@ -17,7 +17,7 @@ const TRUST: Words = {
 };
 const ADD: Words = {
   yes: "Yes, add it",
-  hint: /enter to confirm|esc to exit · to add it/i,
+  hint: /enter to confirm|esc to exit/i,
   path: [[/Adding a new directory:/, /This session hasn't worked here/]],
 };
 
