@@ -136,7 +136,7 @@ export function Questions(props: QuestionsProps) {
   const [page, setPage] = useState(0);
   const [cursor, setCursor] = useState(0);
   const [busy, setBusy] = useState(false);
-  const box = useRef<HTMLElement>(null);
+  const box = useRef<HTMLDivElement>(null);
 
   const question = questions[page];
   const draft = drafts[page];
@@ -192,7 +192,7 @@ export function Questions(props: QuestionsProps) {
   };
 
   return (
-    <section ref={box} className="questions" aria-label="Questions of the agent" tabIndex={-1} onKeyDown={onKeyDown}>
+    <div ref={box} className="questions" tabIndex={-1} onKeyDown={onKeyDown}>
       <nav className="steps" aria-label="Questions">
         {[...questions, undefined].map((one, i) => (
           <button
@@ -279,6 +279,6 @@ export function Questions(props: QuestionsProps) {
           </button>
         )}
       </footer>
-    </section>
+    </div>
   );
 }
