@@ -15,8 +15,8 @@ describe("replay and live output", () => {
     const old: string[] = [];
     const replay = createReplay(
       () => new Promise((resolve) => (answer = resolve)),
-      (text, isOld) => {
-        shown += text;
+      (text, isOld, afresh) => {
+        shown += afresh ? `<afresh>${text}` : text;
         if (isOld) old.push(text);
       },
     );
@@ -62,6 +62,30 @@ describe("replay and live output", () => {
     expect(term.shown()).toBe("never seen, but kept");
     await term.answer(term.kept());
     expect(term.shown()).toBe("never seen, but kept lost heard");
+  });
+
+  test("a hidden terminal catches up when it shows, and begins afresh when too much was missed", async () => {
+    const term = terminal();
+    term.replay.start();
+    await term.answer({ text: "", end: 0 });
+    term.print("seen ");
+    term.replay.pause();
+    term.print("missed ");
+    term.replay.start();
+    const before = term.kept();
+    term.replay.pause();
+    term.print("more ");
+    term.replay.start();
+    term.print("live ");
+    await term.answer(term.kept());
+    await term.answer(before);
+    expect(term.shown()).toBe("seen missed more live ");
+    term.replay.pause();
+    term.print("lines that nobody keeps ");
+    term.print("the last 20 letters.");
+    term.replay.start();
+    await term.answer(term.kept());
+    expect(term.shown()).toBe("seen missed more live <afresh>the last 20 letters.");
   });
 
   test("a terminal that the app no longer keeps still shows what comes", async () => {

@@ -28,7 +28,7 @@ export function terminalTheme(): ITheme {
     foreground: token("--text"),
     cursor: token("--accent"),
     cursorAccent: token("--ink"),
-    selectionBackground: "#f2c23047",
+    selectionBackground: "#f2c2305c",
     scrollbarSliderBackground: "#5d587455",
     scrollbarSliderHoverBackground: "#5d587499",
     scrollbarSliderActiveBackground: "#5d5874cc",

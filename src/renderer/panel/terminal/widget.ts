@@ -28,6 +28,7 @@ export interface WidgetOptions {
 export type Widget = ReturnType<typeof openWidget>;
 
 const FIT_TRIES = 6;
+const RESET = "\x1bc";
 
 /** The person's own shells; every other terminal is an agent's. */
 export const isShell = (ptyId: string) => ptyId.startsWith("term:");
@@ -59,7 +60,8 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
 
   const replay = createReplay(
     () => qm.ptyBuffer(ptyId),
-    (text, isOld) => {
+    (text, isOld, afresh) => {
+      if (afresh) term.write(RESET);
       if (!isOld || fresh) return term.write(text);
       // What was written before is drawn before: the callbacks run in their place between the texts.
       term.write("", () => {
@@ -172,7 +174,11 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     term,
     sync,
     show: takeWebgl,
-    hide: dropWebgl,
+    hide() {
+      dropWebgl();
+      // It catches up when it shows again. A shell's widget goes on: nobody else answers what its programs ask.
+      if (!isShell(ptyId)) replay.pause();
+    },
     dispose() {
       for (const stop of stops) stop();
       dropWebgl();
