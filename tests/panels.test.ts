@@ -1,7 +1,7 @@
 // Terminals, prompts, hiring and the first steps, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { until } from "./support/window";
 
@@ -14,14 +14,7 @@ beforeAll(async () => {
 afterEach(() => page?.close());
 afterAll(() => stage?.close());
 
-const asked = (channel: string) =>
-  page.evaluate(
-    (name) =>
-      (window as unknown as { stage: Stage }).stage.asked
-        .filter((request) => request.channel === name)
-        .map((request) => request.args),
-    channel,
-  );
+const asked = (channel: string) => askedOf(page, channel);
 const typed = async (id: string) =>
   (await asked("pty-write"))
     .filter(([to]) => to === id)

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import { type Need, type NeedActions, needTitle } from "../shell/needs";
 import { questionsKey } from "./prompts/answers";
-import { Permission, Plan, TerminalChoice, Trust } from "./prompts/Cards";
+import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./prompts/Cards";
 import { Questions } from "./prompts/Questions";
 import { useReadFirst } from "./prompts/useReadFirst";
 import "./prompts/prompts.css";
@@ -71,14 +71,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
           onTerminal={onFinishInTerminal}
         />
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}{" "}
-          <button type="button" className="btn link" onClick={onFinishInTerminal}>
-            Open terminal
-          </button>
-        </p>
-      )}
+      {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
         <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
           <span className="mono" aria-hidden="true">

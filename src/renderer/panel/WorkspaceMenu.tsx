@@ -8,7 +8,8 @@ import { Popup } from "../ui/Popup";
 import { useHoverMenu } from "../ui/popups";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
-import { agentCount, filterWorkspaces, forgetWords, gitTag, pathTip } from "./projects/words";
+import { ForgetButton } from "./projects/ForgetButton";
+import { agentCount, filterWorkspaces, gitTag, pathTip } from "./projects/words";
 import { QuickPanel } from "./QuickPanel";
 import "./projects/projects.css";
 
@@ -72,8 +73,7 @@ interface TileProps {
 }
 
 function Tile({ item, number, current, activity, done, onOpen, onForget }: TileProps) {
-  const { path, name, exists, saved } = item;
-  const forget = forgetWords(item);
+  const { path, name, exists } = item;
   return (
     <div className="project-cell">
       <button
@@ -97,17 +97,7 @@ function Tile({ item, number, current, activity, done, onOpen, onForget }: TileP
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
       </button>
-      {(saved || !exists) && (
-        <button
-          type="button"
-          className="icon-btn small forget"
-          aria-label={forget.label}
-          title={forget.tip}
-          onClick={onForget}
-        >
-          <OutlineIcon name="cross" size={11} />
-        </button>
-      )}
+      <ForgetButton item={item} onForget={onForget} />
     </div>
   );
 }

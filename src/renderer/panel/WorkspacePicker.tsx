@@ -4,7 +4,8 @@ import { PixelWord } from "../pixel/PixelImage";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
 import { FloorThumb } from "./projects/FloorThumb";
-import { agentCount, filterWorkspaces, forgetWords, gitTag, parentOf, pathTip } from "./projects/words";
+import { ForgetButton } from "./projects/ForgetButton";
+import { agentCount, filterWorkspaces, gitTag, parentOf, pathTip } from "./projects/words";
 import "./projects/projects.css";
 
 interface WorkspacePickerProps {
@@ -26,8 +27,7 @@ interface FloorProps {
 }
 
 function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
-  const { path, name, exists, agents, saved } = item;
-  const forget = forgetWords(item);
+  const { path, name, exists, agents } = item;
   return (
     <div className="floor-cell">
       <button
@@ -51,17 +51,7 @@ function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
           </span>
         </span>
       </button>
-      {(saved || !exists) && (
-        <button
-          type="button"
-          className="icon-btn small forget"
-          aria-label={forget.label}
-          title={forget.tip}
-          onClick={onForget}
-        >
-          <OutlineIcon name="cross" size={11} />
-        </button>
-      )}
+      <ForgetButton item={item} onForget={onForget} />
     </div>
   );
 }

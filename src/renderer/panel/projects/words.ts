@@ -23,11 +23,4 @@ export function filterWorkspaces(items: readonly WorkspaceItem[], text: string):
   return items.filter(({ name, path }) => `${name}\n${path}`.toLowerCase().includes(wanted));
 }
 
-/** What the small button on a project says: forgetting deletes nothing, removing takes its agents along. */
-export function forgetWords({ name, exists }: WorkspaceItem): { label: string; tip: string } {
-  return exists
-    ? { label: `Forget ${name}`, tip: "Forget this project (nothing on disk is deleted)" }
-    : { label: `Remove ${name}`, tip: "Remove this project and the agents that worked in it (its folder is gone)" };
-}
-
 export const pathTip = ({ path, exists }: WorkspaceItem) => (exists ? path : `${path} (missing)`);

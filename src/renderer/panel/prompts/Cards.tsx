@@ -4,6 +4,18 @@ import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../../
 import { Markdown } from "../../chat/cards";
 import { fileAccess } from "./fileAccess";
 
+/** Why an answer didn't reach the program, with the way around. */
+export function NotAnswered({ error, onTerminal }: { error: string; onTerminal(): void }) {
+  return (
+    <p className="wrong" role="alert">
+      {error}{" "}
+      <button type="button" className="btn link" onClick={onTerminal}>
+        Open terminal
+      </button>
+    </p>
+  );
+}
+
 export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean): void }) {
   return (
     <>

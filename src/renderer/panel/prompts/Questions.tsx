@@ -3,6 +3,7 @@ import type { AskQuestion, QuestionAnswer } from "../../../shared/events";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
+import { NotAnswered } from "./Cards";
 
 interface QuestionsProps {
   questions: readonly AskQuestion[];
@@ -227,14 +228,7 @@ export function Questions(props: QuestionsProps) {
       ) : (
         <Review questions={questions} drafts={drafts} onEdit={turn} />
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}{" "}
-          <button type="button" className="btn link" onClick={onFinishInTerminal}>
-            Open terminal
-          </button>
-        </p>
-      )}
+      {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
         <button
           type="button"
