@@ -2,15 +2,13 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } fr
 import { IconButton } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
+import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
 import { type SelectionTarget, TerminalView } from "./TerminalView";
 import { dragHeight, dragWidth, keyWidth } from "./terminal/drawer";
 import { useShells } from "./terminal/useShells";
 
 export { sideWidth } from "./terminal/drawer";
-
-/** A command of a reply, to be run in the project's terminal. */
-export const RUN_EVENT = "qm-run-in-terminal";
 
 interface TerminalDrawerProps {
   folder: string | null;

@@ -21,14 +21,9 @@ const TRUST: Words = {
   ],
 };
 const ADD: Words = {
-<<<<<<< HEAD
-  yes: "Yes, add it",
-  hint: /enter to confirm|esc to exit/i,
-=======
   yes: /Yes, add it/,
   // An Enter that came too soon changes the hint.
   hint: /enter to confirm|to add it, press|esc to exit · to add it/i,
->>>>>>> main
   path: [[/Adding a new directory:/, /This session hasn't worked here/]],
 };
 

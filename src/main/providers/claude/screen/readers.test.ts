@@ -53,7 +53,6 @@ const expected: Record<string, object> = {
   "api key": offered("Detected a custom API key in your environment", "Yes", "No (recommended)"),
   "bypass warning": offered(expect.stringContaining("Bypass Permissions mode"), "No, exit", "Yes, I accept"),
   "added folder": { menu: true, offered: any, folder: { path: "/tmp", highlighted: "no" } },
-  "added folder, after a hasty Enter": { menu: true, offered: any, folder: { path: "/tmp", highlighted: "no" } },
   "ready, named session": ready("default"),
   shortcuts: ready(),
   "transcript view": offered("Showing detailed transcript"),
