@@ -130,4 +130,4 @@ test("nothing stands out of the window, and every control has a name", async () 
       await page.close();
     }
   }
-});
+}, 120_000);

@@ -44,7 +44,6 @@ export const ICONS = {
   trash: "M4 6h16M9 6V3h6v3M6 6l1 15h10l1-15M10 10v7M14 10v7",
   flag: "M5 21V4h14l-3.5 4.5L19 13H5",
   chevron: "M6 9l6 6 6-6",
-  up: "M6 15l6-6 6 6",
   terminal: `${WINDOW}M7 9l3 3-3 3M12.5 15H17`,
   run: RUN_PATH,
   memory: `${box(5, 3, 14, 18)}M9 8h6M9 12h6M9 16h3`,
