@@ -50,7 +50,14 @@ function requests() {
   const binFor = () => program;
   const environment = () => ({ PATH: process.env.PATH, SIGNED: join(home, "signed-in") });
   const prefs = createPreferences(join(home, "preferences.json"));
-  const accounts = createAccounts({ home, userHome: home, providers: [claude], prefs, binFor, environment });
+  const accounts = createAccounts({
+    home,
+    userHome: home,
+    providers: [claude],
+    prefs,
+    binFor,
+    environment: async () => environment(),
+  });
   const keep = programKeep();
   const push = ((channel: string, id: string, text: string) => {
     if (channel === "pty-exit") ended.push(id);
