@@ -43,6 +43,7 @@ import { chooseGit, withGitOnPath } from "./git/program";
 import { repoFolders } from "./git/repoFolders";
 import { isGitRepo, shortStatus } from "./git/repository";
 import { createGitRequests } from "./git/requests";
+import { inSentences } from "./git/sentences";
 import { slug } from "./git/worktrees";
 import type { AgentProvider } from "./providers/provider";
 import { providerById, providerOf, providers } from "./providers/registry";
@@ -250,7 +251,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         roles,
       }),
     );
-    dispatch.handle(agents.requests);
+    dispatch.handle(inSentences(agents.requests));
     dispatch.handle(commandRequests(byId));
     dispatch.handle(paletteRequests(agents.commandTaker));
     dispatch.handle(
