@@ -175,12 +175,13 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { windows, firstWindow, ...createPushing(windows.live) };
   })
 
-  .step("terminals", ({ environment, identity, push, quit }) => {
+  .step("terminals", ({ environment, identity, push, taken, quit }) => {
     const terminals = createTerminals({
       integrationDir: inHome("shell-integration"),
       environment: environment.get,
       identityFor: identity.envFor,
       push,
+      taken,
     });
     quit.onEnd(terminals.stop);
     return { terminals };

@@ -63,7 +63,13 @@ function requests() {
     if (channel === "pty-exit") ended.push(id);
     else printed += text;
   }) as Push;
-  const terminals = createTerminals({ integrationDir: home, environment, identityFor: () => ({}), push });
+  const terminals = createTerminals({
+    integrationDir: home,
+    environment,
+    identityFor: () => ({}),
+    push,
+    taken: async () => {},
+  });
   const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn });
   const deps = { home, providers: [claude], detect: detector, keep, binFor, accounts, terminals };
   const handlers = programsRequests({ ...deps, mailState: () => "no" });
