@@ -24,8 +24,7 @@ export function createEnvironment(
     if (process.platform !== "win32") process.env.PATH = extendedPath(`${loginPath()}:${own}`, homedir());
     return prepare({ ...process.env });
   };
-  const ready = loginPath.load();
   // Also for what the app runs by itself.
-  void ready.then(get);
-  return { get, whole: () => ready.then(get) };
+  void loginPath.ready.then(get);
+  return { get, whole: () => loginPath.ready.then(get) };
 }
