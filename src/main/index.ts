@@ -52,7 +52,9 @@ import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
+const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
 const lock = await lockInstance(home);
+clearTimeout(slow);
 if (!lock) process.exit(0);
 
 // A fault in one corner must not end the agents of all others.
