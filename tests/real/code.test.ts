@@ -40,9 +40,14 @@ test("its edits, and what its commands write, stand among the changes within two
   const app = await startApp(home, { ...env, QM_CLAUDE_PROJECTS: join(person, ".claude/projects") });
   const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"), project);
   const { page } = app;
+  await page.evaluate(
+    ([folder, id]) => {
+      localStorage.setItem("qm.folder", folder!);
+      localStorage.setItem("qm.selected", id!);
+    },
+    [project, agent.id],
+  );
   await page.reload();
-  await page.getByRole("button", { name: "shop" }).click();
-  await page.locator(".roster-row", { hasText: "ann" }).click();
   await page.getByRole("tab", { name: "Code" }).click();
   await page.getByText("No changes yet.").waitFor();
   const steps = [
