@@ -129,7 +129,7 @@ export function HireForm(props: HireFormProps) {
   const loadBranches = useCallback(async () => facts, [facts]);
 
   const { name, inPlace } = fields;
-  const { left, lookAgain } = useLeftover(folder, name, inPlace);
+  const { left, current, lookAgain } = useLeftover(folder, name, inPlace);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another name or place is another question
   useEffect(() => {
     setSure(false);
@@ -187,7 +187,7 @@ export function HireForm(props: HireFormProps) {
               onChange={(event) => set({ name: event.target.value })}
             />
           </Labelled>
-          {left && <LeftoverNotice left={left} busy={busy} sure={sure} onAsk={setSure} onChoose={hire} />}
+          {left && <LeftoverNotice left={left} busy={busy || !current} sure={sure} onAsk={setSure} onChoose={hire} />}
           {providers.length + unready.length > 1 && (
             <OptionCards
               legend="Provider"
