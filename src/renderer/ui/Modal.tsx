@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "./Icons";
 
 /**
@@ -47,9 +47,15 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
     };
   }, []);
 
+  useEffect(() => {
+    // What had the keyboard may have gone with the content it stood in.
+    if (document.activeElement === document.body) dialog.current!.focus({ preventScroll: true });
+  });
+
   return (
     <dialog
       ref={dialog}
+      tabIndex={-1}
       className={`dialog ${className}`}
       aria-label={label}
       role={role}
