@@ -13,7 +13,8 @@ export const SHIFT_TAB = "\x1b[Z";
 const CLEAR_LINE = "\x05\x15\x0b";
 
 export const claudeKeys: ProgramKeys = {
-  paste: (text) => `\x1b[200~${text}\x1b[201~`,
+  // Enter right behind a backslash is a line break to the program, and nothing is sent.
+  paste: (text) => `\x1b[200~${text.endsWith("\\") ? `${text} ` : text}\x1b[201~`,
   submit: ENTER,
   submitDelayMs: 150,
   clearInput: CLEAR_LINE,
