@@ -1,9 +1,11 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { whenNear } from "../near";
+import { nodesOf } from "./clean";
 import { onReplyClick } from "./clicks";
 import { decorate } from "./decorate";
 import { LONGEST, lacksMath, loadMath, replyHtml } from "./parse";
 import "./markdown.css";
+import "./code.css";
 
 export interface MarkdownProps {
   text: string;
@@ -18,9 +20,7 @@ interface Drawn {
 
 /** Puts the HTML into the box, but leaves what stands there already: a reply that grows is only added to. */
 function fill(box: HTMLElement, html: string, before: readonly Drawn[]): Drawn[] {
-  const holder = document.createElement("template");
-  holder.innerHTML = html;
-  const next = [...holder.content.childNodes].map((node) => ({
+  const next = [...nodesOf(html).childNodes].map((node) => ({
     markup: node instanceof Element ? node.outerHTML : (node.nodeValue ?? ""),
     node,
   }));

@@ -59,21 +59,26 @@ function keepPictureBack(picture: HTMLImageElement): void {
   picture.replaceWith(link);
 }
 
-export function clean(html: string): string {
-  const fragment = purify.sanitize(html, {
-    ALLOWED_TAGS: TAGS,
-    ALLOWED_ATTR: ATTRIBUTES,
-    ALLOW_DATA_ATTR: false,
-    ALLOW_ARIA_ATTR: false,
-    ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
-    RETURN_DOM_FRAGMENT: true,
-  })!;
-  for (const box of fragment.querySelectorAll("input")) {
+const RULES = {
+  ALLOWED_TAGS: TAGS,
+  ALLOWED_ATTR: ATTRIBUTES,
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+};
+// Set once: to read them for each reply costs as much as the reply.
+purify.setConfig(RULES);
+
+export const clean = (html: string): string => purify.sanitize(html);
+
+/** Cleaned HTML as nodes, outside the page yet: the one time it is read again after the cleaning. */
+export function nodesOf(html: string): DocumentFragment {
+  const holder = document.createElement("template");
+  holder.innerHTML = html;
+  for (const box of holder.content.querySelectorAll("input")) {
     if (box.type === "checkbox") box.disabled = true;
     else box.remove();
   }
-  for (const picture of fragment.querySelectorAll("img")) keepPictureBack(picture);
-  const holder = document.createElement("template");
-  holder.content.append(fragment);
-  return holder.innerHTML;
+  for (const picture of holder.content.querySelectorAll("img")) keepPictureBack(picture);
+  return holder.content;
 }

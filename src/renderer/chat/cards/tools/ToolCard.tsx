@@ -127,7 +127,9 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
               {time && ` · ${time}`}
             </span>
           ) : (
-            <span className="tc-state">{stateText(run, state)}</span>
+            <span className="tc-state" title={state === "failed" ? run.result?.text.slice(0, 400) : undefined}>
+              {stateText(run, state)}
+            </span>
           )}
         </div>
       }
