@@ -225,6 +225,24 @@ test("what an earlier agent left is asked about before anything is deleted; a re
   await form.getByRole("textbox", { name: "Name" }).waitFor();
   await page.keyboard.type("scout");
   await form.getByText("2 commits not merged").waitFor();
+  // What is shown for one name is no answer for the next.
+  const offered = await page.evaluate(async () => {
+    const field = document.activeElement as HTMLInputElement;
+    const buttons = () =>
+      [...document.querySelectorAll<HTMLButtonElement>(".leftover button")].map((one) => one.disabled);
+    const type = async (name: string) => {
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, name);
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+      await Promise.resolve();
+      return buttons();
+    };
+    return [buttons(), await type("scouts"), await type("scout")];
+  });
+  expect(offered).toEqual([
+    [false, false],
+    [true, true],
+    [false, false],
+  ]);
   await page.keyboard.press("Enter");
   await form.getByRole("button", { name: "Remove it and hire" }).click();
   expect(await asked("add-agent")).toEqual([]);
@@ -255,6 +273,8 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   await page.keyboard.press("Enter");
   await page.locator(".setup-terminal .xterm").waitFor();
   expect(await asked("provider:install")).toEqual([["claude"]]);
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("pty-exit", "term:install"));
+  await steps.getByText("Claude Code is still not installed").waitFor();
   await page.evaluate(() => {
     const scene = window as unknown as { stage: Stage; detect(to: { state: string }): void };
     scene.detect({ state: "ready" });

@@ -76,7 +76,7 @@ export function DialogHead({ title, onClose, children }: { title: string; onClos
     <div className="dialog-head">
       <h2 className="cut grow">{title}</h2>
       {children}
-      <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
+      <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
     </div>
   );
 }

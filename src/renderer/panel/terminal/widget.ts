@@ -75,7 +75,12 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
   );
 
   /** Nothing in what is pasted ends the paste or presses a key. */
-  const paste = (text: string) => term.paste(typeable(text.replace(/\r\n?/g, "\n")));
+  const paste = (text: string) => {
+    const clean = typeable(text.replace(/\r\n?/g, "\n"));
+    if (isShell(ptyId) || term.modes.bracketedPasteMode) return term.paste(clean);
+    // An agent's program asked for pastes as a whole long ago, in output that nobody keeps. Line by line it would send them.
+    qm.ptyWrite(ptyId, `\x1b[200~${clean.replaceAll("\n", "\r")}\x1b[201~`);
+  };
   const onPaste = (event: ClipboardEvent) => {
     const text = event.clipboardData?.getData("text/plain");
     if (!text) return;
