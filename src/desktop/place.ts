@@ -18,6 +18,8 @@ export interface Place {
   readonly wish: Wish;
   state(): State;
   want(wish: Partial<Bounds>): void;
+  /** The browser has no least size of its own. */
+  limit(least: Size): void;
   apply(): Promise<void>;
   read(): Promise<Bounds>;
   set(state: "normal" | "minimized" | "fullscreen"): Promise<void>;
@@ -35,6 +37,8 @@ export function createPlace(
   let state: State = "normal";
   let arriving: NodeJS.Timeout | undefined;
   let looking = 0;
+  let least: Size = { width: 0, height: 0 };
+  let refused = "";
 
   async function read(): Promise<Bounds> {
     const at = target();
@@ -59,6 +63,16 @@ export function createPlace(
     for (const bounds of changes) await at.browser.send("Browser.setWindowBounds", { windowId, bounds });
   }
 
+  /** Asked once for each size: some desktops give a window the size they like. */
+  async function grow({ width, height }: Size) {
+    const fits = width >= least.width && height >= least.height;
+    const size = fits ? "" : `${width}×${height}`;
+    if (state !== "normal" || size === refused) return;
+    refused = size;
+    if (fits) return;
+    await change({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
+  }
+
   return {
     get wish() {
       return wish;
@@ -66,6 +80,9 @@ export function createPlace(
     state: () => state,
     want(next) {
       wish = { ...wish, ...next };
+    },
+    limit(next) {
+      least = next;
     },
     apply() {
       const bounds = { left: wish.x, top: wish.y, width: wish.width, height: wish.height };
@@ -90,10 +107,12 @@ export function createPlace(
       clearTimeout(arriving);
       arriving = setTimeout(() => {
         if (!target()) return;
-        read().then(
-          (bounds) => events.emit("bounds", bounds),
-          () => {},
-        );
+        read()
+          .then((bounds) => {
+            events.emit("bounds", bounds);
+            return grow(bounds);
+          })
+          .catch(() => {});
       }, ARRIVED_MS);
     },
   };

@@ -184,6 +184,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       address = `${deps.origin}/?${query}${options.fragment ? `#${options.fragment}` : ""}`;
       title = options.title ?? "";
       place.want({ ...options.size, ...options.position });
+      if (options.least) place.limit(options.least);
       settled.open();
     },
 
