@@ -5,6 +5,7 @@ import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
 import { preparePackages } from "./prepare.mjs";
 
+endWithNpm();
 preparePackages();
 prepareBrowser();
 const build = ensureBuilt();
@@ -18,3 +19,15 @@ if (
   console.log("There is no display here, so Quillmoor runs without showing its window. Ctrl+C ends it.");
 }
 await import(pathToFileURL(join(build, "main/index.js")).href);
+
+/** Who kills npm means the app; npm passes on only what it can hear. */
+function endWithNpm() {
+  if (process.env.npm_lifecycle_event !== "start") return;
+  const npm = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === npm) return;
+    clearInterval(watch);
+    process.kill(process.pid, "SIGTERM");
+  }, 500);
+  watch.unref();
+}
