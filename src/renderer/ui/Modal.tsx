@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { create } from "zustand";
 import { IconButton } from "./Icons";
 
@@ -55,9 +55,15 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
     };
   }, []);
 
+  useEffect(() => {
+    // What had the keyboard may have gone with the content it stood in.
+    if (document.activeElement === document.body) dialog.current!.focus({ preventScroll: true });
+  });
+
   return (
     <dialog
       ref={dialog}
+      tabIndex={-1}
       className={`dialog ${className}`}
       aria-label={label}
       role={role}
@@ -82,7 +88,7 @@ export function DialogHead({ title, onClose, children }: { title: string; onClos
     <div className="dialog-head">
       <h2 className="cut grow">{title}</h2>
       {children}
-      <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
+      <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
     </div>
   );
 }
