@@ -1,0 +1,34 @@
+// Small rules about texts and times that the chat's views share.
+
+/** Whole seconds, as a reply states how long it worked: "4s", "1m 12s". */
+export function spanLabel(sec: number): string {
+  return sec < 60 ? `${sec}s` : `${Math.floor(sec / 60)}m ${sec % 60}s`;
+}
+
+/** A running time: "4.2 s", "1m 05s". */
+export function elapsedLabel(ms: number): string {
+  const sec = Math.max(0, ms) / 1000;
+  if (sec < 60) return `${(Math.floor(sec * 10) / 10).toFixed(1)} s`;
+  return `${Math.floor(sec / 60)}m ${String(Math.floor(sec % 60)).padStart(2, "0")}s`;
+}
+
+const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();
+
+/** A message's words for telling that two texts are the same message. */
+export const norm = (text: string): string => oneLine(text.replace(/@"[^"]+"/g, " "));
+
+/** The first words of a text, on one line. */
+export const excerpt = (text: string, length: number): string => oneLine(text).slice(0, length);
+
+export const isImagePath = (path: string): boolean => /\.(?:png|jpe?g|gif|webp)$/i.test(path);
+
+const MARKDOWN = [
+  /^[ \t]*>[ \t]?\S/m,
+  /\*\*\S[^*\n]*\*\*/,
+  /(?<![*\w])\*[^\s*](?:[^*\n]*[^\s*])\*(?!\*)/,
+  /`[^`\n]+`/,
+  /^[ \t]*(?:[-*+]|\d+\.)[ \t]+\S/m,
+];
+
+/** A sent message uses a little Markdown. */
+export const hasMarkdown = (text: string): boolean => MARKDOWN.some((form) => form.test(text));
