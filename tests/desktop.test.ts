@@ -162,6 +162,26 @@ test("a site of any kind stands in a frame, apart from the page", async () => {
   site.close();
 });
 
+test("a local server in a frame keeps its sign-in", async () => {
+  const seen: string[] = [];
+  const site = await startSite((request, response) => {
+    seen.push(`${request.url} ${request.headers.cookie ?? ""}`.trim());
+    if (request.url !== "/login") return void response.end("page");
+    response.writeHead(302, { "set-cookie": ["sid=1; HttpOnly; SameSite=Lax", "plain=2"], location: "/home" }).end();
+  });
+  await page.evaluate((url) => {
+    document.body.append(Object.assign(document.createElement("iframe"), { id: "server", src: url }));
+  }, `${site.url}/login`);
+  await expect.poll(() => running.desktop.windows()[0]?.embedded()[0]?.url()).toBe(`${site.url}/home`);
+  const embedded = running.desktop.windows()[0]?.embedded()[0] as EmbeddedPage;
+  await embedded.load(`${site.url}/next`);
+  expect(seen.at(-1)?.split(/[ ;]+/).sort()).toEqual(["/next", "plain=2", "sid=1"]);
+  // The app's own page never stands in a frame.
+  await expect(embedded.load(page.url())).rejects.toThrow("ABORTED");
+  await page.evaluate(() => document.getElementById("server")?.remove());
+  site.close();
+});
+
 test("the page stays: links and scripts can't lead it away", async () => {
   const address = page.url();
   await page.click("#link");

@@ -78,15 +78,19 @@ export async function startBrowser(options: BrowserOptions, address: string, pla
     folder,
     async openApp(next, where) {
       if (options.hidden) {
-        await connection.send("Target.createTarget", { url: next, newWindow: true, ...where });
+        const { width, height } = where;
+        await connection.send("Target.createTarget", { url: next, newWindow: true, width, height });
         return;
       }
       // A second start on the same folder hands the address to the running browser and ends.
       const helper = spawn(program, [...common, ...windowArgs(next, where)], { stdio: "ignore", detached: true });
+      // One that finds no browser to hand over to would become one.
+      const timer = setTimeout(() => helper.kill("SIGKILL"), START_MS);
       await new Promise<void>((resolve, reject) => {
         helper.once("exit", () => resolve());
         helper.once("error", reject);
       });
+      clearTimeout(timer);
     },
     async close() {
       connection.send("Browser.close").catch(() => {});

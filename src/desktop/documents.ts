@@ -1,16 +1,24 @@
 import type { Session } from "./protocol";
 
+export interface DocumentRules {
+  allows(url: string, frame: string): boolean;
+  /** Whether any site may stand in the frame, whatever it says itself. */
+  embedded(frame: string): boolean;
+  /** The request goes out. */
+  leaving?(frame: string): Promise<unknown> | undefined;
+  /** The answer is there. */
+  arrived?(frame: string): void;
+}
+
 /**
  * Stands before every document that a page and the frames in its process ask for. One that isn't allowed is aborted:
- * what is shown stays. `embedded` says of a frame that any site may stand in it.
+ * what is shown stays.
  */
-export async function guardDocuments(
-  session: Session,
-  rules: { allows(url: string, frame: string): boolean; embedded(frame: string): boolean },
-): Promise<void> {
+export async function guardDocuments(session: Session, rules: DocumentRules): Promise<void> {
   session.on("Fetch.requestPaused", ({ requestId, request, frameId, responseStatusCode, responseHeaders = [] }) => {
     const answer = async () => {
       if (responseStatusCode !== undefined) {
+        rules.arrived?.(frameId);
         const redirected = responseStatusCode >= 300 && responseStatusCode < 400;
         const open = rules.embedded(frameId) && !redirected ? embeddable(responseHeaders) : undefined;
         if (!open) return session.send("Fetch.continueResponse", { requestId });
@@ -23,8 +31,11 @@ export async function guardDocuments(
           body: base64Encoded ? body : Buffer.from(body).toString("base64"),
         });
       }
-      if (rules.allows(request.url, frameId)) return session.send("Fetch.continueRequest", { requestId });
-      return session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      if (!rules.allows(request.url, frameId)) {
+        return session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+      }
+      await rules.leaving?.(frameId);
+      return session.send("Fetch.continueRequest", { requestId });
     };
     // The page may be gone by now.
     answer().catch(() => {});
@@ -36,6 +47,8 @@ export async function guardDocuments(
     ],
   });
 }
+
+export const isIn = (origin: string, url: string): boolean => URL.canParse(url) && new URL(url).origin === origin;
 
 interface Header {
   name: string;

@@ -1,4 +1,5 @@
-import { guardDocuments } from "./documents";
+import { keepLocalCookies } from "./cookies";
+import { guardDocuments, isIn } from "./documents";
 import { createEmitter, type Emitter } from "./emitter";
 import type { FrameTold } from "./frameScript";
 import { type Frame, guardFrames, watchFrames } from "./frames";
@@ -14,6 +15,8 @@ export interface EmbeddedPages {
 
 interface EmbeddedDeps {
   window: DesktopWindow;
+  /** Of the app's page. */
+  origin: string;
   rules: EmbeddedRules;
   /** The app's zoom, which an embedded page doesn't share. */
   appZoom: number;
@@ -74,10 +77,12 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
       session.send("Page.enable"),
       guardFrames(session, { keys: rules.keys ?? [], exceptTop: false }, (told) => onTold(own, frame, told)),
       guardDocuments(session, {
-        // Frames inside it are the page's own matter.
-        allows: (url, asked) => asked !== id || !!within || (rules.mayNavigate?.(own.page, url) ?? isWeb(url)),
+        // Frames inside it are the page's own matter. Nothing that is embedded becomes the app's own page.
+        allows: (url, asked) =>
+          !isIn(deps.origin, url) && (asked !== id || !!within || (rules.mayNavigate?.(own.page, url) ?? isWeb(url))),
         embedded: (asked) => asked === id && !within,
       }),
+      keepLocalCookies(session).start(),
       watchFrames(browser, frame, (inner) => enter(browser, inner, own), log),
     ]);
     if (within) return () => {};

@@ -5,6 +5,10 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import { isSnap } from "./find";
 
+/** Local servers in a frame get their cookies as in a tab, also those that name no `SameSite`. */
+const LOCAL_COOKIES = Object.fromEntries(
+  ["[*.]localhost", "127.0.0.1", "[::1]"].map((host) => [`${host},*`, { setting: 1 }]),
+);
 const SINGLETONS = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 
 /** Where the browser keeps its data for this home folder. */
@@ -22,10 +26,12 @@ export async function prepareProfile(folder: string, zoom: number): Promise<void
   const place = join(folder, "Default");
   mkdirSync(place, { recursive: true, mode: 0o700 });
   const file = join(place, "Preferences");
-  writeFileSync(file, JSON.stringify(withOurs(read(file), zoom)));
+  writeFileSync(file, JSON.stringify(merge(read(file), ourSettings(zoom))));
 }
 
-function read(file: string): Record<string, unknown> {
+type Settings = { [name: string]: unknown };
+
+function read(file: string): Settings {
   try {
     return JSON.parse(readFileSync(file, "utf8"));
   } catch {
@@ -33,18 +39,33 @@ function read(file: string): Record<string, unknown> {
   }
 }
 
-/** The settings that the app's window needs, over whatever the browser noted there itself. */
-function withOurs(settings: Record<string, unknown>, zoom: number): Record<string, unknown> {
-  const part = (name: string) => (settings[name] ?? {}) as Record<string, unknown>;
-  return {
-    ...settings,
-    // A zoom level is a power of 1.2.
-    partition: { ...part("partition"), default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } },
+/** What the app's window needs, whatever the browser noted there itself. */
+const ourSettings = (zoom: number): Settings => ({
+  // A zoom level is a power of 1.2.
+  partition: { default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } },
+  profile: {
     // Else it asks after a crash whether to restore pages.
-    profile: { ...part("profile"), exit_type: "Normal", exited_cleanly: true, password_manager_enabled: false },
-    credentials_enable_service: false,
-    translate: { ...part("translate"), enabled: false },
-  };
+    exit_type: "Normal",
+    exited_cleanly: true,
+    password_manager_enabled: false,
+    // The sites in the app's frames are the person's own tabs: they keep their sign-ins.
+    cookie_controls_mode: 0,
+    content_settings: { exceptions: { legacy_cookie_access: LOCAL_COOKIES } },
+  },
+  credentials_enable_service: false,
+  translate: { enabled: false },
+});
+
+const isRecord = (value: unknown): value is Settings =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+function merge(base: Settings, over: Settings): Settings {
+  const merged = { ...base };
+  for (const [name, value] of Object.entries(over)) {
+    const before = merged[name];
+    merged[name] = isRecord(before) && isRecord(value) ? merge(before, value) : value;
+  }
+  return merged;
 }
 
 /**

@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
 import { HOOK } from "../shared/line";
 import { type Bridge, createBridge } from "./bridge";
-import { guardDocuments } from "./documents";
+import { keepLocalCookies } from "./cookies";
+import { guardDocuments, isIn } from "./documents";
 import type { EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
 import { guardFrames } from "./frames";
@@ -37,7 +38,7 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   readonly target: string | undefined;
   /** Says what the window is for. Until then its page waits. */
   settle(options: WindowOptions): void;
-  /** Resolves when the window's page loads. */
+  /** Resolves when the window's page loads for the first time, or never will. */
   loading(): Promise<void>;
   /** The browser made the window: puts everything in place before its page loads. */
   attach(browser: Connection, session: Session, target: string): Promise<void>;
@@ -57,7 +58,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createEmitter<WindowEvents>();
   const settled = createGate();
-  let attached = createGate();
+  const attached = createGate();
   let address = "";
   let title = "";
   let shownTitle = "";
@@ -210,6 +211,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         reloading = false;
         events.emit("loaded");
       });
+      const cookies = keepLocalCookies(session);
       const script = pageScriptFor({
         origin: deps.origin,
         socket: `${deps.origin.replace("http", "ws")}/bridge`,
@@ -226,9 +228,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         session.send("Runtime.addBinding", { name: BINDING }),
         session.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
         guardDocuments(session, {
-          // The page stays itself. A frame that shows another site gets a guard of its own once it does.
-          allows: (url, frame) => frame !== target || url === address.split("#")[0],
+          // The page stays itself, and stands in no frame. Frames that show another site get guards of their own.
+          allows: (url, frame) => (frame === target ? url === address.split("#")[0] : !isIn(deps.origin, url)),
           embedded: (frame) => frame !== target,
+          // A frame's first document is still the page's to load. Heard all the time, the bridge would be heard too.
+          leaving: (frame) => (frame === target ? undefined : cookies.start()),
+          arrived: (frame) => frame !== target && cookies.pause(),
         }),
         embedded.watch(browser, session),
         // Frames of the page's own site share its session.
@@ -265,7 +270,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     },
 
     browserCrashed() {
-      attached = createGate();
       page = undefined;
       events.emit("crashed");
     },
@@ -277,6 +281,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     gone() {
       destroyed = true;
       page = undefined;
+      attached.open();
       events.emit("closed", { byPerson: !closing });
     },
   };

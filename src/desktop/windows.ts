@@ -1,4 +1,5 @@
 import { type Browser, startBrowser } from "./browser";
+import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
 import { START_PATH } from "./page";
 import type { Wish } from "./place";
@@ -10,6 +11,7 @@ const ZOOM = 1.2;
 /** A browser that dies this often within a minute isn't started again. */
 const DEATHS = 4;
 const MINUTE_MS = 60_000;
+const LEAVING_MS = 1_500;
 
 export interface Windows {
   /** Starts the browser with a window that waits for the first `open`. */
@@ -35,10 +37,11 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   const windows = new Map<string, OwnWindow>();
   const lost = new Set<(error: Error) => void>();
   const deaths: number[] = [];
+  /** What the running browser was asked to show: it comes back when that dies. */
+  const asked = new Set<OwnWindow>();
   let browser: Promise<Browser> | undefined;
   let last = 0;
   let closing = false;
-
   let waiting: { own: OwnWindow; shown: Promise<void> } | undefined;
 
   function make(): OwnWindow {
@@ -51,7 +54,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       onExternal: (window, url) => options.onOpenExternal?.(window, url),
       onNoticeClick,
       embeddedOf: (window, copyPicture) =>
-        createEmbedded({ window, rules: options.embedded ?? {}, appZoom: options.zoom ?? ZOOM, copyPicture, log }),
+        createEmbedded({
+          window,
+          origin: server().origin,
+          rules: options.embedded ?? {},
+          appZoom: options.zoom ?? ZOOM,
+          copyPicture,
+          log,
+        }),
       log,
     });
     windows.set(own.window.id, own);
@@ -62,6 +72,12 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   async function show(own: OwnWindow): Promise<void> {
     const address = `${server().origin}${START_PATH}?window=${own.window.id}`;
     try {
+      const running = await browser;
+      // With its last window the browser leaves, except on a Mac; while it does, it takes no further one.
+      if (running && !options.hidden && ![...windows.values()].some((one) => one.target)) {
+        await Promise.race([running.ended, new Promise((resolve) => setTimeout(resolve, LEAVING_MS))]);
+      }
+      asked.add(own);
       if (browser) await (await browser).openApp(address, own.place.wish);
       else {
         browser = start(address, own.place.wish);
@@ -133,14 +149,13 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   }
 
   const ownTarget = (target: string) => [...windows.values()].find((own) => own.target === target);
-  function ownerOf(address: string): OwnWindow | undefined {
-    const url = URL.canParse(address) ? new URL(address) : undefined;
-    return url?.origin === server().origin ? windows.get(url.searchParams.get("window") ?? "") : undefined;
-  }
+  const ownerOf = (address: string) =>
+    isIn(server().origin, address) ? windows.get(new URL(address).searchParams.get("window") ?? "") : undefined;
 
   /** The last window closed, and with it the browser; or it died, and its windows come back. */
   async function startAgain(): Promise<void> {
-    const left = [...windows.values()];
+    const left = [...windows.values()].filter((own) => asked.has(own));
+    asked.clear();
     if (left.length === 0) return;
     const now = Date.now();
     deaths.push(now);

@@ -2,41 +2,51 @@
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 import { createDesktop, lockInstance } from "../desktop";
-import type { AgentRecord } from "../shared/agents";
+import { createAgents } from "./agents";
+import { createRecords } from "./agents/records";
 import { createAccounts } from "./app/accounts";
 import { createFolderChooser } from "./app/chooser";
 import { createDispatch, createPushing } from "./app/dispatch";
 import { embeddedRules } from "./app/embedded";
 import { createEnvironment } from "./app/environment";
+import { listFolderFiles } from "./app/folderFiles";
 import { appFolder, chooseHome, userHome } from "./app/home";
 import { createIdentity } from "./app/identity";
 import { loginPathReader } from "./app/loginPath";
 import { rightClickMenu } from "./app/menus";
-import { pageSource } from "./app/page";
+import { developmentPage, pageSource } from "./app/page";
 import { startPageServer } from "./app/pageServer";
 import { createPreferences } from "./app/preferences";
 import { binFor, createDetector, plainRun, programKeep } from "./app/programs";
 import { createQuit, quitOnSignals } from "./app/quit";
 import { accountsRequests } from "./app/requests/accounts";
 import { filesRequests } from "./app/requests/files";
+import { paletteRequests } from "./app/requests/palette";
 import { programsRequests } from "./app/requests/programs";
 import { projectsRequests } from "./app/requests/projects";
 import { terminalsRequests } from "./app/requests/terminals";
 import { outsideAddress, windowRequests } from "./app/requests/windows";
 import { createRoles } from "./app/roles";
+import { RESTART_MS, recentlyRunning, writeRunning } from "./app/running";
+import { createSleeper } from "./app/sleeper";
 import { startUp } from "./app/startUp";
 import { createTerminals } from "./app/terminals";
+import { every } from "./app/timers";
 import { createWindows } from "./app/windows";
 import { createWorkspaces } from "./app/workspaces";
+import { wrapUp } from "./app/wrapUp";
 import { chatFollower } from "./chat/follower";
 import { chatRequests } from "./chat/requests";
+import { commitAll } from "./git/commit";
 import { gitProgram, useGit } from "./git/git";
 import { chooseGit, withGitOnPath } from "./git/program";
 import { repoFolders } from "./git/repoFolders";
-import { isGitRepo } from "./git/repository";
+import { isGitRepo, shortStatus } from "./git/repository";
+import { createGitRequests } from "./git/requests";
 import { slug } from "./git/worktrees";
 import type { AgentProvider } from "./providers/provider";
 import { providerById, providerOf, providers } from "./providers/registry";
+import { commandRequests } from "./providers/requests";
 import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
 
@@ -127,7 +137,12 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
 
   .step("usage", () => ({ usage: createUsage(home) }))
 
-  .step("projects", () => {
+  .step("agent records", () => ({
+    records: createRecords(inHome("agents.json")),
+    recent: recentlyRunning(inHome("running.json"), Date.now(), RESTART_MS),
+  }))
+
+  .step("projects", ({ records }) => {
     const identity = createIdentity(inHome("identity.json"));
     return {
       identity,
@@ -139,10 +154,9 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       }),
       workspaces: createWorkspaces({
         file: inHome("workspaces.json"),
-        agents: () => [],
+        agents: records.all,
         isGitRepo,
         reposIn: repoFolders,
-        discardAgent: async () => {},
       }),
     };
   })
@@ -173,26 +187,91 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { terminals };
   })
 
-  .step("chats", ({ push }) => {
-    // Until agents can be hired.
-    const byId = (_id: string): AgentRecord | undefined => undefined;
-    const chats = chatFollower({
+  .step("chats", ({ push, records }) => ({
+    chats: chatFollower({
       follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
-      byId,
+      byId: records.byId,
       push,
+    }),
+  }))
+
+  .step("agents", async (app) => {
+    const { records, environment, push, windows, prefs, programPath, chats, accounts, identity } = app;
+    const { workspaces, usage, hidden, desktop, terminals, quit } = app;
+    const agents = createAgents({
+      home,
+      records,
+      push,
+      chats,
+      accounts,
+      usage,
+      providerOf,
+      preferences: prefs.get,
+      binFor: programPath,
+      identityFor: identity.envFor,
+      rememberProject: workspaces.remember,
+      shells: terminals,
+      async environment() {
+        await environment.ready;
+        return environment.get();
+      },
+      pushTo:
+        (asker, project) =>
+        (channel, ...args) =>
+          (windows.withId(asker.id) ?? windows.showing(project))?.push(channel, ...args),
+      desktop: {
+        hidden,
+        focused: () => windows.live().some((window) => window.isFocused()),
+        notify: (notice) => void desktop.notify(notice).catch(() => {}),
+        // Where the icon can't carry a number, the window's own list has to do.
+        setBadge: (count) => void desktop.setBadge(count).catch(() => {}),
+        keepAwake: desktop.keepAwake,
+        comeForward: windows.comeForward,
+      },
+      noteRunning: () => noteRunning(),
     });
-    return { byId, chats };
+    const noteRunning = () => {
+      // What runs when the app ends stays in the list: a quick restart brings it back.
+      if (!quit.quitting()) writeRunning(inHome("running.json"), agents.running(), Date.now());
+    };
+    for (const provider of providers()) await agents.listen(provider);
+    quit.onEnd(agents.close);
+    return { agents, noteRunning };
   })
 
   .step("requests", (app) => {
     const { dispatch, windows, desktop, prefs, workspaces, identity, roles, terminals, usage } = app;
-    const { keep, programPath, accounts, detect, pages, byId, chats } = app;
+    const { keep, programPath, accounts, detect, pages, records, chats, agents } = app;
+    const { byId } = records;
     const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
     dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
-    dispatch.handle(projectsRequests({ prefs, prefsChanged() {}, workspaces, identity, roles }));
+    dispatch.handle(
+      projectsRequests({
+        prefs,
+        prefsChanged: agents.attention.refresh,
+        workspaces,
+        discardAgent: (id) => agents.remove(id, "discard"),
+        identity,
+        roles,
+      }),
+    );
+    dispatch.handle(agents.requests);
+    dispatch.handle(commandRequests(byId));
+    dispatch.handle(paletteRequests(agents.commandTaker));
+    dispatch.handle(
+      createGitRequests({
+        agent: byId,
+        setBase(id, base) {
+          const agent = byId(id);
+          if (agent) agent.base = base;
+          records.persist();
+        },
+        listFolderFiles: async (folder) => listFolderFiles(folder),
+      }),
+    );
     dispatch.handle(terminalsRequests(terminals));
     dispatch.handle(usageRequests(usage));
-    dispatch.handle(accountsRequests({ accounts, agents: () => [] }));
+    dispatch.handle(accountsRequests({ accounts, agents: records.all }));
     dispatch.handle(
       programsRequests({
         home,
@@ -229,10 +308,45 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     );
   })
 
-  .step("first window", async ({ dispatch, firstWindow, windows, lock }) => {
+  .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {
     dispatch.open();
     await firstWindow;
-    lock.onSecondLaunch(() => windows.comeForward());
+    lock.onSecondLaunch(() => windows.comeForward(agents.attention.lastNotice()));
+  })
+
+  .step("agents of a moment ago", async ({ agents, records, recent, tokens }) => {
+    // Their programs get the person's GitHub login along.
+    await Promise.race([tokens, new Promise((resolve) => setTimeout(resolve, 5_000))]);
+    const back = recent.filter((id) => records.byId(id) && !records.byId(id)?.parent);
+    await Promise.all(back.map((id) => agents.launch(id).catch((error) => console.error("relaunch:", error))));
+  })
+
+  .step("timers", ({ agents, records, noteRunning, prefs, quit }) => {
+    const sleeper = createSleeper({
+      agents: agents.awake,
+      afterMs: () => Number(process.env.QM_SLEEP_AFTER_MS) || prefs.get().sleepIdleMinutes * 60_000,
+      processes: async (id) => (await agents.commandsOf(id)).length,
+      sleep: agents.sleep,
+    });
+    quit.onEnd(every(2_000, "running", noteRunning));
+    quit.onEnd(sleeper.start(Number(process.env.QM_SLEEP_TICK_MS) || 60_000));
+    quit.wrapUpWith(() => {
+      if (!prefs.get().wrapUp || records.all().length === 0) return null;
+      const all = records
+        .all()
+        .map(({ id, name, cwd, branch }) => ({ id, name, folder: cwd, ownBranch: branch !== null }));
+      return wrapUp(
+        all,
+        {
+          pidOf: agents.pidOf,
+          listProcs: agents.processes.list,
+          stopProc: agents.processes.stop,
+          dirty: async (folder) => (await shortStatus(folder)).length > 0,
+          commit: commitAll,
+        },
+        { timeoutMs: 10_000, commit: !developmentPage },
+      );
+    });
   });
 
 await start.run().catch((error) => {

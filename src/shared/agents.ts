@@ -78,6 +78,8 @@ export interface AgentRecord {
 export interface ListedAgent extends AgentRecord {
   online: boolean;
   activity?: AgentActivity;
+  /** What its program said when it ended before it was ready. */
+  lastLine?: string;
 }
 
 /** What an earlier agent of the same name left behind in the repository. */

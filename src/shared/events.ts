@@ -39,7 +39,8 @@ export type AgentEvent =
   | (EventBase & { type: "task"; id: string; subject?: string; status?: TaskStatus })
   | (EventBase & { type: "mode"; mode: string })
   | (EventBase & { type: "session-start" })
-  | (EventBase & { type: "session-end" })
+  /** With what the program said last when it ended before it was ready. */
+  | (EventBase & { type: "session-end"; lastLine?: string })
   | (EventBase & { type: "subagent-start"; subagentId: string; subagentType: string })
   | (EventBase & { type: "subagent-stop"; subagentId: string });
 

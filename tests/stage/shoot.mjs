@@ -1,5 +1,6 @@
-// Takes pictures of the stage's scenes: `node tests/stage/shoot.mjs [part of a name …] [--narrow] [--wide]`.
-// Prints the pictures' paths. Both sizes unless one is named.
+// Takes pictures of the stage's scenes: `node tests/stage/shoot.mjs [part of a name …] [--narrow] [--wide] [--built]`.
+// Prints the pictures' paths. Both sizes unless one is named. `--built` builds the page first: the code
+// editor, thousands of files, then loads at once.
 import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -19,12 +20,14 @@ const loader = await createServer({
   appType: "custom",
 });
 const { openStage } = await loader.ssrLoadModule(new URL("./browser.ts", import.meta.url).pathname);
-const stage = await openStage();
+const stage = await openStage({ built: args.includes("--built") });
 try {
   const names = (await stage.names()).filter((name) => !parts.length || parts.some((part) => name.includes(part)));
   for (const name of names) {
     for (const size of sizes.length ? sizes : ["wide", "narrow"]) {
       const page = await stage.open(name, size);
+      // What a view loads late, as the code editor, belongs to the picture.
+      await page.waitForLoadState("networkidle");
       await page.waitForTimeout(1500);
       const path = join(folder, `${name.replaceAll("/", "-")}-${size}.png`);
       await page.screenshot({ path });

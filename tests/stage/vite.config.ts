@@ -5,6 +5,15 @@ import { defineConfig } from "vite";
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
   cacheDir: fileURLToPath(new URL("../../node_modules/.vite-stage", import.meta.url)),
+  // The code editor is thousands of files: it is bundled once, before a page asks for it.
+  optimizeDeps: {
+    include: [
+      "monaco-editor/editor/editor.api",
+      "monaco-editor/features/register.all",
+      "monaco-editor/languages/definitions/register.all",
+      "monaco-editor/languages/features/json/register",
+    ],
+  },
   server: {
     host: "127.0.0.1",
     hmr: false,

@@ -16,8 +16,8 @@ export interface RunningApp {
   page: Page;
   /** Waits until it has that many windows. */
   windows(count: number): Promise<Page[]>;
-  /** Asks the main process from inside the first window's page; the question may use nothing from outside itself. */
-  ask<T>(question: (qm: Qm) => Promise<T>): Promise<T>;
+  /** Asks the main process from inside the first window's page; the question may use nothing from outside but what it is given. */
+  ask<T, Given extends unknown[]>(question: (qm: Qm, ...given: Given) => Promise<T>, ...given: Given): Promise<T>;
   /** Everything it printed so far. */
   output(): string;
   /** Ends it as the system would; gives its exit code. */
@@ -70,7 +70,7 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
     process: child,
     page,
     windows,
-    ask: <T>(question: (qm: Qm) => Promise<T>) => page.evaluate(`(${question})(window.qm)`) as Promise<T>,
+    ask: (question, ...given) => page.evaluate(`(${question})(window.qm, ...${JSON.stringify(given)})`) as never,
     output: () => output,
     quit() {
       child.kill("SIGTERM");

@@ -1,7 +1,7 @@
 #!/usr/bin/env node
 // Stands in for the agent program in tests: it takes the same arguments, draws the same kind of screen, posts the same
 // hooks and writes the same transcript. A test steers it over a loopback socket (STANDIN holds the port; see
-// standin.ts); without one it goes its own way and answers what it is told:
+// standins.ts); without one it goes its own way and answers what it is told:
 //   say TEXT            a line of the answer            wait MS       works that long first
 //   call NAME {json}    a tool call, asking first where the program would
 import { spawn } from "node:child_process";
@@ -113,8 +113,8 @@ const footers = {
 function draw() {
   const { columns = 100, rows = 30 } = process.stdout;
   const rule = "─".repeat(columns);
-  let below = [rule, ...box.split("\n").map((line, n) => (n ? `  ${line}` : `❯ ${line}`)), rule];
-  if (!box && queue.length) below[1] = "❯ Press up to edit queued messages";
+  let below = [rule, ...box.split("\n").map((line, n) => (n ? `  ${line}` : `❯\u00a0${line}`)), rule];
+  if (!box && queue.length) below[1] = "❯\u00a0Press up to edit queued messages";
   below.push(`  ${footers[mode]} · ${working ? "esc to interrupt" : "? for shortcuts"}`);
   if (working) below.unshift("✽ Effecting… ", "");
   if (menu) {
@@ -128,8 +128,9 @@ function draw() {
   process.stdout.write(`\x1b[?2026h\x1b[H${drawn.join("\r\n")}\x1b[J\x1b[?2026l`);
 }
 
-/** Shows a menu and gives the chosen position, or -1 after Esc. */
+/** Shows a menu and gives the chosen position, -1 after Esc, -2 when another menu took its place. */
 function choose(head, options, extra = {}) {
+  menu?.resolve(-2);
   return new Promise((resolve) => {
     menu = { head, options, at: 0, hint: "enter to confirm · esc to cancel", resolve, ...extra };
     draw();

@@ -2,7 +2,7 @@ import type { AgentActivity, AgentRecord } from "../../shared/agents";
 import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
 import type { KeptOutput } from "../app/keptOutput";
 import type { Run } from "./run";
-import type { Size } from "./screenCopy";
+import type { Size } from "./terminalHost";
 import type { WorkClock } from "./workClock";
 
 /** What the app knows of an agent while it runs: all that outlives one run of the agent's program. */

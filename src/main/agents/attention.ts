@@ -1,7 +1,7 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 import type { AgentRecord } from "../../shared/agents";
 import { type Agent, isAtRest } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 
 export type NoticeKind = "finished" | "permission" | "trust" | "budget";
@@ -16,7 +16,7 @@ export interface Attention {
   lastNotice(): AgentRecord | undefined;
 }
 
-type AttentionDeps = Pick<AgentsDeps, "preferences" | "desktop"> & {
+type AttentionDeps = Pick<AgentsParts, "preferences" | "desktop"> & {
   /** How many permission requests are held. */
   held(): number;
 };

@@ -3,10 +3,10 @@ import { setTimeout as pause } from "node:timers/promises";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { type Agent, isAtRest, isStarting } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
-import { type Typed, type TypedText, tryType } from "./typing";
+import { type Delivery, type Typed, type TypedText, tryType } from "./typing";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
@@ -20,12 +20,6 @@ const MAIL_LOOKS = 60;
 const ASLEEP = "That agent is not running. Wake it first.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
 
-/**
- * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another run of the program
- * than the one it was meant for, "gone" none at all.
- */
-export type Delivery = "typed" | "busy" | "restarted" | "gone";
-
 export interface Chat {
   /** Types the person's message, after those sent before it. */
   send(agent: Agent, text: string): Promise<void>;
@@ -35,7 +29,7 @@ export interface Chat {
   command(agent: Agent, line: string): Promise<void>;
 }
 
-export function createChat({ providerOf, chats }: Pick<AgentsDeps, "providerOf" | "chats">, roster: Roster): Chat {
+export function createChat({ providerOf, chats }: Pick<AgentsParts, "providerOf" | "chats">, roster: Roster): Chat {
   const lines = new WeakMap<Agent, Promise<void>>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
     tryType(agent.run!, providerOf(agent.record), what);

@@ -2,7 +2,7 @@
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
 import { type Agent, activityEvent, isAtRest } from "./agent";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
 import type { Roster } from "./roster";
@@ -25,7 +25,7 @@ export interface Control {
   setMode(agent: Agent, mode: string): Promise<void>;
 }
 
-interface ControlDeps extends Pick<AgentsDeps, "providerOf"> {
+interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
   push: Push;
 }
 

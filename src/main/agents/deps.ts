@@ -1,22 +1,33 @@
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import type { AccountLimits } from "../../shared/events";
+import type { PtyBuffer } from "../../shared/events";
 import type { Preferences } from "../../shared/projects";
-import type { AgentProvider, Environment, EventHandle, RequestRecord } from "../providers/provider";
+import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
+import type { Usage } from "../usage/usage";
+import type { Mailbox } from "./mailbox";
+import type { Records } from "./records";
+
+/** What the parts of this domain share, besides what it is given. */
+export interface AgentsParts extends AgentsDeps {
+  mailbox: Mailbox;
+  /** The handle of the provider's event source, once it has started. */
+  eventsOf(provider: AgentProvider): EventHandle | undefined;
+  /** Every provider's, as far as they have started. */
+  eventSources(): EventHandle[];
+}
 
 /** What the agents take of the other domains. */
 export interface AgentsDeps {
   /** The app's home folder. */
   home: string;
+  records: Records;
   /** What every agent's program starts from. */
-  environment: Environment;
+  environment(): Promise<Environment>;
   push: Push;
   /** Pushes to the window that asked, or to the one that shows the project when that one is gone. */
   pushTo(asker: Asker, project: string): Push;
   preferences(): Preferences;
   providerOf(agent: Pick<AgentRecord, "provider">): AgentProvider;
-  /** The handle of the provider's event source, once it has started. */
-  eventsOf(provider: AgentProvider): EventHandle | undefined;
   /** The path of a provider's program. */
   binFor(provider: AgentProvider): string;
   /** Where the office's tools are served; empty while there are none. */
@@ -27,17 +38,6 @@ export interface AgentsDeps {
     clearNow(id: string): void;
     forget(id: string): void;
   };
-  mailbox: {
-    /** The agent's program was told to start again; its mail waits. */
-    restarting(id: string): void;
-    /** Its input box shows. */
-    started(id: string): void;
-    ready(id: string): void;
-    busy(id: string): void;
-    turnEnded(id: string): void;
-    looksIdle(id: string): void;
-    gone(id: string): void;
-  };
   accounts: {
     /** Puts the agent on that login; the program's own for an unknown id. */
     assign(agent: AgentRecord, account: string): void;
@@ -47,8 +47,17 @@ export interface AgentsDeps {
   identityFor(folder: string): Environment;
   /** Makes the folder the active and newest remembered project. */
   rememberProject(folder: string): void;
-  ledger: Ledger;
+  usage: Pick<Usage, "record" | "noteLimits" | "estimate">;
   desktop: DesktopForAgents;
+  /** A workflow run of the agent is open. */
+  inRun?(id: string): boolean;
+  /** The person's own terminals, which share the agents' requests. */
+  shells?: {
+    write(id: string, data: string): void;
+    /** False for an id that isn't one of them. */
+    resize(id: string, cols: number, rows: number): boolean;
+    buffer(id: string): PtyBuffer | undefined;
+  };
   /** The running agents changed. */
   noteRunning(): void;
   /** An agent printed that; dev servers are looked for in it. */
@@ -57,20 +66,6 @@ export interface AgentsDeps {
   onTurnEnded?(agent: AgentRecord, turn: { activity: "idle" | "waiting"; interrupted: boolean }): void;
   /** An agent is gone for good. */
   onRemoved?(id: string): void;
-}
-
-export interface Ledger {
-  record(event: Record<string, unknown>): void;
-  /** Keeps an account's reading; gives the tightest of all accounts. */
-  noteLimits(account: string, limits: AccountLimits): AccountLimits;
-  /** Dollars for the tokens, or null when the model has no price. */
-  estimate(model: string, input: number, output: number): number | null;
-  requestEvents(
-    records: RequestRecord[],
-    who: Record<string, unknown>,
-    seen: Set<string>,
-    estimate?: Ledger["estimate"],
-  ): Record<string, unknown>[];
 }
 
 export interface DesktopForAgents {

@@ -2,11 +2,12 @@
 import { basename } from "node:path";
 import type { AgentRecord, TokenTotals } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
-import { costDelta } from "../../shared/ledger";
+import { costDelta, type LedgerAgent } from "../../shared/ledger";
 import type { RequestRecord } from "../providers/provider";
+import { requestEvents } from "../usage/requestEvents";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 
 /** What a young agent has spent is all its own; an old one seen for the first time brings costs that were counted before. */
@@ -19,7 +20,7 @@ export interface Figures {
 }
 
 /** How the ledger names an agent. */
-export const ledgerName = ({ id, name, repoPath, provider, account }: AgentRecord) => ({
+export const ledgerName = ({ id, name, repoPath, provider, account }: AgentRecord): LedgerAgent => ({
   agent: id,
   project: basename(repoPath),
   provider,
@@ -34,17 +35,17 @@ export function budgetAlert(before: number, now: number, budget = 0): "near" | "
   return crosses(budget * NEAR) ? "near" : null;
 }
 
-type FiguresDeps = Pick<AgentsDeps, "push" | "providerOf" | "ledger"> & {
+type FiguresDeps = Pick<AgentsParts, "push" | "providerOf" | "usage"> & {
   noteSession(agent: Agent, sessionId: string): void;
 };
 
 export function createFigures(
-  { push, providerOf, ledger, noteSession }: FiguresDeps,
+  { push, providerOf, usage, noteSession }: FiguresDeps,
   roster: Roster,
   attention: Attention,
 ): Figures {
   /** A program that reports no price gets an estimated one. */
-  const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : ledger.estimate);
+  const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : usage.estimate);
 
   function cost({ record }: Agent, reading: StatusReading, young: boolean) {
     const before = record.costSeen ?? (young ? 0 : reading.costUsd);
@@ -53,7 +54,7 @@ export function createFigures(
     record.costSeen = reading.costUsd;
     roster.persist();
     if (usd <= 0) return;
-    ledger.record({ k: "cost", t: Date.now(), ...ledgerName(record), model: reading.model ?? "unknown", usd });
+    usage.record({ k: "cost", t: Date.now(), ...ledgerName(record), model: reading.model ?? "unknown", usd });
   }
 
   function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, young: boolean) {
@@ -67,9 +68,9 @@ export function createFigures(
     if (!grew) return;
     const model = reading.model ?? "unknown";
     const entry = { t: Date.now(), ...ledgerName(record), model };
-    ledger.record({ k: "tokens", ...entry, input, output });
+    usage.record({ k: "tokens", ...entry, input, output });
     const usd = estimateFor(record)?.(model, input, output);
-    if (usd != null) ledger.record({ k: "cost", ...entry, usd, est: true });
+    if (usd != null) usage.record({ k: "cost", ...entry, usd, est: true });
   }
 
   function budget(agent: Agent, { costUsd }: StatusReading) {
@@ -93,7 +94,7 @@ export function createFigures(
       agent.turn.stats = reading;
       push("agent-stats", agentId, reading);
       const { limits } = reading;
-      if (limits.fiveHour || limits.sevenDay) push("usage", ledger.noteLimits(agent.record.account ?? "", limits));
+      if (limits.fiveHour || limits.sevenDay) push("usage", usage.noteLimits(agent.record.account ?? "", limits));
       const young = Date.now() - (agent.record.hiredAt ?? 0) < YOUNG_MS;
       cost(agent, reading, young);
       const totals = reading.tokens ?? reading.tokenTotals;
@@ -109,8 +110,8 @@ export function createFigures(
         record.usageCursor = cursor;
         roster.persist();
       }
-      const events = ledger.requestEvents(records, ledgerName(record), turn.seenRequests, estimateFor(record));
-      for (const event of events) ledger.record(event);
+      const events = requestEvents(records, ledgerName(record), turn.seenRequests, estimateFor(record));
+      for (const event of events) usage.record(event);
     },
   };
 }

@@ -6,10 +6,10 @@ import { resolveCommand } from "../app/command";
 import { pvdHint } from "../git/worktrees";
 import type { AgentProvider, Environment } from "../providers/provider";
 import type { Agent } from "./agent";
-import type { AgentsDeps } from "./deps";
-import type { Feeder } from "./feeder";
+import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import { type Run, type RunEvents, startRun } from "./run";
+import type { TerminalHost } from "./terminalHost";
 
 /** How long a permission request is held for the person. */
 export const PERMISSION_TIMEOUT_SEC = 300;
@@ -20,10 +20,10 @@ export interface Launcher {
   launch(agent: Agent): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
   relaunch(agent: Agent, freshInstructions?: boolean): void;
-  /** Ends the program, and with it any launch or relaunch under way. */
-  stop(agent: Agent): void;
+  /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
+  stop(agent: Agent): Promise<void>;
   /** Ends them all for good: nothing is launched any more. */
-  close(): void;
+  close(): Promise<void>;
 }
 
 export interface LauncherEvents {
@@ -36,7 +36,7 @@ export interface LauncherEvents {
 }
 
 type LauncherDeps = Pick<
-  AgentsDeps,
+  AgentsParts,
   | "home"
   | "environment"
   | "providerOf"
@@ -45,13 +45,18 @@ type LauncherDeps = Pick<
   | "mcpUrl"
   | "preferences"
   | "chats"
-  | "mailbox"
   | "accounts"
   | "identityFor"
+  | "mailbox"
   | "noteRunning"
 >;
 
-export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feeder, events: LauncherEvents): Launcher {
+export function createLauncher(
+  deps: LauncherDeps,
+  roster: Roster,
+  host: TerminalHost,
+  events: LauncherEvents,
+): Launcher {
   const { home, providerOf, mailbox } = deps;
   let closed = false;
 
@@ -72,6 +77,7 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
       deps.chats.follow(agent.record, true);
       const token = randomBytes(24).toString("hex");
       const files = await prepare(provider, agent, token);
+      const env = await environmentOf(agent, provider, files.env);
       if (start.stopped) return;
       const command = resolveCommand(deps.binFor(provider));
       const args = provider.args({
@@ -89,13 +95,17 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
           file: command.file,
           args: [...command.prefix, ...args],
           cwd: agent.record.cwd,
-          env: environment(agent, provider, files.env),
+          env,
           size: agent.size ?? FIRST_SIZE,
           token,
         },
-        feeder,
+        host,
         runEvents(agent),
       );
+      await agent.run.started.catch((error) => {
+        agent.run = undefined;
+        throw error;
+      });
       deps.noteRunning();
     } finally {
       if (agent.starting === start) agent.starting = undefined;
@@ -118,8 +128,12 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
       .then((files) => ({ ...files, env: { QM_AGENT_TOKEN: token, ...files.env } }));
   }
 
-  const environment = ({ record }: Agent, provider: AgentProvider, launch: Environment): Environment => ({
-    ...deps.environment,
+  const environmentOf = async (
+    { record }: Agent,
+    provider: AgentProvider,
+    launch: Environment,
+  ): Promise<Environment> => ({
+    ...(await deps.environment()),
     ...launch,
     ...deps.accounts.envFor(provider.id, record.configDir),
     ...deps.identityFor(record.repoPath),
@@ -128,14 +142,14 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
   const runEvents = (agent: Agent): RunEvents => ({
     onOutput: (_run, text) => events.onOutput(agent, text),
     onScreen: (run) => events.onScreen(agent, run),
-    onExit(run, lastScreen) {
+    onExit(run) {
       agent.run = undefined;
       deps.noteRunning();
       events.onRunOver(agent, run);
       const again = agent.relaunch;
       agent.relaunch = undefined;
       if (!again) {
-        void asleep(agent, run, lastScreen);
+        asleep(agent, run);
         return;
       }
       if (again.freshInstructions) providerOf(agent.record).transcript.forgetInstructions(agent.record);
@@ -149,12 +163,10 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
     },
   });
 
-  async function asleep(agent: Agent, run: Run, lastScreen: Promise<string>) {
+  function asleep(agent: Agent, run: Run) {
     // A program that ends by itself before it was ready has said why.
-    if (run.ready || run.stopping || run.prompts.refused) return end(agent);
-    const said = providerOf(agent.record).screen.lastLine?.(await lastScreen);
-    if (agent.run || agent.starting) return;
-    end(agent, said);
+    const early = !run.ready && !run.stopping && !run.prompts.refused;
+    end(agent, early ? providerOf(agent.record).screen.lastLine?.(run.screen()) : undefined);
   }
 
   function end(agent: Agent, lastLine?: string) {
@@ -163,10 +175,10 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
     events.onAsleep(agent);
   }
 
-  function stop(agent: Agent) {
+  async function stop(agent: Agent) {
     agent.relaunch = undefined;
     if (agent.starting) agent.starting.stopped = true;
-    agent.run?.end();
+    await agent.run?.end();
   }
 
   return {
@@ -175,12 +187,12 @@ export function createLauncher(deps: LauncherDeps, roster: Roster, feeder: Feede
       if (!agent.run || closed || agent.leaving) return;
       agent.relaunch = { freshInstructions: freshInstructions || agent.relaunch?.freshInstructions === true };
       mailbox.restarting(agent.record.id);
-      agent.run.end();
+      void agent.run.end();
     },
     stop,
-    close() {
+    async close() {
       closed = true;
-      for (const agent of roster.all()) stop(agent);
+      await Promise.all(roster.all().map(stop));
     },
   };
 }

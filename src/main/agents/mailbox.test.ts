@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { MailMessage } from "../../shared/agents";
-import type { Delivery } from "./chat";
 import { type Addressee, createMailbox, type Mailbox } from "./mailbox";
+import type { Delivery } from "./typing";
 
 let agents: Addressee[];
 let typed: [id: string, text: string][];

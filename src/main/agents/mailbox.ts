@@ -5,7 +5,7 @@ import type { MailMessage } from "../../shared/agents";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
-import type { Delivery } from "./chat";
+import type { Delivery } from "./typing";
 
 const PAIR_LIMIT = 6;
 const PAIR_WINDOW_MS = 600_000;

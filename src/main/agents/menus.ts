@@ -7,7 +7,7 @@ import { typeable } from "../../shared/typed";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
 import { type Agent, activityEvent } from "./agent";
 import type { Control } from "./control";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import { menuKey } from "./menuTracker";
 import type { RunningAgent } from "./roster";
@@ -35,13 +35,11 @@ export interface Menus {
   closeAside(agent: Agent): Promise<void>;
 }
 
-export interface MenusDeps extends Pick<AgentsDeps, "push" | "providerOf" | "eventsOf"> {
+export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
   control: Control;
-  /** The menu that confirmed a rewind is gone. */
-  menuGone(agent: Agent): void;
 }
 
-export function createMenus({ push, providerOf, eventsOf, control, menuGone }: MenusDeps): Menus {
+export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps): Menus {
   const cancelling = new WeakSet<Run>();
   const running = ({ run }: Agent): Run => {
     if (!run) throw new ProgramGone();
@@ -74,7 +72,6 @@ export function createMenus({ push, providerOf, eventsOf, control, menuGone }: M
       const what = run.menus.update(isCovered(agent, provider) ? null : menu);
       if (what === "withdraw") {
         push("terminal-menu", record.id, null);
-        menuGone(agent);
         if (turn.activity !== "permission") return;
         turn.activity = "thinking";
         push("agent-event", activityEvent(agent, "thinking"));

@@ -1,9 +1,8 @@
 // Tool requests that an agent's program holds open until the person decides.
 import type { PermissionCard, PermissionDecision } from "../../shared/events";
-import type { EventHandle } from "../providers/provider";
 import { activityEvent } from "./agent";
 import type { Attention } from "./attention";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { shownTo } from "./family";
 import type { Roster } from "./roster";
 
@@ -20,14 +19,12 @@ export interface Permissions {
   replay(): void;
 }
 
-export interface PermissionsDeps extends Pick<AgentsDeps, "push" | "providerOf"> {
-  /** Every provider's event source; each ignores what it doesn't hold. */
-  sources(): EventHandle[];
+export interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventSources"> {
   attention(): Attention;
 }
 
 export function createPermissions(
-  { push, providerOf, sources, attention }: PermissionsDeps,
+  { push, providerOf, eventSources, attention }: PermissionsDeps,
   roster: Roster,
 ): Permissions {
   const cards = new Map<string, PermissionCard>();
@@ -40,7 +37,8 @@ export function createPermissions(
     );
 
   const decide = (id: string, decision: PermissionDecision) => {
-    for (const source of sources()) source.decide(id, decision);
+    // Each ignores what it doesn't hold.
+    for (const source of eventSources()) source.decide(id, decision);
   };
 
   return {

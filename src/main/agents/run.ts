@@ -1,21 +1,21 @@
-import { spawn } from "@lydell/node-pty";
 import type { PrefillReason } from "../../shared/events";
-import { gather } from "../app/keptOutput";
 import type { Environment } from "../providers/provider";
-import type { Feeder } from "./feeder";
 import { createKeyboard, type Keyboard } from "./keyboard";
 import { createMenuTracker, type MenuTracker } from "./menuTracker";
-import { createScreenCopy, type Size } from "./screenCopy";
+import type { Size, TerminalHost } from "./terminalHost";
 
 /**
  * One run of an agent's program: made at its launch, dropped whole at its exit. What comes late still holds this
  * record, not the next one, and finds it over.
  */
 export interface Run {
-  readonly pid: number;
+  /** The program's process, once it is there. */
+  pid?: number;
   /** Tells the servers which agent is talking. */
   readonly token: string;
   readonly startedAt: number;
+  /** Fails when the program couldn't be started. */
+  readonly started: Promise<void>;
   readonly keyboard: Keyboard;
   /** The program has ended. */
   over: boolean;
@@ -38,8 +38,8 @@ export interface Run {
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
   resize(size: Size): void;
-  /** Ends the program; one that doesn't listen is killed. */
-  end(): void;
+  /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
+  end(): Promise<void>;
   /** Does it then, unless the program has ended. */
   later(ms: number, job: () => void): void;
 }
@@ -85,54 +85,61 @@ export interface Command {
 export interface RunEvents {
   /** What it printed, gathered. */
   onOutput(run: Run, text: string): void;
-  /** The screen copy has taken what came. */
   onScreen(run: Run): void;
-  onExit(run: Run, lastScreen: Promise<string>): void;
+  onExit(run: Run): void;
 }
 
-/** A program that prints faster than its screen copy takes it has to wait. */
-const PAUSE_CHARS = 2_000_000;
-const RESUME_CHARS = 500_000;
 const KILL_AFTER_MS = 4_000;
 
-export function startRun(command: Command, feeder: Feeder, events: RunEvents): Run {
-  const { file, args, cwd, size, token } = command;
-  const env = Object.fromEntries(Object.entries(command.env).filter(([, value]) => value !== undefined));
-  const startedAt = Date.now();
-  const program = spawn(file, args, { name: "xterm-256color", ...size, cwd, env });
+export function startRun(
+  { file, args, cwd, size, token, ...command }: Command,
+  host: TerminalHost,
+  events: RunEvents,
+): Run {
+  const env = Object.fromEntries(
+    Object.entries(command.env).filter((entry): entry is [string, string] => entry[1] !== undefined),
+  );
   const timers = new Set<NodeJS.Timeout>();
-  let paused = false;
+  let left = () => {};
+  const gone = new Promise<void>((resolve) => {
+    left = resolve;
+  });
 
+  const terminal = host.open(
+    { file, args, cwd, env, ...size },
+    {
+      onOutput(text) {
+        run.lastOutput = Date.now();
+        events.onOutput(run, text);
+      },
+      onScreen: () => events.onScreen(run),
+      onExit() {
+        drop();
+        events.onExit(run);
+        left();
+      },
+    },
+  );
+  function drop() {
+    run.over = true;
+    for (const timer of timers) clearTimeout(timer);
+  }
   const write = (keys: string) => {
-    if (!run.over) program.write(keys);
+    if (!run.over) terminal.write(keys);
   };
-  // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.
-  const screen = createScreenCopy(size, write);
-  const feed = feeder.feed({
-    write(data, done) {
-      screen.write(data, () => {
-        done();
-        if (!paused || feed.waiting() > RESUME_CHARS || run.over) return;
-        paused = false;
-        program.resume();
-      });
-    },
-    changed: () => {
-      if (!run.over) events.onScreen(run);
-    },
-  });
-  const output = gather((text) => {
-    events.onOutput(run, text);
-    feed.add(text);
-    if (paused || run.over || feed.waiting() < PAUSE_CHARS) return;
-    paused = true;
-    program.pause();
-  });
 
   const run: Run = {
-    pid: program.pid,
     token,
-    startedAt,
+    startedAt: Date.now(),
+    started: terminal.started.then(
+      (pid) => {
+        run.pid = pid;
+      },
+      (error) => {
+        drop();
+        throw error;
+      },
+    ),
     over: false,
     stopping: false,
     ready: false,
@@ -142,27 +149,18 @@ export function startRun(command: Command, feeder: Feeder, events: RunEvents): R
     prompts: { question: false, menuWhileHeld: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     btw: { shown: "", closeWhenSeen: false, closedAt: 0 },
-    keyboard: createKeyboard({
-      caughtUp() {
-        output.flush();
-        return feed.settled();
-      },
-      screen: screen.text,
-      write,
-      over: () => run.over,
-    }),
-    screen: screen.text,
+    keyboard: createKeyboard({ caughtUp: terminal.caughtUp, screen: terminal.screen, write, over: () => run.over }),
+    screen: terminal.screen,
     write,
     resize(next) {
-      if (run.over) return;
-      program.resize(next.cols, next.rows);
-      screen.resize(next);
+      if (!run.over) terminal.resize(next);
     },
     end() {
-      if (run.over) return;
+      if (run.stopping || run.over) return gone;
       run.stopping = true;
-      program.kill();
-      run.later(KILL_AFTER_MS, () => program.kill(process.platform === "win32" ? undefined : "SIGKILL"));
+      terminal.end(false);
+      run.later(KILL_AFTER_MS, () => terminal.end(true));
+      return gone;
     },
     later(ms, job) {
       const timer = setTimeout(() => {
@@ -172,22 +170,5 @@ export function startRun(command: Command, feeder: Feeder, events: RunEvents): R
       timers.add(timer);
     },
   };
-
-  program.onData((data) => {
-    run.lastOutput = Date.now();
-    output.add(data);
-  });
-  program.onExit(() => {
-    output.flush();
-    run.over = true;
-    for (const timer of timers) clearTimeout(timer);
-    const lastScreen = feed.settled().then(() => {
-      const text = screen.text();
-      feed.stop();
-      screen.dispose();
-      return text;
-    });
-    events.onExit(run, lastScreen);
-  });
   return run;
 }

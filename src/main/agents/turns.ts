@@ -4,7 +4,7 @@ import { WORKING } from "../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../shared/events";
 import { type Agent, activityEvent } from "./agent";
 import type { Attention } from "./attention";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { ledgerName } from "./figures";
 import type { Roster, RunningAgent } from "./roster";
 import { advanceWork } from "./workClock";
@@ -26,7 +26,7 @@ export interface Turns {
   lookIdle(agent: RunningAgent, screen: string): void;
 }
 
-type TurnsDeps = Pick<AgentsDeps, "push" | "providerOf" | "mailbox" | "chats" | "ledger" | "onTurnEnded">;
+type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "mailbox" | "chats" | "usage" | "onTurnEnded">;
 
 export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
   const { push, providerOf, mailbox, chats } = deps;
@@ -39,7 +39,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (since === null || turn.clock.since !== null) return;
     record.workedMs = turn.clock.total;
     roster.persist();
-    deps.ledger.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
+    deps.usage.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
   }
 
   function noteSession(agent: Agent, sessionId: string) {

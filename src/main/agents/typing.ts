@@ -8,6 +8,12 @@ import type { Run } from "./run";
  */
 export type Typed = "typed" | "menu" | "later";
 
+/**
+ * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another run of the program
+ * than the one it was meant for, "gone" none at all.
+ */
+export type Delivery = "typed" | "busy" | "restarted" | "gone";
+
 export interface TypedText {
   text: string;
   /** Said by the person now: it may close their side question, and take the place of a draft in the terminal. */
@@ -19,6 +25,7 @@ export interface TypedText {
 const MAX_LINES = 200;
 const CLEAR_WAIT_MS = 400;
 const LOOK_MS = 50;
+const LET_GO_MS = 500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
@@ -56,6 +63,11 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
     if (ui.anyMenu(shown) && !startsAlike(ui.typedText?.(shown), what.text)) return "menu";
     io.write(keys.submit);
     run.draft = false;
+    // Whoever comes next should see a box that has let go of this text.
+    const held = ui.typedText?.(shown);
+    for (let waited = 0; held && waited < LET_GO_MS && ui.typedText?.(io.screen()) === held; waited += LOOK_MS) {
+      await io.sleep(LOOK_MS);
+    }
     return "typed";
   });
 }
@@ -63,13 +75,18 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
 type Driven = Pick<AgentProvider, "screen" | "keys">;
 
 /**
- * Empties the box. When an interrupt put its prompt back there, the person gets that in their own message box first;
- * what is typed next would be sent glued to it.
+ * Empties the box. What an interrupt or a rewind put back there goes to the person's own message box first: what is
+ * typed next would be sent glued to it.
  */
 export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
-  const giveBack = run.interrupt?.giveBack;
-  if (giveBack && provider.screen.typedText?.(io.screen())) {
-    run.interrupt!.giveBack = undefined;
+  const typed = provider.screen.typedText?.(io.screen());
+  const { rewind, interrupt } = run;
+  if (typed && rewind && startsAlike(typed, rewind.text)) {
+    run.rewind = undefined;
+    rewind.giveBack(rewind.text, "rewind");
+  } else if (typed && interrupt?.giveBack) {
+    const { giveBack } = interrupt;
+    interrupt.giveBack = undefined;
     giveBack();
   }
   return emptyBox(io, provider);

@@ -5,7 +5,7 @@ import type { RemoteState } from "../../shared/events";
 import type { AgentProvider } from "../providers/provider";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
-import type { AgentsDeps } from "./deps";
+import type { AgentsParts } from "./deps";
 import { isInside, mayTrust } from "./family";
 import type { Roster } from "./roster";
 import type { Run } from "./run";
@@ -26,7 +26,7 @@ export interface Watch {
   replay(): void;
 }
 
-type WatchDeps = Pick<AgentsDeps, "home" | "push" | "providerOf" | "eventsOf" | "mailbox">;
+type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox">;
 
 export function createWatch(
   { home, push, providerOf, eventsOf, mailbox }: WatchDeps,

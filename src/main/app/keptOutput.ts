@@ -2,32 +2,32 @@ import type { PtyBuffer } from "../../shared/events";
 
 /** How much of a terminal's output is kept for views that open later. */
 export const KEPT_CHARS = 262_144;
-/** Small pieces grow together up to this size, so that the list stays short. */
-const PIECE_CHARS = 4_096;
+const BYTES = KEPT_CHARS * 2;
 
-/** The last part of what a terminal printed, as a list of pieces: adding to it never copies the rest. */
+/** The last part of what a terminal printed, in one block of memory that is written round and round. */
 export class KeptOutput {
-  private pieces: string[] = [];
-  private held = 0;
+  private ring?: Buffer;
   /** Characters ever printed. */
   end = 0;
 
   add(text: string): void {
-    const last = this.pieces.length - 1;
-    if (last >= 0 && this.pieces[last]!.length + text.length <= PIECE_CHARS) this.pieces[last] += text;
-    else this.pieces.push(text);
-    this.held += text.length;
+    this.ring ??= Buffer.allocUnsafe(BYTES);
+    const kept = text.length > KEPT_CHARS ? text.slice(-KEPT_CHARS) : text;
+    const at = (this.end + text.length - kept.length) % KEPT_CHARS;
+    const fits = KEPT_CHARS - at;
+    this.ring.write(kept, at * 2, "utf16le");
+    if (kept.length > fits) this.ring.write(kept.slice(fits), 0, "utf16le");
     this.end += text.length;
-    let spare = 0;
-    while (this.held - this.pieces[spare]!.length >= KEPT_CHARS) this.held -= this.pieces[spare++]!.length;
-    if (spare) this.pieces.splice(0, spare);
   }
 
   /** The newest characters, at most that many. */
   last(chars: number): string {
-    let from = this.pieces.length;
-    for (let found = 0; from > 0 && found < chars; ) found += this.pieces[--from]!.length;
-    return this.pieces.slice(from).join("").slice(-chars);
+    const length = Math.min(chars, this.end, KEPT_CHARS);
+    if (!this.ring || length === 0) return "";
+    const from = (this.end - length) % KEPT_CHARS;
+    const to = from + length;
+    if (to <= KEPT_CHARS) return this.ring.toString("utf16le", from * 2, to * 2);
+    return this.ring.toString("utf16le", from * 2) + this.ring.toString("utf16le", 0, (to - KEPT_CHARS) * 2);
   }
 
   buffer(): PtyBuffer {

@@ -35,7 +35,6 @@ beforeEach(() => {
     reposIn: async () => {
       throw new Error("no permission");
     },
-    discardAgent: async (id) => void removed.push(id),
   });
 });
 afterEach(() => rmSync(dir, { recursive: true, force: true }));
@@ -70,8 +69,9 @@ test("forgetting a project sends every window that shows it back to choosing", (
 
 test("only a project whose folder is gone goes with its agents", async () => {
   agents = [agent("a", at("gone")), agent("b", at("gone"), "a"), agent("c", at("one"))];
-  await expect(store.removeMissing(at("one"))).rejects.toThrow("That folder is there; forget it instead.");
-  await store.removeMissing(at("gone"));
+  const discard = async (id: string) => void removed.push(id);
+  await expect(store.removeMissing(at("one"), discard)).rejects.toThrow("That folder is there; forget it instead.");
+  await store.removeMissing(at("gone"), discard);
   expect(removed).toEqual(["a"]);
 });
 
@@ -82,7 +82,6 @@ test("a damaged file starts empty", () => {
     agents: () => [],
     isGitRepo: async () => false,
     reposIn: async () => [],
-    discardAgent: async () => {},
   });
   expect(fresh.paths()).toEqual([]);
 });

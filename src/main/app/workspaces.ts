@@ -39,8 +39,6 @@ export interface WorkspacesDeps {
   isGitRepo(folder: string): Promise<boolean>;
   /** The repositories directly inside a folder; fails when it can't be read. */
   reposIn(folder: string): Promise<readonly unknown[]>;
-  /** Removes an agent with all its work. */
-  discardAgent(id: string): Promise<void>;
 }
 
 export interface Workspaces {
@@ -51,8 +49,8 @@ export interface Workspaces {
   /** An agent was hired there. */
   remember(path: string): void;
   forget(path: string): void;
-  /** Forgets a project whose folder is gone, with its agents. */
-  removeMissing(path: string): Promise<void>;
+  /** Forgets a project whose folder is gone, with its agents and all their work. */
+  removeMissing(path: string, discardAgent: (id: string) => Promise<unknown>): Promise<void>;
   /** The window closed. */
   drop(window: string): void;
   /** What `list` shows to a window, without the facts; without a window only what all of them share. */
@@ -109,10 +107,10 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
     },
     remember: (path) => set(remember(known, path)),
     forget: forgetProject,
-    async removeMissing(path) {
+    async removeMissing(path, discardAgent) {
       if (isFolder(path)) throw new Refusal("That folder is there; forget it instead.");
       const theirs = deps.agents().filter((agent) => agent.repoPath === path && !agent.parent);
-      for (const { id } of theirs) await deps.discardAgent(id);
+      for (const { id } of theirs) await discardAgent(id);
       forgetProject(path);
     },
     drop: (window) => void shown.delete(window),

@@ -6,7 +6,8 @@ export interface CommandTaker {
   /** Its last activity is idle, waiting, or it had none. */
   atRest: boolean;
   menuOpen: boolean;
-  type(keys: string): Promise<unknown> | unknown;
+  /** Types the line into the input box and submits it. */
+  type(line: string): Promise<unknown> | unknown;
 }
 
 export function paletteRequests(taker: (agentId: string) => CommandTaker | undefined): Handlers {
@@ -17,7 +18,7 @@ export function paletteRequests(taker: (agentId: string) => CommandTaker | undef
       if (!agent.atRest) throw new Refusal("Wait until it finishes its turn.");
       // The command's Enter would answer it.
       if (agent.menuOpen) throw new Refusal("Answer the open menu first.");
-      await agent.type(`${commandLine(name, args)}\r`);
+      await agent.type(commandLine(name, args));
     },
   };
 }

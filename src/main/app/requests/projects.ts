@@ -11,12 +11,15 @@ export interface ProjectsRequestsDeps {
   /** What follows the preferences at once: the badge, the computer kept awake, the browser tool. */
   prefsChanged(prefs: Preferences): void;
   workspaces: Workspaces;
+  /** Removes an agent with all its work. */
+  discardAgent(id: string): Promise<unknown>;
   identity: IdentityStore;
   roles: Roles;
 }
 
 /** Preferences, projects, identities and roles. */
-export function projectsRequests({ prefs, prefsChanged, workspaces, identity, roles }: ProjectsRequestsDeps): Handlers {
+export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
+  const { prefs, prefsChanged, workspaces, discardAgent, identity, roles } = deps;
   const identityState = async () => ({ identity: identity.get(), logins: await identity.logins() });
   return {
     "prefs:get": () => {
@@ -39,7 +42,7 @@ export function projectsRequests({ prefs, prefsChanged, workspaces, identity, ro
       return workspaces.list(id);
     },
     "workspaces:remove-missing": async ({ id }, path) => {
-      await workspaces.removeMissing(String(path));
+      await workspaces.removeMissing(String(path), discardAgent);
       return workspaces.list(id);
     },
 

@@ -31,7 +31,7 @@ export interface Standin {
   screen(text: string): void;
   box(): void;
   write(data: string): void;
-  /** Shows a numbered menu; gives the chosen position, -1 after Esc. */
+  /** Shows a numbered menu; gives the chosen position, -1 after Esc, -2 when another took its place. */
   choose(head: string[], options: string[]): Promise<number>;
   /** In a steered turn: a line of the answer, a tool call, and the turn's end. */
   say(text: string): void;

@@ -1,0 +1,174 @@
+// How an agent comes to be: hired, taken up from a past conversation, or cloned.
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import type { AgentRecord, HireOptions, LeftoverChoice, LeftoverInUse } from "../../shared/agents";
+import { fitOptions } from "../../shared/models";
+import { Refusal } from "../../shared/refusal";
+import { assertBranch } from "../git/branches";
+import {
+  attachLeftover,
+  createWorktree,
+  leftoverOf,
+  makesBranch,
+  nameTaken,
+  removeLeftover,
+  type Worktree,
+  worktreeFor,
+} from "../git/worktrees";
+import type { Agent } from "./agent";
+import type { AgentsParts } from "./deps";
+import type { Launcher } from "./launch";
+import { cleanName, createNames } from "./names";
+import type { Roster } from "./roster";
+
+export interface HireRequest {
+  folder: string;
+  options: HireOptions;
+  /** The wanted name; a free one when it cleans to nothing. */
+  name?: string;
+  /** The branch its work starts from. */
+  base?: string;
+  leftover?: LeftoverChoice;
+}
+
+export interface Hiring {
+  /** What an earlier agent of that name left, as far as a hire there would meet it. */
+  leftover(folder: string, name: string, inPlace: boolean): Promise<LeftoverInUse | null>;
+  hire(request: HireRequest): Promise<AgentRecord>;
+  resume(folder: string, sessionId: string): Promise<AgentRecord>;
+  clone(source: Agent, model?: string): Promise<AgentRecord>;
+}
+
+type HiringDeps = Pick<AgentsParts, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
+
+export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher): Hiring {
+  const rootDir = join(deps.home, "worktrees");
+  const records = () => roster.all().map(({ record }) => record);
+  const names = createNames({ all: records }, (repoPath, name) => nameTaken({ repoPath, name, rootDir }));
+
+  async function leftoverFor(repoPath: string, name: string): Promise<LeftoverInUse | null> {
+    const left = await leftoverOf({ repoPath, name, rootDir });
+    if (!left) return null;
+    const user = records().find(
+      (agent) => agent.repoPath === repoPath && (agent.cwd === left.path || agent.branch === left.branch),
+    );
+    return user ? { ...left, inUse: user.name } : left;
+  }
+
+  /** Clears the way for a wanted name; gives the worktree when the old one is taken up again. */
+  async function settleLeftover({ folder, options, leftover }: HireRequest, name: string): Promise<Worktree | null> {
+    const place = { repoPath: folder, name, rootDir };
+    if (!(await makesBranch({ repoPath: folder, inPlace: options.inPlace })) || !(await nameTaken(place))) return null;
+    const left = await leftoverFor(folder, name);
+    if (left?.inUse) throw new Refusal(`${left.inUse} still works on qm/${name}. Pick another name.`);
+    if (leftover === "reuse") return attachLeftover(place);
+    if (leftover !== "replace") {
+      const what = `A branch or folder named qm/${name} is left over from an earlier agent here.`;
+      throw new Refusal(`${what} Pick another name, or delete that branch first.`);
+    }
+    await removeLeftover(place);
+    return null;
+  }
+
+  /** Into the list, saved, and to work; a program that doesn't start leaves its agent asleep, not lost. */
+  async function begin(record: AgentRecord): Promise<AgentRecord> {
+    const agent = roster.add(record);
+    await launcher.launch(agent);
+    return agent.record;
+  }
+
+  const placed = (folder: string, worktree: Worktree | null) => ({
+    repoPath: folder,
+    cwd: worktree?.path ?? folder,
+    branch: worktree?.branch ?? null,
+    base: worktree?.base ?? null,
+  });
+
+  return {
+    async leftover(folder, wanted, inPlace) {
+      const name = cleanName(wanted);
+      if (!name || !(await makesBranch({ repoPath: folder, inPlace }))) return null;
+      return leftoverFor(folder, name);
+    },
+
+    hire(request) {
+      const { folder, options, base } = request;
+      const wanted = cleanName(request.name);
+      return names.reserve(folder, wanted, async (name) => {
+        let worktree = wanted ? await settleLeftover(request, name) : null;
+        if (!worktree) {
+          if (base) await assertBranch(folder, base);
+          worktree = await worktreeFor({ repoPath: folder, name, rootDir, inPlace: options.inPlace, base });
+        }
+        deps.rememberProject(folder);
+        const preferences = deps.preferences();
+        const provider = deps.providerOf({ provider: options.provider || preferences.setup.defaultProvider });
+        const { account, ...rest } = options;
+        const record: AgentRecord = {
+          id: randomUUID(),
+          name,
+          sessionId: randomUUID(),
+          ...placed(folder, worktree),
+          provider: provider.id,
+          started: false,
+          hiredAt: Date.now(),
+          options: fitOptions(provider.models, rest),
+        };
+        deps.accounts.assign(record, account ?? preferences.defaults.accounts[provider.id] ?? "");
+        return begin(record);
+      });
+    },
+
+    resume(folder, sessionId) {
+      if (!/^[0-9a-f-]{36}$/i.test(sessionId)) throw new Refusal("That is not a session id.");
+      const free = () => {
+        const holder = records().find((agent) => agent.sessionId === sessionId);
+        if (holder) throw new Refusal(`${holder.name} is already running that session.`);
+      };
+      free();
+      return names.reserve(folder, undefined, async (name) => {
+        const worktree = await worktreeFor({ repoPath: folder, name, rootDir });
+        // Two windows may have asked for it.
+        free();
+        deps.rememberProject(folder);
+        const provider = deps.providerOf({}).id;
+        const place = placed(folder, worktree);
+        return begin({
+          id: randomUUID(),
+          name,
+          sessionId,
+          ...place,
+          provider,
+          started: true,
+          hiredAt: Date.now(),
+        });
+      });
+    },
+
+    clone({ record: source }, model) {
+      if (!source.started) {
+        throw new Refusal(`${source.name} has not started a conversation yet, so there is nothing to copy.`);
+      }
+      return names.reserve(source.repoPath, undefined, async (name) => {
+        const place = { repoPath: source.repoPath, name, rootDir };
+        const worktree = source.branch ? await createWorktree({ ...place, from: source.branch }) : null;
+        const { account, configDir, provider, options } = source;
+        return begin({
+          id: randomUUID(),
+          name,
+          sessionId: randomUUID(),
+          ...placed(source.repoPath, worktree),
+          cwd: worktree?.path ?? source.cwd,
+          base: worktree && (source.base ?? worktree.base),
+          provider,
+          ...(account && { account, configDir }),
+          started: false,
+          hiredAt: Date.now(),
+          options: { ...options, ...(model && { model }) },
+          forkOf: source.sessionId,
+          cloneOf: source.id,
+        });
+      });
+    },
+  };
+}

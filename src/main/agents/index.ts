@@ -1,0 +1,211 @@
+// The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
+import { join } from "node:path";
+import type { Handlers } from "../../bridge/table";
+import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { CommandTaker } from "../app/requests/palette";
+import type { SleeperAgent } from "../app/sleeper";
+import { slug } from "../git/worktrees";
+import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
+import { type Agent, isAtRest } from "./agent";
+import { type Attention, createAttention } from "./attention";
+import { createChat } from "./chat";
+import { createControl } from "./control";
+import type { AgentsDeps, AgentsParts } from "./deps";
+import { createFigures } from "./figures";
+import { createHiring, type Hiring } from "./hire";
+import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
+import { createLifecycle } from "./lifecycle";
+import { createMailbox, type Mailbox } from "./mailbox";
+import { createMenus } from "./menus";
+import { fromAgentProgram, peerPids } from "./peers";
+import { createPermissions } from "./permissions";
+import { createProcesses, type Processes } from "./processes";
+import { createRemove, type Remove } from "./remove";
+import { agentRequests } from "./requests";
+import { createRewind } from "./rewind";
+import { createRoster } from "./roster";
+import { sleepBlocker } from "./sleepBlocker";
+import { startSweep } from "./sweep";
+import { createTerminals } from "./terminal";
+import { createTerminalHost } from "./terminalHost";
+import { createTurns } from "./turns";
+import { createWatch } from "./watch";
+
+export type { AgentsDeps };
+
+export interface Agents {
+  requests: Handlers;
+  /** Hears what a kind of agent program reports; `more` are the callbacks of other domains. */
+  listen(provider: AgentProvider, more?: Partial<EventOptions>): Promise<void>;
+  byId(id: string): AgentRecord | undefined;
+  /** The ids of the agents whose program runs, in the order the programs were started. */
+  running(): string[];
+  /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
+  awake(): SleeperAgent[];
+  /** The process of the agent's program. */
+  pidOf(id: string): number | undefined;
+  /** The commands it left running. */
+  commandsOf(id: string): Promise<AgentProc[]>;
+  /** Starts an agent's program. */
+  launch(id: string): Promise<void>;
+  /** Starts it again from its record as it then stands. */
+  relaunch(id: string, freshInstructions?: boolean): void;
+  /** Ends an agent's program; the agent sleeps. */
+  sleep(id: string): void;
+  remove: Remove;
+  hiring: Hiring;
+  mailbox: Mailbox;
+  processes: Processes;
+  /** Takes commands of its program's palette; undefined for an agent that sleeps. */
+  commandTaker(id: string): CommandTaker | undefined;
+  attention: Attention;
+  /** Ends every program, and with them the domain; settles once they are gone. */
+  close(): Promise<void>;
+}
+
+export function createAgents(given: AgentsDeps): Agents {
+  const { home, push, providerOf, records, inRun = () => false } = given;
+  const roster = createRoster(records);
+  for (const record of records.all()) given.chats.follow(record, false);
+
+  const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {
+    const agent = roster.byId(id);
+    return agent && use(agent);
+  };
+  const mailbox = createMailbox({
+    agents: () => roster.all().map(({ record, run }) => ({ ...record, online: run !== undefined })),
+    deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    notify: (message) => push("agent-message", message),
+  });
+  const sources = new Map<string, EventHandle>();
+  const deps: AgentsParts = {
+    ...given,
+    mailbox,
+    eventsOf: ({ id }) => sources.get(id),
+    eventSources: () => [...sources.values()],
+  };
+
+  const processes = createProcesses();
+  const commandsOf = async ({ run }: Agent) => (run?.pid === undefined ? [] : processes.list(run.pid));
+  const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
+  const blockerOf = async (agent: Agent) => {
+    const { id } = agent.record;
+    const procs = (await commandsOf(agent)).length;
+    const { activity } = agent.turn;
+    return sleepBlocker({
+      activity,
+      hasChildren: hasChildren(id),
+      pending: mailbox.pending(id) > 0,
+      inRun: inRun(id),
+      procs,
+    });
+  };
+
+  const permissions = createPermissions({ ...deps, attention: () => attention }, roster);
+  const attention = createAttention({ ...deps, held: permissions.held }, roster);
+  const watch = createWatch(deps, roster, attention);
+  const turns = createTurns(deps, roster, attention);
+  const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
+  const host = createTerminalHost();
+  const launcher = createLauncher(deps, roster, host, {
+    onOutput(agent, text) {
+      agent.output.add(text);
+      watch.readOutput(agent, text);
+      push("pty-data", agent.record.id, text, agent.output.end);
+      deps.noteOutput?.(agent.record.id, text);
+    },
+    onScreen: watch.read,
+    onRunOver: watch.runOver,
+    onAsleep(agent) {
+      const { id, sessionId } = agent.record;
+      const { lastLine } = agent;
+      turns.asleep(agent);
+      attention.refresh();
+      push("pty-exit", id);
+      push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
+    },
+  });
+  const control = createControl(deps, roster, launcher, permissions);
+  const menus = createMenus({ ...deps, control });
+  const chat = createChat(deps, roster);
+  const hiring = createHiring(deps, roster, launcher);
+  const remove = createRemove(deps, roster, launcher);
+  const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
+  const stopSweep = startSweep(roster, menus, turns);
+
+  const events: EventOptions = {
+    agentForToken: (token) => roster.running().find(({ run }) => run.token === token)?.record.id ?? null,
+    permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
+    onEvent: turns.onEvent,
+    onPermission: permissions.opened,
+    onPermissionSettled: permissions.settled,
+    onStatus: figures.onStatus,
+    onUsage: figures.onUsage,
+    onTranscript: (id, sessionId, file) =>
+      withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
+    callerIsProgram: async (id, port) => fromAgentProgram(await peerPids(port), roster.byId(id)?.run?.pid, process.pid),
+  };
+
+  return {
+    requests: agentRequests(
+      {
+        roster,
+        launcher,
+        hiring,
+        remove,
+        chat,
+        control,
+        menus,
+        permissions,
+        watch,
+        lifecycle: createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher),
+        rewind: createRewind(deps, roster, turns),
+        terminals: createTerminals(roster),
+        processes,
+      },
+      deps,
+    ),
+    async listen(provider, more) {
+      sources.set(provider.id, await provider.events.start({ ...events, ...more }));
+    },
+    byId: (id) => roster.byId(id)?.record,
+    running: () => roster.running().map(({ record }) => record.id),
+    awake: () =>
+      roster
+        .running()
+        .filter(({ record }) => !record.parent)
+        .map(({ record: { id }, run, turn }) => ({
+          id,
+          idle: turn.activity === undefined || turn.activity === "idle",
+          quietSince: Math.max(turn.busyAt, run.startedAt, run.typedAt),
+          wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
+        })),
+    pidOf: (id) => roster.byId(id)?.run?.pid,
+    commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
+    launch: async (id) => withAgent(id, launcher.launch),
+    relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
+    sleep: (id) => void withAgent(id, launcher.stop),
+    remove,
+    hiring,
+    mailbox,
+    processes,
+    commandTaker: (id) =>
+      withAgent(id, (agent) =>
+        agent.run
+          ? {
+              atRest: isAtRest(agent),
+              menuOpen: providerOf(agent.record).screen.anyMenu(agent.run.screen()),
+              type: (line) => chat.command(agent, line),
+            }
+          : undefined,
+      ),
+    attention,
+    async close() {
+      stopSweep();
+      const ended = launcher.close();
+      for (const source of sources.values()) source.close();
+      await ended;
+      host.close();
+    },
+  };
+}

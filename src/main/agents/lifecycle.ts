@@ -1,0 +1,115 @@
+// What the person changes about an agent that is there. Most of it takes effect by a new launch of its program.
+import type { HireOptions, ListedAgent } from "../../shared/agents";
+import type { ListedSession } from "../../shared/chat";
+import { fitOptions } from "../../shared/models";
+import type { Role } from "../../shared/projects";
+import { Refusal } from "../../shared/refusal";
+import { withRole } from "../../shared/roles";
+import { type Agent, isAtRest } from "./agent";
+import type { AgentsParts } from "./deps";
+import type { Launcher } from "./launch";
+import { checkName } from "./names";
+import type { Roster } from "./roster";
+import { tellRemote } from "./watch";
+
+const MAX_GROUP = 24;
+
+export interface Lifecycle {
+  listed(): ListedAgent[];
+  rename(agent: Agent, name: string): string;
+  setGroup(agent: Agent, group: string): void;
+  reconfigure(agent: Agent, change: Pick<HireOptions, "model" | "effort">): void;
+  setRole(agent: Agent, role: Role | null): HireOptions;
+  setRemote(agent: Agent, on: boolean): void;
+  restart(agent: Agent): void;
+  sleep(agent: Agent): Promise<void>;
+  history(folder: string): Promise<ListedSession[]>;
+}
+
+type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf"> & {
+  worktreesOf(folder: string): string;
+  /** Why the agent can't be put to sleep now; empty when it can. */
+  blockerOf(agent: Agent): Promise<string>;
+};
+
+export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher): Lifecycle {
+  const { push, providerOf } = deps;
+
+  /** A new launch takes the conversation along, but not a turn under way. */
+  function relaunchWith(agent: Agent, options: HireOptions, freshInstructions = false): HireOptions {
+    agent.record.options = options;
+    roster.persist();
+    launcher.relaunch(agent, freshInstructions);
+    return options;
+  }
+
+  function mayRelaunch(agent: Agent) {
+    if (!agent.run) throw new Refusal("That agent is not running.");
+    if (!isAtRest(agent)) throw new Refusal("Wait until it finishes its turn.");
+  }
+
+  return {
+    listed: () =>
+      roster
+        .all()
+        .filter(({ record }) => !record.parent)
+        .map(({ record, run, turn, lastLine }) => ({
+          ...record,
+          online: run !== undefined,
+          ...(turn.activity && { activity: turn.activity }),
+          ...(lastLine && { lastLine }),
+        })),
+    rename({ record }, wanted) {
+      const others = roster
+        .all()
+        .filter((other) => other.record !== record && other.record.repoPath === record.repoPath);
+      record.name = checkName(
+        wanted,
+        others.map((other) => other.record.name),
+      );
+      roster.persist();
+      return record.name;
+    },
+    setGroup({ record }, text) {
+      const group = text.trim().slice(0, MAX_GROUP);
+      if (group) record.group = group;
+      else delete record.group;
+      roster.persist();
+    },
+    reconfigure(agent, { model, effort }) {
+      mayRelaunch(agent);
+      const options = { ...agent.record.options, ...(model && { model }), ...(effort && { effort }) };
+      relaunchWith(agent, fitOptions(providerOf(agent.record).models, options));
+    },
+    setRole(agent, role) {
+      mayRelaunch(agent);
+      // The program keeps the instructions it began with in its conversation.
+      return relaunchWith(agent, withRole(agent.record.options ?? {}, role), true);
+    },
+    setRemote(agent, on) {
+      const { capabilities, label } = providerOf(agent.record);
+      if (!capabilities.remote) throw new Refusal(`${label} cannot be continued from a phone.`);
+      const { remote: _remote, ...options } = agent.record.options ?? {};
+      relaunchWith(agent, on ? { ...options, remote: true } : options);
+      tellRemote(push, agent, on ? { state: "starting" } : { state: "off" });
+    },
+    restart(agent) {
+      if (!agent.run) throw new Refusal("That agent is asleep; click it to wake it.");
+      launcher.relaunch(agent);
+    },
+    async sleep(agent) {
+      if (agent.record.parent) throw new Refusal("A helper agent goes to sleep with the agent that started it.");
+      if (!agent.run && !agent.starting) return;
+      const blocker = await deps.blockerOf(agent);
+      if (blocker) throw new Refusal(blocker);
+      void launcher.stop(agent);
+    },
+    async history(folder) {
+      const sessions = await providerOf({}).transcript.history(folder, deps.worktreesOf(folder));
+      return sessions.map((session) => {
+        const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
+        return { ...session, inUse: user !== undefined, ...(user && { agentId: user.id, agentName: user.name }) };
+      });
+    },
+  };
+}

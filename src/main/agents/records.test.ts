@@ -1,0 +1,109 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { AgentRecord } from "../../shared/agents";
+import { checkName, cleanName, createNames, NAMES } from "./names";
+import { createRecords } from "./records";
+
+let folder: string;
+let file: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "qm-records-"));
+  file = join(folder, "agents.json");
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true });
+});
+
+const agent = (name: string, more: Partial<AgentRecord> = {}): AgentRecord => ({
+  id: name,
+  name,
+  sessionId: `session-${name}`,
+  repoPath: "/shop",
+  cwd: "/shop",
+  branch: null,
+  base: null,
+  provider: "claude",
+  started: false,
+  ...more,
+});
+
+describe("agents.json", () => {
+  test.each([
+    ["cut in half", '[{"id": "a", "na'],
+    ["no list", "{}"],
+    ["a list of something else", "[null]"],
+  ])("%s is set aside with all it holds", (_what, text) => {
+    writeFileSync(file, text);
+    const records = createRecords(file);
+    expect(records.all()).toEqual([]);
+    records.add(agent("bob"));
+    const [now, aside] = readdirSync(folder).sort();
+    expect(now).toBe("agents.json");
+    expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
+  });
+
+  test("old records are Claude Code's, and subagents without a parent are gone", () => {
+    const { provider: _none, ...old } = agent("old");
+    const loop = [agent("x", { parent: "y" }), agent("y", { parent: "x" })];
+    const family = [agent("child", { parent: "old" }), agent("grandchild", { parent: "child" })];
+    writeFileSync(file, JSON.stringify([...family, old, ...loop, agent("lost", { parent: "gone" })]));
+    const records = createRecords(file);
+    expect(records.all().map(({ name }) => name)).toEqual(["child", "grandchild", "old"]);
+    expect(records.byId("old")?.provider).toBe("claude");
+  });
+
+  test("being in use is saved every ten seconds at most", () => {
+    let now = 1_000_000;
+    const records = createRecords(file, () => now);
+    const bob = agent("bob");
+    records.add(bob);
+    const saved = () => JSON.parse(readFileSync(file, "utf8"))[0].activeAt;
+    for (const [after, expected] of [
+      [0, 1_000_000],
+      [9_000, 1_000_000],
+      [1_001, 1_010_001],
+    ] as const) {
+      now += after;
+      records.touch(bob);
+      expect(bob.activeAt).toBe(now);
+      expect(saved()).toBe(expected);
+    }
+  });
+});
+
+describe("names", () => {
+  test.each([
+    ["Ré-Bob_2!!", "r-bob2"],
+    ["abcdefghijklmnopqrstuvwxy", "abcdefghijklmnopqrst"],
+    ["!!!", ""],
+  ])("%s cleans to %s", (raw, clean) => expect(cleanName(raw)).toBe(clean));
+
+  test("a name is refused when it is empty or taken", () => {
+    expect(() => checkName(" ", [])).toThrow("Give the agent a name (letters, digits and dashes).");
+    expect(() => checkName("Bob", ["bob"])).toThrow("There is already an agent named bob.");
+  });
+
+  test("hires under way at the same time never share one, wished for or offered", async () => {
+    const hired = [agent(NAMES[0]!), agent(NAMES[1]!, { repoPath: "/other" })];
+    const names = createNames({ all: () => hired }, async (_project, name) => name === NAMES[2]);
+    const open: (() => void)[] = [];
+    const hold = (name: string) => new Promise<string>((resolve) => open.push(() => resolve(name)));
+    const wished = names.reserve("/shop", NAMES[1], hold);
+    const offered = [names.reserve("/shop", undefined, hold), names.reserve("/shop", undefined, hold)];
+    await expect(names.reserve("/shop", NAMES[1], hold)).rejects.toThrow("There is already an agent named");
+    await vi.waitFor(() => expect(open).toHaveLength(3));
+    for (const end of open) end();
+    expect(await wished).toBe(NAMES[1]);
+    expect(new Set(await Promise.all(offered))).toEqual(new Set([NAMES[3], NAMES[4]]));
+    expect(await names.reserve("/shop", NAMES[3], async (name) => name)).toBe(NAMES[3]);
+  });
+
+  test("the list begins anew with a number behind it", async () => {
+    const names = createNames({ all: () => NAMES.map((name) => agent(name)) }, async () => false);
+    expect(await names.reserve("/shop", undefined, async (name) => name)).toBe(`${NAMES[0]}2`);
+  });
+});

@@ -1,0 +1,56 @@
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { Removal, RemovalMode } from "../../shared/agents";
+import { isFolder } from "../app/files";
+import { git } from "../git/git";
+import { DirtyWorktreeError, removeWorktree } from "../git/worktrees";
+import type { Agent } from "./agent";
+import type { AgentsParts } from "./deps";
+import { isInside } from "./family";
+import type { Launcher } from "./launch";
+import type { Roster } from "./roster";
+
+/** `merged`: its work has landed, so its branch may go whatever git thinks of it. */
+export type Remove = (id: string, mode?: RemovalMode, merged?: boolean) => Promise<Removal>;
+
+type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "onRemoved">;
+
+export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
+  const worktrees = join(home, "worktrees");
+
+  async function removePlace({ record }: Agent, force: boolean, merged: boolean) {
+    const { repoPath, cwd, branch } = record;
+    if (!isFolder(repoPath)) {
+      // Without the project there is no git to ask; the folder is the app's own.
+      if (cwd !== worktrees && isInside(worktrees, cwd)) await rm(cwd, { recursive: true, force: true });
+      return;
+    }
+    await removeWorktree({ repoPath, path: cwd, force });
+    // Git keeps a branch whose commits are nowhere else, and that is right.
+    await git(repoPath, "branch", merged ? "-D" : "-d", "--", branch!).catch(() => {});
+  }
+
+  const remove: Remove = async (id, mode, merged = false) => {
+    const agent = roster.byId(id);
+    if (!agent) return { ok: true };
+    for (const { record } of roster.all()) if (record.parent === id) await remove(record.id, mode, merged);
+
+    agent.leaving = true;
+    // What it still writes on its way out counts as work.
+    await launcher.stop(agent);
+    const { record } = agent;
+    const shared = roster.all().some((other) => other !== agent && other.record.cwd === record.cwd);
+    try {
+      if (record.branch && mode !== "keep-worktree" && !shared) await removePlace(agent, mode === "discard", merged);
+    } catch (error) {
+      agent.leaving = false;
+      if (error instanceof DirtyWorktreeError) return { ok: false, dirty: error.status };
+      throw error;
+    }
+    roster.drop(id);
+    chats.forget(id);
+    onRemoved?.(id);
+    return { ok: true };
+  };
+  return remove;
+}

@@ -1,0 +1,212 @@
+import type { Asker, Handlers } from "../../bridge/table";
+import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
+import { isRecord } from "../../shared/clean";
+import type { PermissionDecision } from "../../shared/events";
+import { Refusal } from "../../shared/refusal";
+import { isFolder } from "../app/files";
+import type { Agent } from "./agent";
+import type { Chat } from "./chat";
+import type { Control } from "./control";
+import type { AgentsParts } from "./deps";
+import type { Hiring } from "./hire";
+import type { Launcher } from "./launch";
+import type { Lifecycle } from "./lifecycle";
+import type { Menus } from "./menus";
+import type { Permissions } from "./permissions";
+import type { Processes } from "./processes";
+import { profileOf } from "./profile";
+import type { Remove } from "./remove";
+import type { Rewind } from "./rewind";
+import type { Roster } from "./roster";
+import type { GiveBack } from "./run";
+import type { Terminals } from "./terminal";
+import type { Watch } from "./watch";
+
+export interface AgentServices {
+  roster: Roster;
+  launcher: Launcher;
+  hiring: Hiring;
+  lifecycle: Lifecycle;
+  remove: Remove;
+  chat: Chat;
+  control: Control;
+  menus: Menus;
+  rewind: Rewind;
+  terminals: Terminals;
+  permissions: Permissions;
+  watch: Watch;
+  processes: Processes;
+}
+
+type RequestDeps = Pick<AgentsParts, "pushTo" | "providerOf" | "shells">;
+
+/** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
+export function agentRequests(services: AgentServices, { pushTo, providerOf, shells }: RequestDeps): Handlers {
+  const {
+    roster,
+    launcher,
+    hiring,
+    lifecycle,
+    remove,
+    chat,
+    control,
+    menus,
+    rewind,
+    terminals,
+    permissions,
+    watch,
+    processes,
+  } = services;
+  const known = (id: string, refusal: string): Agent => {
+    const agent = roster.byId(id);
+    if (!agent) throw new Refusal(refusal);
+    return agent;
+  };
+  const running = (id: string) => known(id, "That agent is not running.");
+  const folderOf = (folder: unknown): string => {
+    if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
+    return folder;
+  };
+  /** Texts go back to the message box of the window that asked, and to no other. */
+  const giveBack =
+    (asker: Asker, { record }: Agent): GiveBack =>
+    (text, reason) =>
+      pushTo(asker, record.repoPath)("composer-prefill", record.id, text, reason);
+
+  return {
+    "list-agents": () => lifecycle.listed(),
+    "hire:leftover": (_asker, folder, name, inPlace) => hiring.leftover(String(folder), String(name), Boolean(inPlace)),
+    "add-agent": (_asker, folder, options, name, base, leftover) =>
+      hiring.hire({
+        folder: folderOf(folder),
+        options: isRecord(options) ? options : {},
+        name: textOr(name),
+        base: textOr(base),
+        leftover: oneOf<LeftoverChoice>(leftover, ["replace", "reuse"]),
+      }),
+    "resume-session": (_asker, folder, id) => hiring.resume(folderOf(folder), String(id)),
+    "clone-agent": (_asker, id, model) => hiring.clone(known(id, "Unknown agent."), textOr(model)),
+    "rename-agent": (_asker, id, name) => lifecycle.rename(known(id, "Unknown agent."), String(name)),
+    "set-group": (_asker, id, group) => {
+      const agent = roster.byId(id);
+      if (agent) lifecycle.setGroup(agent, String(group ?? ""));
+    },
+    "agent-reconfigure": (_asker, id, change) =>
+      lifecycle.reconfigure(running(id), { model: textOr(change?.model), effort: textOr(change?.effort) }),
+    "agent-set-role": (_asker, id, role) => lifecycle.setRole(running(id), role ?? null),
+    "agent:set-remote": (_asker, id, on) => lifecycle.setRemote(known(id, "No such agent."), Boolean(on)),
+    "agent:restart": (_asker, id) => lifecycle.restart(known(id, "No such agent.")),
+    "agent:sleep": (_asker, id) => lifecycle.sleep(known(id, "No such agent.")),
+    "wake-agent": async (_asker, id) => {
+      const agent = roster.byId(id);
+      if (agent) await launcher.launch(agent);
+    },
+    "remove-agent": (_asker, id, mode) => remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"])),
+    "list-history": (_asker, folder) => lifecycle.history(String(folder)),
+    "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
+
+    "chat:send": (_asker, id, text) =>
+      chat.send(known(id, "That agent is not running. Wake it first."), String(text ?? "")),
+    "chat:interrupt": (asker, id, restore) => {
+      const agent = roster.byId(id);
+      if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
+    },
+    "chat:unqueue": (_asker, id) => {
+      const agent = roster.byId(id);
+      return agent ? control.unqueue(agent) : false;
+    },
+    "chat:cycle-mode": async (_asker, id) => {
+      const agent = roster.byId(id);
+      if (agent) await control.cycleMode(agent);
+    },
+    "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), String(mode)),
+    "rewind-to": (asker, id, text) => {
+      const agent = running(id);
+      return rewind(agent, String(text), giveBack(asker, agent));
+    },
+
+    "menu:answer": (_asker, id, option) => menus.answer(running(id), Number(option)),
+    "menu:cancel": async (_asker, id) => {
+      const agent = roster.byId(id);
+      if (agent) await menus.cancel(agent);
+    },
+    "answer-plan": (_asker, id, option, feedback) => menus.answerPlan(running(id), Number(option), textOr(feedback)),
+    "answer-question": (_asker, id, answers) =>
+      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : []),
+    "answer-trust": async (_asker, id, trust) => {
+      const agent = roster.byId(id);
+      if (agent) await menus.answerTrust(agent, trust === true);
+    },
+    "need:cancel": (_asker, id) => menus.cancelNeed(known(id, "That is no longer open.")),
+    "btw:close": async (_asker, id) => {
+      const agent = roster.byId(id);
+      if (agent) await menus.closeAside(agent);
+    },
+    decide: (_asker, id, decision) => {
+      if (isDecision(decision)) permissions.decide(String(id), decision);
+    },
+
+    "pty-write": (_asker, id, data) => {
+      const agent = roster.byId(id);
+      if (agent) terminals.write(agent, String(data));
+      else shells?.write(id, String(data));
+    },
+    "pty-resize": (_asker, id, cols, rows) => {
+      const agent = roster.byId(id);
+      if (agent) terminals.resize(agent, cols, rows);
+      else shells?.resize(id, cols, rows);
+    },
+    "pty-buffer": (_asker, id) => {
+      const agent = roster.byId(id);
+      return agent ? terminals.buffer(agent) : (shells?.buffer(id) ?? { text: "", end: 0 });
+    },
+    "procs:list": (_asker, id) => {
+      const pid = roster.byId(id)?.run?.pid;
+      return pid === undefined ? [] : processes.list(pid);
+    },
+    "procs:stop": (_asker, id, pid) => {
+      const program = roster.byId(id)?.run?.pid;
+      return program === undefined ? false : processes.stop(program, Number(pid));
+    },
+    peek: (_asker, ids) => terminals.peek(Array.isArray(ids) ? ids.map(String) : []),
+    ...(process.env.QM_DEBUG && { "debug:screen": (_asker, id) => describeScreen(roster.byId(id), providerOf) }),
+    resync: () => {
+      permissions.replay();
+      watch.replay();
+    },
+  };
+}
+
+/** What a developer wants to know of an agent that doesn't do what it should. */
+function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["providerOf"]): string {
+  if (!agent?.run) return "";
+  const { run, turn, record } = agent;
+  const { screen: ui } = providerOf(record);
+  const screen = run.screen();
+  const facts = {
+    activity: turn.activity,
+    session: record.sessionId,
+    rewinding: JSON.stringify(run.rewind && { text: run.rewind.text, at: run.rewind.at }),
+    lastOutputAgo: Date.now() - run.lastOutput,
+    working: ui.looksWorking(screen),
+    inputReady: ui.inputReady(screen),
+  };
+  const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
+  return `${screen}\n--- ${words.join(" ")}`;
+}
+
+const textOr = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
+
+const oneOf = <Word extends string>(value: unknown, words: readonly Word[]): Word | undefined =>
+  words.find((word) => word === value);
+
+const isDecision = (value: unknown): value is PermissionDecision =>
+  value === "allow" || value === "deny" || (isRecord(value) && Number.isInteger(value.option));
+
+const cleanAnswer = (value: unknown) => {
+  const { picks, other } = isRecord(value) ? value : {};
+  return {
+    picks: Array.isArray(picks) ? picks.filter((pick) => Number.isInteger(pick) && pick >= 0) : [],
+    ...(typeof other === "string" && { other }),
+  };
+};

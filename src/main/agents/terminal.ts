@@ -1,0 +1,49 @@
+// An agent's terminal as the windows see it: what it printed, its size, and the person's own keys.
+import type { PtyBuffer } from "../../shared/events";
+import type { Agent } from "./agent";
+import type { Roster } from "./roster";
+
+const PEEK_LINES = 7;
+const MAX_CELLS = 1_000;
+
+/** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
+const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
+/** The pointer and the focus come and go without anyone typing. */
+const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
+
+export interface Terminals {
+  /** The person's own keys go straight to the program. */
+  write(agent: Agent, data: string): void;
+  resize(agent: Agent, cols: number, rows: number): void;
+  buffer(agent: Agent): PtyBuffer;
+  peek(ids: readonly string[]): Record<string, string[]>;
+}
+
+export function createTerminals(roster: Roster): Terminals {
+  return {
+    write({ run }, data) {
+      if (!run || REPORT.test(data)) return;
+      if (!NO_KEYS.test(data)) {
+        run.typedAt = Date.now();
+        run.draft = !data.endsWith("\r");
+      }
+      run.write(data);
+    },
+    resize(agent, cols, rows) {
+      const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
+      if (!fits(cols) || !fits(rows)) return;
+      agent.size = { cols, rows };
+      agent.run?.resize(agent.size);
+    },
+    buffer: ({ output }) => output.buffer(),
+    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastLines(roster.byId(id)?.run?.screen() ?? "")])),
+  };
+}
+
+/** The last lines that say something. */
+export const lastLines = (screen: string): string[] =>
+  screen
+    .split("\n")
+    .map((line) => line.trimEnd())
+    .filter((line) => !/^[\s─▔━]*$/.test(line))
+    .slice(-PEEK_LINES);

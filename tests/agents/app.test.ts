@@ -1,0 +1,43 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { freshHome, removeHome, startApp } from "../support/app";
+import { type Standins, startStandins } from "../support/standins";
+
+let home: string;
+let standins: Standins;
+afterEach(async () => {
+  await standins?.close();
+  await removeHome(home);
+});
+
+test("an agent that ran when the app ended is back after a quick restart, in the same conversation", async () => {
+  home = freshHome();
+  const project = join(home, "My App");
+  mkdirSync(project);
+  standins = await startStandins();
+  const env = {
+    ...standins.env,
+    HOME: join(home, "person"),
+    QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects"),
+  };
+
+  const first = await startApp(home, env);
+  await first.ask((qm, folder) => qm.addAgent(folder), project);
+  const program = await standins.run(1);
+  await first.ask(async (qm) => qm.chatSend((await qm.listAgents())[0]!.id, "say remembered"));
+  await program.until(({ prompts }) => prompts.length === 1);
+  await expect
+    .poll(() =>
+      first.ask(async (qm) => (await qm.chatGet((await qm.listAgents())[0]!.id)).items.map(({ kind }) => kind)),
+    )
+    .toEqual(["user", "assistant"]);
+  expect(await first.quit()).toBe(0);
+  expect(program.ended).toBe(true);
+
+  const second = await startApp(home, env);
+  const again = await standins.run(2);
+  expect(again.option("--resume")).toBe(program.option("--session-id"));
+  await expect.poll(() => second.ask(async (qm) => (await qm.listAgents())[0])).toMatchObject({ online: true });
+  await second.quit();
+}, 120_000);

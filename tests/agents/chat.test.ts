@@ -1,0 +1,97 @@
+import { afterEach, describe, expect, test } from "vitest";
+import type { HireOptions } from "../../src/shared/agents";
+import { type Office, openOffice } from "../support/office";
+
+let office: Office;
+afterEach(() => office?.close());
+
+const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const ready = (id: string) => office.ready(id);
+
+describe("what the person says", () => {
+  test("waits for the input box of a new agent, and goes in its order", async () => {
+    office = await openOffice({ hold: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    const sent = ["first\nwith two lines", "1. second", "\x1b[201~third\x07"].map((text) =>
+      office.ask("chat:send", id, text),
+    );
+    await pause(300);
+    expect(program.typed()).toBe("");
+    office.standins.begin(program);
+    await Promise.all(sent);
+    await program.until(({ prompts }) => prompts.length === 3);
+    expect(program.prompts).toEqual(["first\nwith two lines", "1. second", "third"]);
+  });
+
+  test("never goes into a menu, not even when it comes up behind the paste", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const choice = program.choose(["Delete it all?"], ["Yes", "No"]);
+    await office.until(() => office.of("terminal-menu").length === 1);
+    await expect(office.ask("chat:send", id, "hello")).rejects.toThrow("Claude is showing a menu. Answer it first");
+    expect(program.typed()).toBe("");
+    await office.ask("menu:answer", id, 1);
+    expect(await choice).toBe(1);
+
+    const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
+    await program.until((now) => now.typed().includes("hello"));
+    const sudden = program.choose(["Allow that?"], ["Yes", "No"]);
+    expect(await sent).toContain("Claude is showing a menu");
+    await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Allow that?");
+    await office.ask("menu:cancel", id);
+    expect(await sudden).toBe(-1);
+    // What stayed in the program's box is not sent along.
+    await office.ask("chat:send", id, "something else");
+    await program.until(({ prompts }) => prompts.length === 1);
+    expect(program.prompts).toEqual(["something else"]);
+  });
+
+  test("after a stop goes alone, and the stopped prompt comes back to the window that asked", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "build\nthe wrong thing");
+    await program.until(({ prompts }) => prompts.length === 1);
+    await office.ask("chat:interrupt", id, "build\nthe wrong thing");
+    await office.ask("chat:send", id, "build the right thing");
+    await program.until(({ prompts }) => prompts.length === 2);
+    expect(program.prompts[1]).toBe("build the right thing");
+    expect(office.of("composer-prefill")).toEqual([[id, "build\nthe wrong thing", "stop"]]);
+    await pause(900);
+    // The second Esc would have stopped the new turn.
+    expect(program.typed().match(/\x1b(?!\[)/g)).toHaveLength(1);
+  });
+
+  test("is taken back while it waits in the program's queue", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "work");
+    await program.until(({ prompts }) => prompts.length === 1);
+    await office.ask("chat:send", id, "also this");
+    await office.ask("chat:send", id, "and that");
+    expect(await office.ask("chat:unqueue", id)).toBe(true);
+    expect(await office.ask("chat:unqueue", id)).toBe(false);
+    program.done();
+    await pause(200);
+    expect(program.prompts).toEqual(["work"]);
+  });
+
+  test("a mail waits for the person's draft in the terminal", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    await office.ask("pty-write", id, "half a thou");
+    office.agents.mailbox.fromOffice(id, "News");
+    await pause(1_200);
+    expect(program.typed()).toBe("half a thou");
+    await office.ask("pty-write", id, "ght\r");
+    await program.until(({ prompts }) => prompts.length === 2);
+    expect(program.prompts).toEqual(["half a thought", "[Quillmoor] News"]);
+  });
+});

@@ -1,0 +1,85 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
+import { type Office, openOffice } from "../support/office";
+
+let office: Office;
+let repo: TestRepo;
+beforeEach(async () => {
+  office = await openOffice();
+  repo = newRepo();
+  repo.commit("first", { "a.txt": "a" });
+});
+afterEach(async () => {
+  await office.close();
+  removeTempFolders();
+});
+
+const branches = () => repo.git("branch", "--format=%(refname:short)").trim().split("\n").sort();
+
+describe("hiring into a repository", () => {
+  test("gives a folder and a branch, and options the program knows", async () => {
+    const options = { model: "opus", effort: "unheard-of", instructions: "Be brief." };
+    const bob = await office.ask("add-agent", repo.dir, options, "Bob!");
+    expect(bob).toMatchObject({ name: "bob", branch: "qm/bob", base: "main", started: false });
+    expect(bob.options).toEqual({ model: "opus", instructions: "Be brief." });
+    expect((await office.standins.run(1)).cwd).toBe(bob.cwd);
+    expect(bob.cwd.startsWith(join(office.home, "worktrees"))).toBe(true);
+    const here = await office.ask("add-agent", repo.dir, { inPlace: true });
+    expect(here).toMatchObject({ cwd: repo.dir, branch: null, base: null });
+  });
+
+  test("asks what to do with what an earlier agent left", async () => {
+    repo.git("branch", "qm/bob");
+    const hire = (choice?: "replace" | "reuse") => office.ask("add-agent", repo.dir, {}, "bob", undefined, choice);
+    expect(await office.ask("hire:leftover", repo.dir, "bob")).toMatchObject({ hasBranch: true, hasFolder: false });
+    await expect(hire()).rejects.toThrow("A branch or folder named qm/bob is left over from an earlier agent here.");
+    const bob = await hire("reuse");
+    await office.ask("rename-agent", bob.id, "rob");
+    await expect(hire("replace")).rejects.toThrow("rob still works on qm/bob. Pick another name.");
+    await office.ask("remove-agent", bob.id, "keep-worktree");
+    writeFileSync(join(bob.cwd, "left.txt"), "left");
+    expect((await hire("replace")).cwd).toBe(bob.cwd);
+    expect(existsSync(join(bob.cwd, "left.txt"))).toBe(false);
+  });
+
+  test("copies a conversation into a worktree of its own, from the source's branch", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    await expect(office.ask("clone-agent", bob.id)).rejects.toThrow("bob has not started a conversation yet");
+    await office.ask("chat:send", bob.id, "hello");
+    await office.until(() => office.agents.byId(bob.id)!.started);
+    gitIn(bob.cwd, "commit", "--allow-empty", "-m", "work");
+    const clone = await office.ask("clone-agent", bob.id, "opus");
+    expect(clone).toMatchObject({ forkOf: bob.sessionId, cloneOf: bob.id, base: "main", options: { model: "opus" } });
+    expect(gitIn(clone.cwd, "log", "-1", "--format=%s").trim()).toBe("work");
+  });
+});
+
+describe("removing", () => {
+  test("keeps uncommitted work until told to drop it", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    await office.ready(bob.id);
+    writeFileSync(join(bob.cwd, "new.txt"), "new");
+    expect(await office.ask("remove-agent", bob.id)).toEqual({ ok: false, dirty: expect.stringContaining("new.txt") });
+    expect(await office.ask("list-agents")).toMatchObject([{ name: "bob", online: false }]);
+    await office.ask("wake-agent", bob.id);
+    await office.standins.run(2);
+    expect(await office.ask("remove-agent", bob.id, "discard")).toEqual({ ok: true });
+    expect([existsSync(bob.cwd), branches()]).toEqual([false, ["main"]]);
+    expect(await office.ask("list-agents")).toEqual([]);
+  });
+
+  test("takes the subagents along, and leaves a folder that others work in", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    const child = await office.ask("add-agent", repo.dir, {}, "kid");
+    Object.assign(office.agents.byId(child.id)!, { parent: bob.id });
+    const guest = await office.ask("add-agent", repo.dir, { inPlace: true }, "guest");
+    Object.assign(office.agents.byId(guest.id)!, { cwd: bob.cwd });
+    gitIn(bob.cwd, "commit", "--allow-empty", "-m", "unmerged");
+    await office.ask("remove-agent", bob.id);
+    expect((await office.ask("list-agents")).map(({ name }) => name)).toEqual(["guest"]);
+    expect([existsSync(bob.cwd), existsSync(child.cwd)]).toEqual([true, false]);
+    expect(branches()).toEqual(["main", "qm/bob"]);
+  });
+});

@@ -1,0 +1,113 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, describe, expect, test } from "vitest";
+import { createRecords } from "../../src/main/agents/records";
+import type { HireOptions } from "../../src/shared/agents";
+import { Refusal } from "../../src/shared/refusal";
+import { type Office, openOffice } from "../support/office";
+
+let office: Office;
+afterEach(() => office?.close());
+
+const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const ready = (id: string) => office.ready(id);
+const asleep = (id: string) => office.until(() => !office.agents.running().includes(id));
+
+describe("a launch", () => {
+  test("runs one program with a token of its own, and again with another", async () => {
+    office = await openOffice();
+    const { id } = await hire({ model: "opus" });
+    const first = await office.standins.run(1);
+    await ready(id);
+    await office.ask("wake-agent", id);
+    expect(first.cwd).toBe(office.project);
+    expect(first.option("--model")).toBe("opus");
+    const token = first.env.QM_AGENT_TOKEN!;
+    expect(token).toMatch(/^[0-9a-f]{48}$/);
+    expect((await first.hook("Notification")).status).toBe(200);
+
+    const before = (await office.ask("pty-buffer", id)).end;
+    await office.ask("pty-resize", id, 90, 25);
+    await office.ask("agent:restart", id);
+    const second = await office.standins.run(2);
+    await ready(id);
+    expect(office.standins.all).toHaveLength(2);
+    expect((await second.hook("Notification")).status).toBe(200);
+    const { url } = JSON.parse(readFileSync(second.option("--settings")!, "utf8")).hooks.Stop[0].hooks[0];
+    const old = await fetch(url, { method: "POST", headers: { authorization: `Bearer ${token}` }, body: "{}" });
+    expect(old.status).toBe(401);
+    expect((await office.ask("pty-buffer", id)).end).toBeGreaterThan(before);
+    expect(office.of("pty-exit")).toEqual([]);
+    expect((await office.ask("peek", [id]))[id]!.at(-1)).toContain("manual mode on");
+  });
+
+  test.each(["agent:sleep", "remove-agent"] as const)("%s during a restart is the end of it", async (request) => {
+    office = await openOffice();
+    const { id } = await hire();
+    await ready(id);
+    await office.ask("agent:restart", id);
+    await office.ask(request, id);
+    await office.until(() => office.of("pty-exit").length === 1);
+    await pause(300);
+    expect(office.standins.all).toHaveLength(1);
+    expect(office.agents.running()).toEqual([]);
+  });
+
+  test("an agent woken while it still goes to sleep comes back", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    await ready(id);
+    await office.ask("agent:sleep", id);
+    await office.ask("wake-agent", id);
+    await office.standins.run(2);
+    await ready(id);
+  });
+
+  test("a restart that can't start leaves the agent asleep, and says why", async () => {
+    let shell = true;
+    office = await openOffice({}, (deps) => {
+      const { environment } = deps;
+      deps.environment = async () => {
+        if (!shell) throw new Refusal("There is no shell.");
+        return environment();
+      };
+    });
+    const { id } = await hire();
+    await ready(id);
+    shell = false;
+    await office.ask("agent:restart", id);
+    await office.until(() => office.of("pty-exit").length === 1);
+    expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "session-end", lastLine: "There is no shell." }]);
+    shell = true;
+    await office.ask("wake-agent", id);
+    await ready(id);
+  });
+
+  test("a program that ends before it is ready shows its last line", async () => {
+    office = await openOffice({ hold: true });
+    const { id } = await hire();
+    (await office.standins.run(1)).exit(1, "No conversation found with session ID: 7");
+    await asleep(id);
+    await office.until(() => office.of("pty-exit").length === 1);
+    const [listed] = await office.ask("list-agents");
+    expect(listed).toMatchObject({ online: false, lastLine: "No conversation found with session ID: 7" });
+  });
+});
+
+test("agents.json cut in half is set aside and never written over", async () => {
+  office = await openOffice();
+  await hire();
+  const file = join(office.home, "agents.json");
+  await office.close();
+  office = await openOffice({}, (deps) => {
+    const file = join(deps.home, "agents.json");
+    writeFileSync(file, '[{"id": "a", "name": "bo');
+    deps.records = createRecords(file);
+  });
+  expect(await office.ask("list-agents")).toEqual([]);
+  expect(existsSync(file)).toBe(false);
+  await hire();
+  const names = readdirSync(office.home).filter((name) => name.startsWith("agents.json"));
+  expect(names).toEqual(["agents.json", expect.stringMatching(/^agents\.json\.corrupt-\d+$/)]);
+});

@@ -1,0 +1,89 @@
+import { afterEach, describe, expect, test } from "vitest";
+import type { HireOptions } from "../../src/shared/agents";
+import { type Office, openOffice } from "../support/office";
+
+let office: Office;
+afterEach(() => office?.close());
+
+const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
+const ready = (id: string) => office.ready(id);
+
+describe("prompts", () => {
+  test("the trust prompt is answered from the window, and a message sent before it waits", async () => {
+    office = await openOffice({ trust: true });
+    const { id } = await hire();
+    const sent = office.ask("chat:send", id, "hello");
+    await office.until(() => office.of("trust-prompt").length === 1);
+    expect(office.of("trust-prompt")).toEqual([[id, office.project]]);
+    await office.ask("answer-trust", id, true);
+    await sent;
+    const program = await office.standins.run(1);
+    await program.until(({ prompts }) => prompts.length === 1);
+    expect(program.prompts).toEqual(["hello"]);
+    expect(office.of("trust-prompt")).toEqual([
+      [id, office.project],
+      [id, null],
+    ]);
+  });
+
+  test("an answer counts only for the menu that was offered", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    program.choose(["Remove a.txt?"], ["Yes", "No"]);
+    await office.until(() => office.of("terminal-menu").length === 1);
+    expect(office.of("terminal-menu")[0]![1]).toMatchObject({ title: "Remove a.txt?", options: ["Yes", "No"] });
+    const other = program.choose(["Remove everything?"], ["Yes", "No"]);
+    await office.until(async () => (await office.screen(id)).includes("everything"));
+    await expect(office.ask("menu:answer", id, 0)).rejects.toThrow("That menu is gone.");
+    expect(program.typed()).toBe("");
+    await office.until(() => office.of("terminal-menu").length === 2);
+    await office.ask("menu:answer", id, 0);
+    expect(await other).toBe(0);
+    expect(office.of("agent-event").map(([event]) => "activity" in event && event.activity)).toContain("permission");
+  });
+
+  test("a command waits for the person, who allows one and refuses another", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    const call = (command: string) => office.ask("chat:send", id, `call Bash ${JSON.stringify({ command })}`);
+    const card = (n: number) => office.until(() => office.of("permission")[n]?.[0]);
+    const long = `echo ${"x".repeat(200)}; rm -r build`;
+    await call(long);
+    const first = await card(0);
+    expect(first).toMatchObject({ agentId: id, tool: "Bash", detail: long });
+    await office.ask("decide", first.id, "allow");
+    await program.until(({ calls }) => calls.length === 1);
+    await call("rm -r src");
+    await office.ask("decide", (await card(1)).id, "deny");
+    await program.until(({ calls }) => calls.length === 2);
+    expect(program.calls.map(({ allowed }) => allowed)).toEqual([true, false]);
+    // It was answered on its card, so the program's own dialog is no menu of the window.
+    expect(office.of("terminal-menu")).toEqual([]);
+    expect(office.of("permission-settled")).toHaveLength(2);
+  });
+
+  test("stopping an agent refuses what it had asked for", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, 'call Bash {"command": "rm -r src"}');
+    await office.until(() => office.of("permission").length === 1);
+    await office.ask("chat:interrupt", id);
+    await program.until(({ calls }) => calls.length === 1);
+    expect(program.calls[0]!.allowed).toBe(false);
+  });
+
+  test("a mode is switched live, or by a restart when the program can't", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    await ready(id);
+    await office.ask("chat:set-mode", id, "plan");
+    expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "mode", mode: "plan" }]);
+    await office.ask("chat:set-mode", id, "dontAsk");
+    const second = await office.standins.run(2);
+    expect(second.option("--permission-mode")).toBe("dontAsk");
+  });
+});
