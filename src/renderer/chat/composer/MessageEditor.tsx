@@ -161,16 +161,18 @@ export function MessageEditor(props: MessageEditorProps) {
     return () => view.destroy();
   }, []);
 
+  // After every drawing: a text that was typed and sent at once leaves the same value behind.
   useLayoutEffect(() => {
-    const { state, dispatch } = editor.current!;
-    if (state.doc.toString() === value) return;
-    dispatch.call(editor.current, {
-      changes: { from: 0, to: state.doc.length, insert: value },
+    const view = editor.current!;
+    const { doc } = view.state;
+    if (doc.toString() === value) return;
+    view.dispatch({
+      changes: { from: 0, to: doc.length, insert: value },
       selection: { anchor: Math.min(caret, value.length) },
       annotations: Remote.of(true),
       scrollIntoView: true,
     });
-  }, [value, caret]);
+  });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are its words
   useEffect(() => {

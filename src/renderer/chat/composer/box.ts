@@ -131,7 +131,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   }
   function putBack({ words, quotes, attachments }: Parts) {
     const { text: before, caret } = now();
-    if (!before.startsWith(held)) held = "";
+    if (before !== held && !before.startsWith(`${held}\n`)) held = "";
     const since = before.slice(held.length).replace(/^\n/, "");
     held = lines(held, words);
     const text = lines(held, since);

@@ -13,8 +13,8 @@ const GROUP_MS = 1000;
 export class UndoStack {
   private past: Typed[] = [];
   private future: Typed[] = [];
-  /** When the last change was typed; 0 after any other. */
-  private typedAt = 0;
+  /** When the last change was typed; long ago after any other. */
+  private typedAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     private cur: Typed,
@@ -23,10 +23,10 @@ export class UndoStack {
 
   record(next: Typed, kind: EditKind, now: number): void {
     if (next.text === this.cur.text) return;
-    const sameBurst = kind === "type" && this.typedAt > 0 && now - this.typedAt < GROUP_MS;
+    const sameBurst = kind === "type" && now - this.typedAt < GROUP_MS;
     if (!sameBurst) this.past = [...this.past, this.cur].slice(-this.max);
     this.future = [];
-    this.typedAt = kind === "type" ? now : 0;
+    this.typedAt = kind === "type" ? now : Number.NEGATIVE_INFINITY;
     this.cur = next;
   }
 
@@ -39,14 +39,14 @@ export class UndoStack {
   }
 
   reset(to: Typed): void {
-    Object.assign(this, { past: [], future: [], typedAt: 0, cur: to });
+    Object.assign(this, { past: [], future: [], typedAt: Number.NEGATIVE_INFINITY, cur: to });
   }
 
   private step(from: Typed[], to: Typed[]): Typed | undefined {
     const next = from.pop();
     if (!next) return undefined;
     to.push(this.cur);
-    this.typedAt = 0;
+    this.typedAt = Number.NEGATIVE_INFINITY;
     this.cur = next;
     return next;
   }
