@@ -16,6 +16,7 @@ import { messageOf } from "./composer/box";
 import { Composer } from "./composer/Composer";
 import { rowKeeper } from "./keepRows";
 import { LiveLine } from "./LiveLine";
+import { chunker, newest } from "./log/chunks";
 import { Rows } from "./log/Rows";
 import { SearchBar } from "./log/SearchBar";
 import { useFollow } from "./log/useFollow";
@@ -80,21 +81,21 @@ export function ChatView(props: ChatViewProps) {
   );
   const [query, setQuery] = useState<string>();
   const [queryTick, setQueryTick] = useState(0);
-  const { shown, hidden, setShown, showEarlier } = useWindow(talk, more, found.length);
   const searching = Boolean(query?.trim());
-  const keep = useRef(rowKeeper());
-  const rows = useMemo(
-    () => keep.current(groupSteps(searching ? found : found.slice(-shown))),
-    [found, searching, shown],
-  );
+  const [{ keep, cut: intoChunks }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
+  const rows = useMemo(() => keep(groupSteps(found)), [keep, found]);
+  const chunks = useMemo(() => intoChunks(rows), [intoChunks, rows]);
+  const { shown, setShown, showEarlier } = useWindow(talk, more, rows.length);
+  const drawn = useMemo(() => (searching ? chunks : newest(chunks, shown)), [chunks, searching, shown]);
+  const hidden = useMemo(() => rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0), [rows, drawn]);
 
   const earlier = () => void showEarlier(() => follow.holdPlace());
   const follow = useFollow(log, flow, visible, () => !searching && earlier());
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may have come in above what is being read
-  useLayoutEffect(() => follow.keepPlace(), [rows]);
+  useLayoutEffect(() => follow.keepPlace(), [drawn]);
   const [lost, forgetLost] = useJumpTo({
     jump: props.jump,
-    rows: state.known && !loading ? found : undefined,
+    rows: state.known && !loading ? rows : undefined,
     talk,
     more,
     log,
@@ -193,7 +194,6 @@ export function ChatView(props: ChatViewProps) {
   }, [busy]);
   const saidAt = useMemo(() => items.findLast((item) => item.kind === "user")?.at ?? 0, [items]);
   const since = saidAt >= restedAt.current ? saidAt : 0;
-  const earlierLabel = searching ? 0 : hidden;
 
   return (
     <AgentIdContext value={agentId}>
@@ -215,7 +215,7 @@ export function ChatView(props: ChatViewProps) {
             onQuery={setQuery}
             onClose={() => setQuery(undefined)}
             flow={flow}
-            rows={rows}
+            rows={drawn}
             visible={visible}
             onMatch={follow.leave}
             focusTick={queryTick}
@@ -236,12 +236,12 @@ export function ChatView(props: ChatViewProps) {
                 </button>
               </div>
             )}
-            {(earlierLabel > 0 || more) && (
+            {(hidden > 0 || more) && (
               <button type="button" className="earlier" onClick={earlier}>
-                Show earlier{earlierLabel > 0 && ` (${earlierLabel} more)`}
+                Show earlier{hidden > 0 && ` (${hidden} more)`}
               </button>
             )}
-            <Rows rows={rows} agentId={agentId} agentName={agentName} busy={busy} actions={rowActions} />
+            <Rows chunks={drawn} rows={rows} agentId={agentId} agentName={agentName} busy={busy} actions={rowActions} />
             {busy && (
               <LiveLine
                 agentName={agentName}

@@ -19,18 +19,28 @@ function same(a: unknown, b: unknown): boolean {
 export function rowKeeper(): (rows: ChatRow[]) => ChatRow[] {
   let before: ChatRow[] = [];
   return (rows) => {
-    // Mostly rows were added at the end, so that the same place holds the same row.
-    let places: Map<string, ChatRow> | undefined;
+    let places: Map<string, number> | undefined;
+    /** Where the next row stood: mostly right behind the last one. */
+    let next = 0;
+    const find = (id: string): ChatRow | undefined => {
+      // One may have gone, most of all the oldest.
+      if (before[next]?.id !== id && before[next + 1]?.id === id) next++;
+      // Behind the last one all are new.
+      if (next >= before.length) return undefined;
+      if (before[next]!.id !== id) {
+        places ??= new Map(before.map((one, place) => [one.id, place]));
+        const place = places.get(id);
+        if (place === undefined) return undefined;
+        next = place;
+      }
+      return before[next++];
+    };
     let changed = rows.length !== before.length;
     const kept = rows.map((row, i) => {
-      let old = before[i];
-      if (old?.id !== row.id) {
-        places ??= new Map(before.map((one) => [one.id, one]));
-        old = places.get(row.id);
-      }
+      const old = find(row.id);
       const stays = old !== undefined && same(old, row);
       changed ||= !stays || old !== before[i];
-      return stays ? old! : row;
+      return stays ? old : row;
     });
     if (changed) before = kept;
     return before;

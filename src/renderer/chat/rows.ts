@@ -4,16 +4,7 @@ import { parseHandoff } from "../../shared/handoff";
 import { isAwaitCall, isSpawnCall, spawnLabel } from "../../shared/subagents";
 import { gather } from "./gather";
 import { pendingRows } from "./pending";
-import type {
-  AssistantRow,
-  ChatRow,
-  DelegationCall,
-  NoteRow,
-  PageItem,
-  PendingSend,
-  ThinkingRow,
-  ToolRun,
-} from "./row";
+import type { AssistantRow, ChatRow, DelegationCall, NoteRow, PageItem, PendingSend, ToolRun } from "./row";
 
 /** A turn that took longer says so on its last reply. */
 const LONG_TURN_MS = 8_000;
@@ -79,7 +70,7 @@ function addNote(rows: ChatRow[], item: NoteItem): void {
 }
 
 /** What a hook said goes onto the reply that follows it, unless the person spoke first. */
-function hooksOntoReplies(rows: readonly ChatRow[]): ChatRow[] {
+function hooksOntoReplies(rows: readonly ChatRow[]): readonly ChatRow[] {
   const moved = new Set<ChatRow>();
   const of = new Map<ChatRow, NonNullable<AssistantRow["hooks"]>>();
   rows.forEach((row, place) => {
@@ -100,23 +91,31 @@ function hooksOntoReplies(rows: readonly ChatRow[]): ChatRow[] {
       between &&= next.kind === "thinking" || (next.kind === "note" && next.hook !== undefined);
     }
   });
-  if (!moved.size) return [...rows];
+  if (!moved.size) return rows;
   return rows
     .filter((row) => !moved.has(row))
     .map((row) => (of.has(row) ? { ...row, hooks: of.get(row)! } : row) as ChatRow);
 }
 
-function conversationRows(items: readonly PageItem[]): ChatRow[] {
-  const results = new Map<string, ToolResultItem>();
-  for (const item of items) if (item.kind === "tool-result") results.set(item.toolUseId, item);
+/** What one turn gives: it begins with something said to the agent and holds all up to the next such word. */
+interface Turn {
+  items: readonly PageItem[];
+  rows: readonly ChatRow[];
+  /** Calls without a result, and results without a call. */
+  open: readonly string[];
+  late: readonly ToolResultItem[];
+}
 
+function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolResultItem>): Turn {
+  const results = new Map(late);
+  const calls = new Set<string>();
+  for (const item of items) {
+    if (item.kind === "tool-result") results.set(item.toolUseId, item);
+    else if (item.kind === "tool") calls.add(item.toolUseId);
+  }
   const rows: ChatRow[] = [];
-  let turn: { start: number; end: number; reply?: AssistantRow } = { start: 0, end: 0 };
+  let reply: AssistantRow | undefined;
   let thought = 0;
-  const endTurn = () => {
-    const { start, end, reply } = turn;
-    if (reply && start > 0 && end - start > LONG_TURN_MS) reply.took = Math.round((end - start) / 1000);
-  };
 
   const addThought = (id: string, gap: number) => {
     let last = rows.at(-1);
@@ -127,7 +126,7 @@ function conversationRows(items: readonly PageItem[]): ChatRow[] {
     }
     if (gap > 0 && gap <= MAX_THINK_MS) thought += gap;
     const took = Math.round(thought / 1000);
-    if (took >= 1) (last as ThinkingRow).took = took;
+    if (took >= 1) last.took = took;
   };
 
   const add = (item: Exclude<PageItem, ToolResultItem>, gap: number) => {
@@ -138,8 +137,8 @@ function conversationRows(items: readonly PageItem[]): ChatRow[] {
         rows.push({ kind: "user", id, text: item.text, at });
         return;
       case "assistant":
-        turn.reply = { kind: "assistant", id, text: item.text };
-        rows.push(turn.reply);
+        reply = { kind: "assistant", id, text: item.text };
+        rows.push(reply);
         return;
       case "thinking":
         addThought(id, gap);
@@ -188,20 +187,46 @@ function conversationRows(items: readonly PageItem[]): ChatRow[] {
     }
   };
 
-  let before: number | undefined;
-  for (const item of items) {
-    const gap = before === undefined ? 0 : item.at - before;
-    before = item.at;
-    if (item.kind === "tool-result") continue;
-    if (item.kind === "user") {
-      endTurn();
-      turn = { start: item.at, end: item.at };
-    }
-    turn.end = item.at;
-    add(item, gap);
+  items.forEach((item, i) => {
+    if (item.kind !== "tool-result") add(item, i ? item.at - items[i - 1]!.at : 0);
+  });
+  const start = items[0]!.kind === "user" ? items[0]!.at : 0;
+  const end = items.findLast((item) => item.kind !== "tool-result")?.at ?? 0;
+  if (reply && start > 0 && end - start > LONG_TURN_MS) reply.took = Math.round((end - start) / 1000);
+
+  return {
+    items,
+    rows: hooksOntoReplies(rows),
+    open: [...calls].filter((id) => !results.has(id)),
+    late: [...results.values()].filter((result) => !calls.has(result.toolUseId)),
+  };
+}
+
+/** Turns that were read, by their first item: a long conversation is read again with every word that comes. */
+const read = new WeakMap<PageItem, Turn>();
+
+function turnOf(items: readonly PageItem[]): Turn {
+  const known = read.get(items[0]!);
+  // Items are only ever added at the end, or read anew as other objects.
+  if (known?.items.length === items.length && known.items.at(-1) === items.at(-1)) return known;
+  const turn = readTurn(items);
+  read.set(items[0]!, turn);
+  return turn;
+}
+
+function conversationRows(items: readonly PageItem[]): ChatRow[] {
+  const turns: Turn[] = [];
+  let start = 0;
+  for (let at = 1; at <= items.length; at++) {
+    if (at < items.length && items[at]!.kind !== "user") continue;
+    if (start < items.length) turns.push(turnOf(items.slice(start, at)));
+    start = at;
   }
-  endTurn();
-  return gather(hooksOntoReplies(rows));
+  // A result can come after the person has said something else.
+  const late = new Map(turns.flatMap((turn) => turn.late.map((result) => [result.toolUseId, result] as const)));
+  return gather(
+    turns.flatMap((turn) => (turn.open.some((id) => late.has(id)) ? readTurn(turn.items, late) : turn).rows),
+  );
 }
 
 /** The conversation's rows, then what the person sent that it doesn't show yet. */

@@ -124,8 +124,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
   const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
-    const held = new Set(items.map((item) => item.id));
-    const fresh = more.filter((item) => !held.has(item.id));
+    // Few come at a time: looking through all is quicker than noting every id.
+    const fresh = more.filter(({ id }) => !items.some((item) => item.id === id));
     return fresh.length ? [...items, ...fresh] : items;
   };
 

@@ -1,3 +1,4 @@
+import { type ReactNode, useEffect, useState } from "react";
 import { ChatView, type ChatViewProps } from "../../../src/renderer/chat/ChatView";
 import { infoOf } from "../../../src/renderer/shell/agentInfo";
 import type { ChatItem } from "../../../src/shared/chat";
@@ -80,15 +81,15 @@ const answers = (items: readonly ChatItem[]): Answers => ({
   "code:mention-files": () => ["README.md", "src/cart/total.ts", "src/cart/total.test.ts", "src/tax.ts"],
 });
 
+const framed = (chat: ReactNode) => (
+  <main style={{ display: "flex", height: "100%" }}>
+    <aside style={{ display: "flex", width: "min(600px, 100%)" }}>{chat}</aside>
+  </main>
+);
+
 const scene = (items: readonly ChatItem[], more?: Partial<ChatViewProps>, play?: Scene["play"]): Scene => ({
   answers: answers(items),
-  view: () => (
-    <main style={{ display: "flex", height: "100%" }}>
-      <aside style={{ display: "flex", width: "min(600px, 100%)" }}>
-        <ChatView {...props(more)} />
-      </aside>
-    </main>
-  ),
+  view: () => framed(<ChatView {...props(more)} />),
   play,
 });
 
@@ -105,6 +106,46 @@ const press = (key: string, more: KeyboardEventInit = {}) =>
 const pause = (ms = 50) => new Promise((resolve) => setTimeout(resolve, ms));
 const later = (act: () => void, ms = 300) => void setTimeout(act, ms);
 
+/** Held by the tests: what the chat is told, and how sending ends. */
+export interface LiveChat {
+  set(props: Partial<ChatViewProps>): void;
+  /** Sends from now on fail with this sentence, or with an empty one succeed. */
+  refuse(sentence: string): void;
+}
+
+let refusal = "";
+function Live() {
+  const [more, set] = useState<Partial<ChatViewProps>>({});
+  useEffect(() => {
+    const live: LiveChat = {
+      set: (change) => set((before) => ({ ...before, ...change })),
+      refuse: (sentence) => {
+        refusal = sentence;
+      },
+    };
+    Object.assign(window, { live });
+  }, []);
+  return <ChatView {...props(more)} />;
+}
+
+const long = talker();
+for (let i = 0; i < 60; i++)
+  long.you(`Question ${i}`).says(`Answer ${i}. ${"It goes on for a while. ".repeat(1 + (i % 9))}`);
+
+/** A conversation of so many rows: what was said, read and changed. */
+function rowsOf(count: number): ChatItem[] {
+  const talk = talker();
+  for (let i = 0; i < count; i += 5) {
+    talk
+      .you(`Look at part ${i}`)
+      .says(`Part ${i} reads \`a.ts\` and **writes** nothing.`)
+      .call("Edit", { file_path: `src/part-${i}.ts`, old_string: "a", new_string: "b" }, "Updated.")
+      .says("It is smaller now.")
+      .call("Read", { file_path: `src/part-${i}.ts` }, "b");
+  }
+  return talk.items;
+}
+
 const working = turn()
   .you("Good. Now do the same for the invoices, but only for new ones.")
   .thinks()
@@ -112,6 +153,19 @@ const working = turn()
   .call("Bash", { command: "git log --oneline -5 src/invoice.ts" });
 
 export const scenes: Record<string, Scene> = {
+  live: {
+    answers: {
+      ...answers(long.items),
+      "chat:send": async () => {
+        await pause(150);
+        if (refusal) throw new Error(refusal);
+      },
+      "chat:unqueue": () => true,
+    },
+    view: () => framed(<Live />),
+  },
+  "rows-50": scene(rowsOf(50)),
+  "rows-5000": scene(rowsOf(5000)),
   turn: scene(turn().items),
   working: scene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }),
   reply: scene(talker().you("Where should the total be worked out?").says(REPLY).items),

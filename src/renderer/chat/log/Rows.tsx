@@ -1,7 +1,7 @@
-import { memo, useRef } from "react";
+import { memo, useMemo } from "react";
 import type { ChatRow } from "../row";
 import { type RowActions, RowView } from "../rows/RowView";
-import { chunker, liveRows } from "./chunks";
+import { type Chunk as Lot, liveRows } from "./chunks";
 
 /** A row's height before it was ever drawn. */
 const GUESS_PX = 72;
@@ -34,6 +34,8 @@ const Chunk = memo(function Chunk({ rows, agentId, agentName, live, actions }: C
 });
 
 interface RowsProps {
+  /** What is drawn of them. */
+  chunks: readonly Lot[];
   rows: readonly ChatRow[];
   agentId: string;
   agentName: string;
@@ -42,10 +44,9 @@ interface RowsProps {
 }
 
 /** The rows of a conversation, each drawn again only when it changes. */
-export const Rows = memo(function Rows({ rows, agentId, agentName, busy, actions }: RowsProps) {
-  const cut = useRef(chunker());
-  const live = busy ? liveRows(rows) : new Set<string>();
-  return cut.current(rows).map((chunk) => {
+export const Rows = memo(function Rows({ chunks, rows, agentId, agentName, busy, actions }: RowsProps) {
+  const live = useMemo(() => (busy ? liveRows(rows) : new Set<string>()), [busy, rows]);
+  return chunks.map((chunk) => {
     const going = live.size ? chunk.rows.flatMap(({ id }) => (live.has(id) ? id : [])) : [];
     return (
       <Chunk

@@ -11,30 +11,50 @@ const SIZE = 30;
 const alike = (a: readonly ChatRow[], b: readonly ChatRow[]) =>
   a.length === b.length && a.every((row, i) => row === b[i]);
 
-/** Returns what cuts rows into chunks. One begins where it began the last time, also when rows come in before it. */
+/** Returns what cuts rows into chunks. A row stays in its chunk, whatever comes or goes around it. */
 export function chunker(size = SIZE): (rows: readonly ChatRow[]) => Chunk[] {
   let before = new Map<string, Chunk>();
+  /** The chunk of every row that was ever seen, also of those that are gone. */
+  const homes = new Map<string, string>();
   return (rows) => {
-    const chunks: { id: string; rows: ChatRow[] }[] = [];
+    const chunks = new Map<string, ChatRow[]>();
+    let id = "";
+    let current: ChatRow[] | undefined;
     for (const row of rows) {
-      const last = chunks.at(-1);
-      if (last && last.rows.length < size && !before.has(row.id)) last.rows.push(row);
-      else chunks.push({ id: row.id, rows: [row] });
+      const home = homes.get(row.id);
+      if (!current || home !== id) {
+        const old = home !== undefined && !chunks.has(home);
+        if (!current || old || current.length >= size) {
+          id = old ? home : row.id;
+          current = [];
+          chunks.set(id, current);
+        }
+        homes.set(row.id, id);
+      }
+      current.push(row);
     }
-    const kept = chunks.map((chunk) => {
-      const old = before.get(chunk.id);
-      return old && alike(old.rows, chunk.rows) ? old : chunk;
+    const kept = [...chunks].map(([id, rows]) => {
+      const known = before.get(id);
+      return known && alike(known.rows, rows) ? known : { id, rows };
     });
     before = new Map(kept.map((chunk) => [chunk.id, chunk]));
     return kept;
   };
 }
 
+/** The newest chunks that hold at least so many rows. */
+export function newest(chunks: readonly Chunk[], count: number): readonly Chunk[] {
+  let at = chunks.length;
+  for (let rows = 0; at > 0 && rows < count; at--) rows += chunks[at - 1]!.rows.length;
+  return chunks.slice(at);
+}
+
 /** The rows that are still going on: calls without a result, and the newest steps. */
 export function liveRows(rows: readonly ChatRow[]): ReadonlySet<string> {
   const live = new Set<string>();
-  let newest = true;
-  for (const row of rows.toReversed()) {
+  let last = true;
+  for (let at = rows.length - 1; at >= 0; at--) {
+    const row = rows[at]!;
     if (row.kind === "user") {
       if (row.pending) continue;
       break;
@@ -42,9 +62,9 @@ export function liveRows(rows: readonly ChatRow[]): ReadonlySet<string> {
     const open =
       (row.kind === "tool" && !row.run.result) ||
       (row.kind === "delegation" && row.calls.some(({ run }) => !run.result)) ||
-      (row.kind === "group" && newest);
+      (row.kind === "group" && last);
     if (open) live.add(row.id);
-    newest = false;
+    last = false;
   }
   return live;
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { rowKeeper } from "../keepRows";
 import { describeCommand, ranFor } from "../procWords";
 import type { ChatRow } from "../row";
-import { chunker } from "./chunks";
+import { chunker, newest } from "./chunks";
 import { followsEnd, jumpStart, settleStep } from "./follow";
 
 test.each([
@@ -48,18 +48,20 @@ test("rows that say the same stay the same object, wherever they stand", () => {
   expect(next.map((row) => first.includes(row))).toEqual([false, true, false, true]);
 });
 
-test("a new row changes one chunk, and earlier ones none that was there", () => {
+test("a row stays in its chunk, whatever comes and goes around it", () => {
   const cut = chunker(10);
-  const rows = many(0, 35);
-  const before = cut(rows);
-  const after = cut([...rows, says(35)]);
+  const rows = many(0, 36);
+  const before = cut(rows.slice(0, 35));
+  const after = cut(rows);
   expect(after.map((chunk, i) => chunk === before[i])).toEqual([true, true, true, false]);
   expect(after[3]!.id).toBe(before[3]!.id);
-  const wider = cut([...many(-7, 0), ...rows, says(35)]);
-  expect(wider.slice(1).every((chunk, i) => chunk === after[i] || chunk.rows.length === after[i]!.rows.length)).toBe(
-    true,
-  );
-  expect(wider.flatMap((chunk) => chunk.rows)).toHaveLength(43);
+
+  // The oldest goes as a new one comes.
+  expect(cut(many(3, 37)).map((chunk) => chunk.id)).toEqual(after.map((chunk) => chunk.id));
+  const wider = cut(many(-7, 37));
+  expect(wider.map((chunk) => chunk.id).slice(1)).toEqual(after.map((chunk) => chunk.id));
+  expect(wider.flatMap((chunk) => chunk.rows)).toHaveLength(44);
+  expect(newest(wider, 12).flatMap((chunk) => chunk.rows)).toHaveLength(17);
 });
 
 test.each([

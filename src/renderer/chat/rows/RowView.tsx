@@ -37,6 +37,9 @@ const TAKE_BACK = "Take every queued message back into the input box: Claude has
 const REWIND =
   "Go back to before this message: restore the conversation, and the code too where the agent's program tracked changes";
 
+/** Surely fits without being folded, and needs no measuring. */
+const isBrief = (text: string) => text.length < 400 && !text.includes('@"') && text.split("\n").length < 8;
+
 interface UserMessageProps {
   row: UserRow;
   agentId: string;
@@ -46,12 +49,17 @@ interface UserMessageProps {
 function UserMessage({ row, agentId, actions }: UserMessageProps) {
   const { id, text, pending, queued, takeback } = row;
   const { onImage, onRewind, onTakeBack } = actions;
+  const said = <UserText agentId={agentId} text={text} onImage={onImage} />;
   return (
     <div className={`msg user ${pending ? "pending" : ""}`} data-user-msg="" data-row={id}>
       <JumpButtons />
-      <Folded className="said" more="Show more">
-        <UserText agentId={agentId} text={text} onImage={onImage} />
-      </Folded>
+      {isBrief(text) ? (
+        <div className="said">{said}</div>
+      ) : (
+        <Folded className="said" more="Show more">
+          {said}
+        </Folded>
+      )}
       {pending ? (
         <p className="pending-line">
           {queued ? "Queued: sends when the agent finishes its current step" : "Sending…"}
