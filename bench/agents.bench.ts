@@ -7,6 +7,7 @@ import { openOffice } from "../tests/support/office";
 
 const AGENTS = 20;
 const BYTES = 2_000_000;
+const ROUNDS = 3;
 const SIZE = { cols: 100, rows: 30 };
 
 /** Twenty agents that print at once, against a headless terminal that does nothing but parse the same bytes. */
@@ -17,7 +18,7 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
   const text = busyScreens(BYTES);
   writeFileSync(output, text);
   // Says it's there, and prints once it's told to.
-  writeFileSync(program, `#!/bin/sh\nstty -echo\necho ready\nread go\ncat '${output}'\necho all said\nread go\n`);
+  writeFileSync(program, `#!/bin/sh\nstty -echo\necho ready\nwhile read n; do cat '${output}'; echo "said $n"; done\n`);
   chmodSync(program, 0o755);
 
   let sent = 0;
@@ -36,20 +37,26 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
     };
     await all("ready");
 
-    const alone = parseAlone(text);
-    const stalls = watchStalls();
-    const began = performance.now();
-    for (const id of ids) void office.ask("pty-write", id, "\r");
-    await all("all said");
-    const together = performance.now() - began;
-    const stall = stalls();
-    const megabytes = `${AGENTS} × ${BYTES / 1e6} MB`;
+    const rounds: { ratio: number; stall: number; detail: string }[] = [];
+    for (let round = 1; round <= ROUNDS; round++) {
+      const alone = parseAlone(text);
+      const stalls = watchStalls();
+      const began = performance.now();
+      for (const id of ids) void office.ask("pty-write", id, `${round}\r`);
+      await all(`said ${round}`);
+      const together = performance.now() - began;
+      const detail = `${together.toFixed(0)} ms, alone ${alone.toFixed(0)} ms`;
+      rounds.push({ ratio: together / alone, stall: stalls(), detail });
+    }
+    const { ratio, detail } = middle(rounds, "ratio");
+    const { stall } = middle(rounds, "stall");
+    const sizes = `${AGENTS} × ${BYTES / 1e6} MB, ${(sent / ROUNDS / 1e6).toFixed(0)} MB to a window`;
     return [
       {
         name: "twenty agents print at once / the headless terminal alone",
-        ratio: together / alone,
+        ratio,
         limit: 1.5,
-        detail: `${megabytes}: ${together.toFixed(0)} ms, alone ${alone.toFixed(0)} ms, ${(sent / 1e6).toFixed(0)} MB to a window`,
+        detail: `${detail}; ${sizes}`,
       },
       { name: "longest stall meanwhile / 50 ms", ratio: stall / 50, limit: 1, detail: `${stall.toFixed(1)} ms` },
     ];
@@ -58,6 +65,9 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
     rmSync(folder, { recursive: true, force: true });
   }
 }
+
+const middle = <Key extends string, Round extends Record<Key, number>>(rounds: Round[], key: Key): Round =>
+  [...rounds].sort((a, b) => a[key] - b[key])[rounds.length >> 1]!;
 
 /** How long the parsing alone takes, one terminal after the other. */
 function parseAlone(text: string): number {

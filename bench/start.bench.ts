@@ -5,20 +5,23 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { findBrowser } from "../src/desktop/find";
 import { exitOf, freshHome, removeHome, startApp } from "../tests/support/app";
+import { startStandins } from "../tests/support/standins";
 
 const ROUNDS = 7;
 
 /** Time until the window can be used, against the same browser opening an empty page in application mode. */
 export default async function start() {
   const home = freshHome();
+  const standins = await startStandins();
+  const appStart = () => startOnce(home, standins.env);
   try {
     // The first start of each makes its profile, which only happens once in a life.
-    await appStart(home);
+    await appStart();
     await emptyStart(join(home, "empty"));
     const app: number[] = [];
     const empty: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
-      app.push(await appStart(home));
+      app.push(await appStart());
       empty.push(await emptyStart(join(home, "empty")));
     }
     const [ours, theirs] = [median(app), median(empty)];
@@ -26,26 +29,23 @@ export default async function start() {
     return [{ name: "Window can be used after start", ratio: ours / theirs, limit: 2, detail }];
   } finally {
     await removeHome(home);
+    await standins.close();
   }
 }
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
-/** From the start script's first moment until the last large thing of the first screen was painted. */
-async function appStart(home: string): Promise<number> {
+/** From the start script's first moment until the first screen takes clicks and keys. */
+async function startOnce(home: string, env: Record<string, string>): Promise<number> {
   const from = Date.now();
-  const app = await startApp(home, { QM_NO_SETUP: "1" });
-  await app.page.waitForTimeout(500);
-  const painted = await app.page.evaluate(
-    () =>
-      new Promise<number>((resolve) => {
-        new PerformanceObserver((list) =>
-          resolve(performance.timeOrigin + list.getEntries().at(-1)!.startTime),
-        ).observe({ type: "largest-contentful-paint", buffered: true });
-      }),
-  );
+  const app = await startApp(home, { ...env, QM_NO_SETUP: "1" });
+  const usable = await app.page.waitForFunction(() => {
+    const [mark] = performance.getEntriesByName("usable");
+    return mark && performance.timeOrigin + mark.startTime;
+  });
+  const at = (await usable.jsonValue()) as number;
   await app.quit();
-  return painted - from;
+  return at - from;
 }
 
 /** The same browser with the same switches, and a page that only tells when it was loaded. */

@@ -3,16 +3,22 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
+let standins: Standins;
 let app: RunningApp;
 beforeAll(async () => {
   home = freshHome();
   mkdirSync(join(home, "person/work/moor/.git"), { recursive: true });
   mkdirSync(join(home, "person/work/quill"));
-  app = await startApp(home, { HOME: join(home, "person"), QM_NO_SETUP: "1" });
+  standins = await startStandins();
+  app = await startApp(home, { ...standins.env, HOME: join(home, "person"), QM_NO_SETUP: "1" });
 });
-afterAll(() => removeHome(home));
+afterAll(async () => {
+  await removeHome(home);
+  await standins.close();
+});
 
 test("a folder is chosen by its path, by keys or by pointer", async () => {
   const { page } = app;

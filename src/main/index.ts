@@ -43,6 +43,7 @@ import { chooseGit, withGitOnPath } from "./git/program";
 import { repoFolders } from "./git/repoFolders";
 import { isGitRepo, shortStatus } from "./git/repository";
 import { createGitRequests } from "./git/requests";
+import { inSentences } from "./git/sentences";
 import { slug } from "./git/worktrees";
 import type { AgentProvider } from "./providers/provider";
 import { providerById, providerOf, providers } from "./providers/registry";
@@ -51,7 +52,9 @@ import { usageRequests } from "./usage/requests";
 import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
+const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
 const lock = await lockInstance(home);
+clearTimeout(slow);
 if (!lock) process.exit(0);
 
 // A fault in one corner must not end the agents of all others.
@@ -255,7 +258,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         roles,
       }),
     );
-    dispatch.handle(agents.requests);
+    dispatch.handle(inSentences(agents.requests));
     dispatch.handle(commandRequests(byId));
     dispatch.handle(paletteRequests(agents.commandTaker));
     dispatch.handle(

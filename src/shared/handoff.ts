@@ -1,5 +1,52 @@
 // The text by which one agent's branch is handed to another, read back by whoever shows it.
 import type { HandoffKind } from "./agents";
+import { shellWord } from "./shellWord";
+
+export interface HandoffInput {
+  kind: HandoffKind;
+  /** The author's name. */
+  from: string;
+  branch: string;
+  base: string;
+  /** The author's working folder. */
+  worktree: string;
+  note?: string;
+  /** The receiver's branch starts from the author's already. */
+  fresh?: boolean;
+}
+
+const NOTE = 400;
+
+/** Branches stand in commands that the receiver runs as they are. */
+const safeBranch = (name: string) => name.replace(/[^A-Za-z0-9._/@+-]/g, "_");
+
+function request(kind: HandoffKind, branch: string, fresh?: boolean): string {
+  if (kind === "answer") return "Answer briefly and concretely.";
+  if (kind === "review") {
+    return "Look for bugs, missed edge cases, risky changes, and missing tests. Do not edit, commit or run anything that changes files.";
+  }
+  return fresh
+    ? `Your branch starts from ${branch}, so their commits are already yours. Read the log first, then carry on from where they stopped.`
+    : `Bring their commits into your branch first with: git merge ${branch}. Then read the log and carry on from where they stopped.`;
+}
+
+/** What an agent is told when another one's branch is handed to it. The first line is what readers look for. */
+export function handoffText({ kind, from, note = "", fresh, ...places }: HandoffInput): string {
+  const [branch, base, folder] = [safeBranch(places.branch), safeBranch(places.base), shellWord(places.worktree)];
+  const read = {
+    review: `git diff ${base}...${branch}`,
+    continue: `git log ${base}..${branch}`,
+    answer: `git diff ${base}...${branch} --stat`,
+  }[kind];
+  const words = note.replace(/\s+/g, " ").trim().slice(0, NOTE);
+  return [
+    `Hand-off (${kind}) from ${from}: branch ${branch}, based on ${base}.`,
+    `Read it with: ${read}`,
+    `Uncommitted edits are in ${folder}: read them with git -C ${folder} diff.`,
+    request(kind, branch, fresh),
+    ...(words ? [`Note from ${from}: ${words}`] : []),
+  ].join("\n");
+}
 
 export interface Handoff {
   kind: HandoffKind;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatBroadcast, formatBroadcastResult, formatDelivery, parseAgentMail } from "./mail";
+import { formatBroadcast, formatBroadcastResult, formatDelivery, parseAgentMail, parseBroadcastResult } from "./mail";
 
 test("mail is read back as it was written", () => {
   const body = "Look: here.\n\nAnd there.";
@@ -44,4 +44,16 @@ test("the sender of a broadcast reads who got it", () => {
   expect(formatBroadcastResult("b2", rows.slice(0, 1))).toMatch(
     /^Broadcast to 1 agent \(id b2\):\n.*\n\nReplies.*for\.$/s,
   );
+});
+
+test("a broadcast's answer is read back, reasons and all", () => {
+  const rows = [
+    { name: "ann", status: "delivered" as const, reason: "" },
+    { name: "bob", status: "queued" as const, reason: "busy: it gets this when its turn ends" },
+    { name: "eve", status: "limit" as const, reason: "6 messages in 10 minutes with you (see above)" },
+  ];
+  const text = formatBroadcastResult("b1", rows);
+  expect(parseBroadcastResult(text)).toEqual({ id: "b1", rows });
+  expect(parseBroadcastResult(text.replace("bob: queued", "bob: dropped"))?.rows).toEqual(rows.slice(0, 1));
+  expect(parseBroadcastResult("Broadcast to all.")).toBeNull();
 });

@@ -68,3 +68,22 @@ export function formatBroadcastResult(id: string, rows: readonly Omit<BroadcastR
     `Replies arrive as messages from each agent as it finishes; there is nothing to wait for.${more}`,
   ].join("\n");
 }
+
+export interface BroadcastResult {
+  id: string;
+  rows: Omit<BroadcastRow, "id">[];
+}
+
+/** The broadcast that an answer tells of, or null. */
+export function parseBroadcastResult(text: string): BroadcastResult | null {
+  const [head, ...lines] = text.split("\n");
+  const id = /^Broadcast to \d+ agents? \(id ([^)]+)\):$/.exec(head!)?.[1];
+  if (!id || !lines.length) return null;
+  const rows: BroadcastResult["rows"] = [];
+  for (const line of lines) {
+    const [, name, status, reason] = /^([^:]+): (delivered|queued|asleep|limit)(?: \((.*)\))?$/.exec(line) ?? [];
+    if (!name) break;
+    rows.push({ name, status: status as BroadcastRow["status"], reason: reason ?? "" });
+  }
+  return { id, rows };
+}

@@ -11,11 +11,11 @@ afterEach(async () => {
   await removeHome(home);
 });
 
-test("an agent that ran when the app ended is back after a quick restart, in the same conversation", async () => {
+test("an agent that could not start says why; one that ran is back after a quick restart, in the same conversation", async () => {
   home = freshHome();
   const project = join(home, "My App");
   mkdirSync(project);
-  standins = await startStandins();
+  standins = await startStandins({ hold: true });
   const env = {
     ...standins.env,
     HOME: join(home, "person"),
@@ -24,7 +24,12 @@ test("an agent that ran when the app ended is back after a quick restart, in the
 
   const first = await startApp(home, env);
   await first.ask((qm, folder) => qm.addAgent(folder), project);
-  const program = await standins.run(1);
+  (await standins.run(1)).exit(1, "There is no room left on this disk.");
+  await first.page.getByText("could not start: There is no room left on this disk.").waitFor();
+
+  standins.options.hold = false;
+  await first.ask(async (qm) => qm.wakeAgent((await qm.listAgents())[0]!.id));
+  const program = await standins.run(2);
   await first.ask(async (qm) => qm.chatSend((await qm.listAgents())[0]!.id, "say remembered"));
   await program.until(({ prompts }) => prompts.length === 1);
   await expect
@@ -36,7 +41,7 @@ test("an agent that ran when the app ended is back after a quick restart, in the
   expect(program.ended).toBe(true);
 
   const second = await startApp(home, env);
-  const again = await standins.run(2);
+  const again = await standins.run(3);
   expect(again.option("--resume")).toBe(program.option("--session-id"));
   await expect.poll(() => second.ask(async (qm) => (await qm.listAgents())[0])).toMatchObject({ online: true });
   await second.quit();

@@ -54,6 +54,18 @@ describe("a launch", () => {
     expect(office.agents.running()).toEqual([]);
   });
 
+  test("the app's end during a restart is the end of it", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    await ready(id);
+    await office.ask("agent:restart", id);
+    await office.agents.close();
+    await pause(300);
+    expect(office.standins.all).toHaveLength(1);
+    await office.ask("wake-agent", id);
+    expect(office.agents.running()).toEqual([]);
+  });
+
   test("an agent woken while it still goes to sleep comes back", async () => {
     office = await openOffice();
     const { id } = await hire();

@@ -5,13 +5,13 @@ import { defineConfig } from "vite";
 export default defineConfig({
   root: fileURLToPath(new URL(".", import.meta.url)),
   cacheDir: fileURLToPath(new URL("../../node_modules/.vite-stage", import.meta.url)),
-  // The code editor is thousands of files: it is bundled once, before a page asks for it.
+  // What views load late: bundled before a page asks for it. The code editor is thousands of files.
   optimizeDeps: {
     include: [
       "monaco-editor/editor/editor.api",
       "monaco-editor/features/register.all",
       "monaco-editor/languages/definitions/register.all",
-      "monaco-editor/languages/features/json/register",
+      "marked-katex-extension",
     ],
   },
   server: {

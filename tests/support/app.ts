@@ -9,6 +9,9 @@ import type { Qm } from "../../src/bridge/qm";
 import { driveWindow } from "./window";
 
 const START = fileURLToPath(new URL("../../scripts/start.mjs", import.meta.url));
+/** The app ends with the tests that started it, however those end. */
+const WATCH = `data:text/javascript,const parent = process.ppid;
+  setInterval(() => process.ppid === parent || process.kill(process.pid, "SIGKILL"), 500).unref();`;
 
 export interface RunningApp {
   process: ChildProcess;
@@ -33,13 +36,19 @@ export function freshHome(): string {
 
 /** Ends what a failed test left running, then removes the folder. */
 export async function removeHome(home: string): Promise<void> {
-  for (const pid of processesOf(home)) process.kill(pid, "SIGKILL");
+  for (const pid of processesOf(home)) {
+    try {
+      process.kill(pid, "SIGKILL");
+    } catch {
+      // It ended with one before it.
+    }
+  }
   rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 }
 
 /** Runs the start script; the app's output goes to `onOutput`. */
 export function launch(home: string, env: Record<string, string> = {}, onOutput = (_text: string) => {}): ChildProcess {
-  const child = spawn(process.execPath, [START], {
+  const child = spawn(process.execPath, ["--import", WATCH, START], {
     env: { ...process.env, QM_HOME: home, QM_USER_HOME: join(home, "person"), QM_HIDDEN: "1", QM_DEBUG: "1", ...env },
     stdio: ["ignore", "pipe", "pipe"],
   });
@@ -79,12 +88,13 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   };
 }
 
-/** The processes that have the folder on their command line: the app's browser, wherever it was started from. */
+/** The processes that belong to the app of that home folder: itself, its browser, the agents' programs. */
 export function processesOf(home: string): number[] {
   return readdirSync("/proc").flatMap((name) => {
     if (!/^\d+$/.test(name)) return [];
     try {
-      return readFileSync(`/proc/${name}/cmdline`, "utf8").includes(home) ? [Number(name)] : [];
+      const tells = (file: string) => readFileSync(`/proc/${name}/${file}`, "utf8").includes(home);
+      return tells("cmdline") || tells("environ") ? [Number(name)] : [];
     } catch {
       return [];
     }

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Removal, RemovalMode } from "../../shared/agents";
 import { isFolder } from "../app/files";
 import { git } from "../git/git";
-import { DirtyWorktreeError, removeWorktree } from "../git/worktrees";
+import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import { isInside } from "./family";

@@ -10,6 +10,7 @@ import {
   readSync,
   renameSync,
   rmSync,
+  type Stats,
   statSync,
   writeFileSync,
 } from "node:fs";
@@ -36,11 +37,16 @@ export function readJson(file: string, onDamaged: (file: string) => void = keepC
 }
 
 /** Whether there is a folder at that path now. */
-export function isFolder(path: string): boolean {
+export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() ?? false;
+
+/** Whether there is a file at that path now. */
+export const isFile = (path: string): boolean => statOf(path)?.isFile() ?? false;
+
+function statOf(path: string): Stats | undefined {
   try {
-    return statSync(path).isDirectory();
+    return statSync(path);
   } catch {
-    return false;
+    return undefined;
   }
 }
 

@@ -1,10 +1,9 @@
-import { existsSync } from "node:fs";
-import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { AgentPlace, BranchChoice, ChildRepo, RepoBranches } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { git, gitOk, lines } from "./git";
 import { byName, NOT_WORK } from "./lists";
+import { repoFolders } from "./repoFolders";
 import { checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
 
 // Where a folder stands: its branches, and the repositories inside it.
@@ -55,14 +54,7 @@ export async function reposIn(folder: string): Promise<ChildRepo[]> {
   );
 }
 
-async function repoNames(folder: string): Promise<string[]> {
-  if (await isGitRepo(folder)) return [];
-  return (await readdir(folder, { withFileTypes: true }))
-    .filter((entry) => entry.isDirectory() && !entry.name.startsWith(".") && entry.name !== "node_modules")
-    .map((entry) => entry.name)
-    .filter((name) => existsSync(join(folder, name, ".git")))
-    .sort();
-}
+const repoNames = async (folder: string): Promise<string[]> => ((await isGitRepo(folder)) ? [] : repoFolders(folder));
 
 /** The folder of one of them; any other name could reach outside. */
 export async function repoFolder(folder: string, name: string): Promise<string> {

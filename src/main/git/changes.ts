@@ -1,5 +1,6 @@
 import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
+import { assertBranch } from "./branches";
 import { GitError, git, pieces, raw, revision } from "./git";
 import { byName, byPath, isPvdPath } from "./lists";
 import { checkedOutBranch } from "./repository";
@@ -13,8 +14,10 @@ export async function mergeBase(cwd: string, base: string): Promise<string> {
   try {
     return await git(cwd, "merge-base", "HEAD", revision(base));
   } catch (error) {
-    if (!(error instanceof GitError && error.code === 1)) throw error;
-    throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
+    if (!(error instanceof GitError)) throw error;
+    if (error.code === 1) throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
+    await assertBranch(cwd, base);
+    throw error;
   }
 }
 

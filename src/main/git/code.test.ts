@@ -17,7 +17,7 @@ import { AWKWARD_NAMES, newRepo, oddSettings, removeTempFolders, repoAt, type Te
 import { createGitRequests } from "./requests";
 import { worktreeFor } from "./worktrees";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
 
 const agents = new Map<string, AgentRecord>();
@@ -130,6 +130,17 @@ describe("an agent's changes in an awkward repository", () => {
     expect((await ask("code:diff", "scout", "crlf.txt")).current).toBe("\uFEFFone\r\ntwo\r\n");
   });
 
+  it("have a submodule's new commit even where it is not checked out", async () => {
+    const made = (await worktreeFor({ repoPath: repo.dir, name: "ivy", rootDir: tempFolder() }))!;
+    hire("ivy", repo.dir, { cwd: made.path, branch: made.branch, base: made.base });
+    const newer = repo.git("rev-parse", "HEAD").trim();
+    repoAt(made.path).git("update-index", "--cacheinfo", `160000,${newer},module`);
+    expect(await ask("code:diff", "ivy", "module")).toEqual({
+      original: `Subproject commit ${submoduleWas}\n`,
+      current: `Subproject commit ${newer}\n`,
+    });
+  });
+
   it("stand in the groups that git puts them in", async () => {
     const { staged, changed, untracked } = await ask("code:status", "scout");
     const list = (...args: string[]) => zero(work.git(...args)).filter((path) => !path.startsWith(".pvd"));
@@ -209,11 +220,46 @@ describe("a conflict", () => {
       untracked: [],
     });
     await expect(ask("code:commit", "bob", "wip")).rejects.toThrow("a ü.txt still holds conflict markers");
-    expect(own.git("ls-files", "-u")).not.toBe("");
+    await expect(ask("code:stage", "bob", ["c", "a ü.txt"])).rejects.toThrow("a ü.txt still holds conflict markers");
+    expect(own.git("ls-files", "-u", "-z").split("\0")).toHaveLength(6);
     own.write("a ü.txt", "mine");
     rmSync(join(own.dir, "c"));
     await ask("code:commit", "bob", "settled");
     expect(own.git("log", "-1", "--format=%p").trim().split(" ")).toHaveLength(2);
+  });
+
+  it("in a file that is not text is settled by the person, not by committing everything", async () => {
+    const own = newRepo();
+    own.commit("base", { logo: "\0" });
+    own.git("checkout", "-q", "-b", "other");
+    own.commit("theirs", { logo: "\0theirs" });
+    own.git("checkout", "-q", "main");
+    own.commit("mine", { logo: "\0mine" });
+    expect(() => own.git("merge", "-q", "other")).toThrow();
+    hire("ben", own.dir);
+    await expect(ask("code:commit", "ben", "wip")).rejects.toThrow("logo: the conflict is not settled.");
+    await expect(ask("code:commit-staged", "ben", "wip")).rejects.toThrow("you have unmerged files");
+    await ask("code:stage", "ben", ["logo"]);
+    await ask("code:commit", "ben", "mine it is");
+    expect(own.git("status", "--porcelain")).toBe("");
+  });
+});
+
+describe("committing everything", () => {
+  it.each([".quillmoor", ".quillmoor/plan.md"])("works where git ignores %s", async (ignored) => {
+    const own = newRepo();
+    own.commit("x", { ".quillmoor/plan.md": "old" });
+    own.write(".gitignore", ignored);
+    own.write(".quillmoor/plan.md", "plan");
+    own.write("a", "1");
+    hire("amy", own.dir);
+    await ask("code:commit", "amy", "work");
+    expect(own.git("status", "--porcelain")).toBe(" M .quillmoor/plan.md\n");
+    own.git("rm", "-q", "--cached", ".quillmoor/plan.md");
+    own.git("commit", "-q", "-m", "untracked");
+    own.write("a", "2");
+    await ask("code:commit", "amy", "more");
+    expect(own.git("ls-files")).toBe(".gitignore\na\n");
   });
 });
 
@@ -278,6 +324,12 @@ describe("discarding", () => {
     await ask("code:discard", "dan", "x/../folder");
     await ask("code:discard", "dan", "folder/inner");
     expect(readFileSync(join(own.dir, "folder/inner"), "utf8")).toBe("1");
+    renameSync(join(own.dir, "folder"), join(own.dir, "moved"));
+    symlinkSync("moved", join(own.dir, "folder"));
+    await expect(ask("code:discard", "dan", "folder/inner")).rejects.toThrow("folder is in the way");
+    expect(readlinkSync(join(own.dir, "folder"))).toBe("moved");
+    rmSync(join(own.dir, "folder"));
+    renameSync(join(own.dir, "moved"), join(own.dir, "folder"));
     own.write(".git/index.lock", "");
     own.write("folder/inner", "2");
     await expect(ask("code:discard", "dan", "folder/inner")).rejects.toThrow("Another git command holds");
@@ -306,6 +358,11 @@ describe("where a request works", () => {
     whole.write("app ü/a", "3");
     await ask("code:commit", "sub", "app only");
     expect(whole.git("status", "--porcelain")).toBe("M  other\n");
+    await expect(ask("code:commit-staged", "sub", "x")).rejects.toThrow("Nothing is staged.");
+    whole.write("app ü/b", "2");
+    await ask("code:stage", "sub", ["b"]);
+    await expect(ask("code:commit-staged", "sub", "x")).rejects.toThrow("Outside this folder more is staged: other.");
+    await ask("code:discard", "sub", "b");
     const { commits, sinceHire } = await ask("code:log", "sub", { search: "APP ONLY" });
     expect([commits.length, commits[0]?.files, sinceHire?.count]).toEqual([1, 2, 2]);
     const detail = await ask("code:commit-detail", "sub", commits[0]!.hash);

@@ -1,35 +1,43 @@
-import { lstat } from "node:fs/promises";
-import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { git, gitOk, gitRun, pieces, raw } from "./git";
+import { conflicts, isMerging, refuseTorn } from "./conflicts";
+import { git, gitRun, pieces, raw } from "./git";
 import { NOT_WORK } from "./lists";
-import { inside, readBytes } from "./paths";
+import { inside } from "./paths";
 import { folderPrefix } from "./repository";
 
 /** Stages these files, new and deleted ones included. */
-export const stage = (cwd: string, paths: string[]): Promise<void> => withPaths(cwd, paths, "add", "-A");
+export const stage = (cwd: string, paths: string[]): Promise<void> =>
+  withPaths(cwd, paths, async () => {
+    // Staged, a conflict counts as settled and would be committed with its markers.
+    refuseTorn(await conflicts(cwd, paths));
+    return ["add", "-A"];
+  });
 
 /** Takes these files out of what will be committed; their edits stay. */
-export const unstage = (cwd: string, paths: string[]): Promise<void> => withPaths(cwd, paths, "reset", "-q");
+export const unstage = (cwd: string, paths: string[]): Promise<void> => withPaths(cwd, paths, () => ["reset", "-q"]);
 
 /** One command for all paths, handed over as plain text: a name is never an option or a pattern. */
-async function withPaths(cwd: string, paths: string[], ...command: string[]): Promise<void> {
+async function withPaths(cwd: string, paths: string[], command: () => string[] | Promise<string[]>): Promise<void> {
   for (const path of paths) inside(cwd, path);
   if (paths.length === 0) return;
-  const args = ["--literal-pathspecs", ...command, "--pathspec-from-file=-", "--pathspec-file-nul"];
+  const args = ["--literal-pathspecs", ...(await command()), "--pathspec-from-file=-", "--pathspec-file-nul"];
   await gitRun(cwd, args, { input: paths.join("\0") });
 }
+
+/** The plan file again, as a pattern: beside a plain name that is ignored, git adds everything and then fails. */
+const BUT_THE_PLAN = ":(exclude)[.]quillmoor/plan.md";
 
 /** Stages everything but the plan file and commits it. */
 export async function commitAll(cwd: string, message: string): Promise<void> {
   const text = messageText(message);
-  const torn = await unresolved(cwd);
-  if (torn.length) {
-    const [files, hold] = [torn.join(", "), torn.length === 1 ? "holds" : "hold"];
-    throw new Refusal(`${files} still ${hold} conflict markers: settle the conflict before you commit everything.`);
+  const open = await conflicts(cwd);
+  refuseTorn(open);
+  const untouched = open.filter(({ state }) => state === "untouched").map(({ path }) => path);
+  if (untouched.length) {
+    throw new Refusal(`${untouched.join(", ")}: the conflict is not settled. Stage what is to stay as it is now.`);
   }
+  await git(cwd, "add", "-A", "--", ".", BUT_THE_PLAN);
   const everything = ["--", ".", ...NOT_WORK];
-  await git(cwd, "add", "-A", ...everything);
   const merging = await isMerging(cwd);
   const left = await git(cwd, "status", "--porcelain", "--ignore-submodules=dirty", ...everything);
   if (!left && !merging) throw new Refusal("Nothing to commit.");
@@ -41,8 +49,18 @@ export async function commitAll(cwd: string, message: string): Promise<void> {
 /** Commits what is staged and nothing else. */
 export async function commitStaged(cwd: string, message: string): Promise<void> {
   const text = messageText(message);
-  if (!(await raw(cwd, "diff", "--cached", "--name-only", "-z")) && !(await isMerging(cwd))) {
+  const staged = async (...where: string[]) =>
+    pieces(await raw(cwd, "diff", "--cached", "--name-only", "-z", "--no-renames", ...where));
+  const merging = await isMerging(cwd);
+  const [all, here] = await Promise.all([staged("--no-relative"), staged("--relative")]);
+  if (here.length === 0 && !merging) {
     throw new Refusal("Nothing is staged. Stage some files first, or use Commit all.");
+  }
+  if (all.length > here.length && !merging) {
+    // The person sees only this folder's files, and git commits all that is staged.
+    const prefix = await folderPrefix(cwd);
+    const others = all.filter((path) => !path.startsWith(prefix)).join(", ");
+    throw new Refusal(`Outside this folder more is staged: ${others}. Commit or unstage that first.`);
   }
   await git(cwd, "commit", "-m", text);
 }
@@ -51,24 +69,4 @@ function messageText(message: string): string {
   const text = message.trim();
   if (!text) throw new Refusal("A commit message is required.");
   return text;
-}
-
-/** A merge is under way, which is committed even when it changes nothing. */
-export const isMerging = (cwd: string): Promise<boolean> =>
-  gitOk(cwd, "rev-parse", "--verify", "--quiet", "MERGE_HEAD");
-
-/** The conflicted files that still hold git's markers. */
-async function unresolved(cwd: string): Promise<string[]> {
-  const files = pieces(await raw(cwd, "diff", "--name-only", "-z", "--diff-filter=U", "--relative"));
-  const torn = await Promise.all(
-    files.map(async (path) => {
-      const full = join(cwd, path);
-      const isFile = await lstat(full).then(
-        (entry) => entry.isFile(),
-        () => false,
-      );
-      return isFile && /^(<{7}|\|{7}|>{7}) /m.test((await readBytes(full, path)).toString("latin1"));
-    }),
-  );
-  return files.filter((_, i) => torn[i]);
 }

@@ -1,5 +1,6 @@
+import { existsSync } from "node:fs";
 import { lstat, rm } from "node:fs/promises";
-import { relative, sep } from "node:path";
+import { join, relative, sep } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { git, gitRun, pieces, raw } from "./git";
 import { containedEntry, inside, inTheWay } from "./paths";
@@ -11,6 +12,9 @@ export async function discardFile(cwd: string, path: string): Promise<void> {
   const there = await inTheWay(cwd, name);
   // Git would delete a folder, or a file in place of a folder, with new files that nobody asked to discard.
   if (there && (there !== name || (await lstat(full)).isDirectory())) {
+    if (existsSync(join(full, ".git"))) {
+      throw new Refusal(`${path} is a repository of its own: its changes can only be discarded inside it.`);
+    }
     throw new Refusal(`${there} is in the way of the file ${path}: move it away or discard it first.`);
   }
   // A failed checkout is a failure: only a file that git never had is deleted, and of a link only the link.

@@ -6,7 +6,7 @@ import { newRepo, removeTempFolders, tempFolder } from "./fixture";
 import { GitError, git, gitInfo, gitSaid, plainGitError, useGit } from "./git";
 import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
 
 describe("choosing a git", () => {

@@ -33,7 +33,8 @@ export class GitError extends Error {
 
   constructor(args: readonly string[], failure: RunFailure) {
     const said = failure.reason === "code" ? failure.stderr : failure.message;
-    super(`Command failed: git ${args.join(" ")}\n${said}`);
+    // A commit message has lines of its own, which git didn't say.
+    super(`Command failed: git ${args.join(" ").replaceAll("\n", " ")}\n${said}`);
     this.code = failure.code;
     this.stdout = failure.stdout;
     this.stderr = failure.stderr;

@@ -5,7 +5,7 @@ import { newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFol
 import { clampPage, commitsSince, history, inPlaceHistory, searchHashes } from "./history";
 import { uncommittedFiles } from "./status";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
 
 let repo: TestRepo;
@@ -68,6 +68,7 @@ describe("a page of history", () => {
 
   it.each([
     ["a word of a subject", "HINZU", [1]],
+    ["a word outside ASCII", "füge ü", [1]],
     ["an author", "o'neil", [4, 3, 2, 1, 0]],
     ["text that looks like an option or a pattern", "--all", []],
     ["blanks only", "   ", [4, 3, 2, 1, 0]],

@@ -97,9 +97,11 @@ async function matching(cwd: string, range: string, text: string): Promise<strin
 export async function searchHashes(cwd: string, text: string, timeoutMs: number): Promise<string[]> {
   const found = new Set<string>();
   for (const field of ["grep", "author"]) {
-    const search = ["log", "-i", "-F", `--${field}=${text}`, `--max-count=${SEARCH_CAP}`, "--format=%H", "HEAD", "--"];
+    // Git compares the text with what it would print, which a setting may have in another encoding.
+    const search = ["log", "--encoding=UTF-8", "--no-show-signature", "-i", "-F", `--${field}=${text}`];
+    const most = [`--max-count=${SEARCH_CAP}`, "--format=%H", "HEAD", "--"];
     try {
-      for (const hash of lines((await gitRun(cwd, search, { timeoutMs })).stdout)) found.add(hash);
+      for (const hash of lines((await gitRun(cwd, [...search, ...most], { timeoutMs })).stdout)) found.add(hash);
     } catch (error) {
       if (error instanceof GitError && error.reason === "timeout") {
         throw new Refusal("The search took too long and was stopped; try a longer word.");

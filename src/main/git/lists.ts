@@ -5,8 +5,9 @@ const names = new Intl.Collator();
 export const byName = (a: string, b: string): number => names.compare(a, b);
 export const byPath = (a: { path: string }, b: { path: string }): number => names.compare(a.path, b.path);
 
-/** The product specification belongs to the project, not to an agent's work. */
-export const isPvdPath = (path: string): boolean => path === ".pvd" || path.startsWith(".pvd/");
+/** The project's product specification, which is not an agent's work. */
+export const PVD_DIR = ".pvd";
+export const isPvdPath = (path: string): boolean => path === PVD_DIR || path.startsWith(`${PVD_DIR}/`);
 
 /** Leaves out the plan that an agent was asked to write: the office reads it, it is not the agent's work. */
 export const NOT_WORK = [":(exclude).quillmoor/plan.md"];

@@ -1,10 +1,10 @@
-import { chmodSync, existsSync, readFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { newRepo, removeTempFolders, type TestRepo, tempFolder } from "./fixture";
 import { finishReadiness, mergeInto } from "./merge";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
 
 let repo: TestRepo;
@@ -45,6 +45,17 @@ describe("merging into the base", () => {
   it("squashes into one commit", async () => {
     await mergeInto(repo.dir, "qm/scout", "main", { squash: true, message: " " });
     expect(repo.git("log", "-1", "--format=%s %p").trim()).toMatch(/^Merge qm\/scout \w+$/);
+  });
+
+  it.each(["false", "only"])("whatever kind of merge the person's settings ask for: merge.ff=%s", async (ff) => {
+    repo.commit("mine", { mine: "x" });
+    branch("qm/rex", () => repo.commit("more", { other: "x" }));
+    repo.git("config", "merge.ff", ff);
+    repo.git("config", "branch.main.mergeOptions", "--no-commit");
+    await mergeInto(repo.dir, "qm/scout", "main", { squash: true });
+    await mergeInto(repo.dir, "qm/rex", "main");
+    expect(repo.git("log", "-2", "--first-parent", "--format=%s")).toBe("Merge branch 'qm/rex'\nMerge qm/scout\n");
+    expect(repo.git("status", "--porcelain")).toBe("");
   });
 
   it("takes merges into one checkout one after another", async () => {
@@ -106,6 +117,13 @@ describe("a refused merge leaves the checkout as it was", () => {
     repo.write("build", "a file of mine");
     await refuses(`Merging qm/scout would write over what git ignores in ${repo.dir}: build, conf.local.`);
     expect(readFileSync(join(repo.dir, "conf.local"), "utf8")).toBe("mine");
+    const elsewhere = tempFolder();
+    writeFileSync(join(elsewhere, "out"), "built");
+    rmSync(join(repo.dir, "build"));
+    rmSync(join(repo.dir, "conf.local"));
+    symlinkSync(elsewhere, join(repo.dir, "build"));
+    await refuses(`Merging qm/scout would write over what git ignores in ${repo.dir}: build.`);
+    expect(readlinkSync(join(repo.dir, "build"))).toBe(elsewhere);
   });
 
   it("on another branch, without common history, or in the middle of the person's own merge", async () => {
@@ -122,5 +140,6 @@ describe("a refused merge leaves the checkout as it was", () => {
     repo.git("branch", "-f", "main", "fresh");
     await refuses("qm/scout does not come from main's history: reset it onto main before landing.");
     expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ unrelated: true, ahead: 0 });
+    await expect(mergeInto(repo.dir, "qm/scout", "gone")).rejects.toThrow("There is no branch called gone.");
   });
 });

@@ -1,7 +1,8 @@
 import type { FinishReadiness } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
+import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
-import { isMerging } from "./commit";
+import { isMerging } from "./conflicts";
 import { git, gitOk, gitRun, gitSaid, pieces, raw, revision } from "./git";
 import { NOT_WORK } from "./lists";
 import { inTheWay } from "./paths";
@@ -75,6 +76,7 @@ export async function mergeInto(repo: string, branch: string, base: string, opti
 }
 
 async function mergeNow(repo: string, top: string, branch: string, base: string, options: MergeOptions): Promise<void> {
+  await assertBranch(repo, base);
   if (await noMergeBase(repo, branch, base)) throw new Refusal(unrelatedMessage(branch, base));
   if ((await commitsAhead(repo, branch, base)) === 0) throw new NothingToMerge(branch, base);
   const current = await checkedOutBranch(repo);
@@ -93,11 +95,12 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
     throw new Refusal(`Merging ${branch} would write over what git ignores in ${repo}: ${names}. Move it away first.`);
   }
 
+  // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
   try {
     if (options.squash) {
-      await git(top, "merge", "--squash", branch);
+      await git(top, "merge", "--ff", "--squash", branch);
       await git(top, "commit", "-m", options.message?.trim() || `Merge ${branch}`);
-    } else await git(top, "merge", "--no-ff", "--no-edit", branch);
+    } else await git(top, "merge", "--no-squash", "--commit", "--no-ff", "--no-edit", branch);
   } catch (error) {
     const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
     await backOut(top).catch((trouble) => {

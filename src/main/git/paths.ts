@@ -25,7 +25,9 @@ export function inside(cwd: string, path: string): string {
 /** The real path to open: no link on the way may lead out of the folder, not even for a file that is still to be made. */
 export async function contained(cwd: string, path: string): Promise<string> {
   const full = inside(cwd, path);
-  const root = await realpath(cwd);
+  const root = await realpath(cwd).catch(() => {
+    throw new Refusal(`The folder ${cwd} is not there any more.`);
+  });
   for (let at = full; ; at = dirname(at)) {
     const real = await realpath(at).catch(() => null);
     if (real !== null) {
@@ -47,14 +49,17 @@ export async function containedEntry(cwd: string, path: string): Promise<string>
 
 /**
  * What stands where a file is to be written, relative like the path: something under its name,
- * or a file in place of a folder above it. Git replaces either without a word.
+ * or a file or link in place of a folder above it. Git replaces either without a word.
  */
 export async function inTheWay(root: string, path: string): Promise<string | undefined> {
-  for (let at = path; at !== "."; at = dirname(at)) {
+  const names = path.split("/");
+  for (let depth = 1; depth <= names.length; depth++) {
+    const at = names.slice(0, depth).join("/");
     const entry = await lstat(join(root, at)).catch(() => null);
-    if (entry) return at === path || !entry.isDirectory() ? at : undefined;
+    if (!entry) return undefined;
+    if (!entry.isDirectory()) return at;
   }
-  return undefined;
+  return path;
 }
 
 /** Opens a file, but never a link that took its place after the check, and never waits for the other end of a pipe. */
@@ -76,6 +81,9 @@ export async function readBytes(real: string, path: string): Promise<Buffer> {
     await file.close();
   }
 }
+
+/** Like git, takes what holds a zero byte near its start for something other than text. */
+export const isText = (content: Buffer): boolean => !content.subarray(0, 8_000).includes(0);
 
 export async function readWorktreeFile(cwd: string, path: string): Promise<string> {
   return (await readBytes(await contained(cwd, path), path)).toString("utf8");

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
-import { existsSync } from "node:fs";
 import { posix, win32 } from "node:path";
+import { isFile } from "../app/files";
 
 /** The git that the app runs. */
 export interface GitProgram {
@@ -105,7 +105,7 @@ export function chooseGit(appDir: string, packaged = false): GitProgram | null {
     gitDir: packaged ? join(appDir, "git") : join(appDir, "build", "git", `${platform}-${arch}`),
     platform,
     path: env.PATH ?? "",
-    exists: existsSync,
+    exists: isFile,
     xcodeSelectOk: () => spawnSync("/usr/bin/xcode-select", ["-p"], { stdio: "ignore", timeout: 3_000 }).status === 0,
     prefer: env.QM_GIT === "bundled" ? "bundled" : "system",
     env,

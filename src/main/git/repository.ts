@@ -26,9 +26,13 @@ export const branchHead = (repo: string, branch: string): Promise<string | null>
  * Uncommitted entries as git's short status prints them, one a line. New files count
  * even where the person's own settings hide them.
  */
-export async function shortStatus(cwd: string, pathspecs: readonly string[] = []): Promise<string[]> {
+export async function shortStatus(
+  cwd: string,
+  pathspecs: readonly string[] = [],
+  ...options: string[]
+): Promise<string[]> {
   const status = ["-c", "core.quotePath=false", "status", "--porcelain", "--untracked-files=normal"];
-  return lines(await raw(cwd, ...status, "--", ...pathspecs));
+  return lines(await raw(cwd, ...status, ...options, "--", ...pathspecs));
 }
 
 /** Where the folder lies in its repository, with a slash behind it; empty at the top. */

@@ -6,12 +6,13 @@ import { assertBranch, branches, placeOf, repoInfo, reposIn } from "./branches";
 import { changes, listFiles, staleHint } from "./changes";
 import { commitAll, commitStaged, stage, unstage } from "./commit";
 import { discardFile } from "./discard";
-import { GitError, gitInfo, gitSaid, plainGitError } from "./git";
+import { gitInfo } from "./git";
 import { clampPage, commitDetail, history, inPlaceHistory } from "./history";
 import { createLookup, isPlainFolder } from "./lookup";
 import { mergeInto, NothingToMerge } from "./merge";
 import { readWorktreeFile, writeWorktreeFile } from "./paths";
 import { checkedOutBranch } from "./repository";
+import { inSentences } from "./sentences";
 import { branchFileDiff, commitDiff, dirtyDiff } from "./sides";
 import { worktreeStatus } from "./status";
 
@@ -108,21 +109,4 @@ async function leftIn(cwd: string, branch: string): Promise<string> {
   const [{ staged, changed, untracked }, standsOn] = await Promise.all([worktreeStatus(cwd), checkedOutBranch(cwd)]);
   const paths = new Set([...staged, ...changed, ...untracked].map(({ path }) => path));
   return staysBehind({ uncommitted: paths.size, branch, standsOn });
-}
-
-/** What git refuses reaches the page in its own words, without the command line. */
-function inSentences(handlers: Handlers): Handlers {
-  const wrapped = Object.entries(handlers).map(([channel, handler]) => {
-    const ask = handler as (...args: unknown[]) => unknown;
-    const answer = async (...args: unknown[]) => {
-      try {
-        return await ask(...args);
-      } catch (error) {
-        if (!(error instanceof GitError)) throw error;
-        throw new Refusal(/^fatal: /m.test(error.stderr) ? plainGitError(error) : gitSaid(error));
-      }
-    };
-    return [channel, answer];
-  });
-  return Object.fromEntries(wrapped);
 }

@@ -3,7 +3,7 @@ import type { DiffPair } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { mergeBase } from "./changes";
 import { GitError, git, gitBytes, pieces, raw } from "./git";
-import { containedEntry, inside, MAX_FILE, readBytes } from "./paths";
+import { containedEntry, inside, isText, MAX_FILE, readBytes } from "./paths";
 
 // The two sides of a file's diff. What isn't there or can't be read is an empty side.
 
@@ -67,24 +67,23 @@ async function present(cwd: string, path: string): Promise<Side> {
     const full = await containedEntry(cwd, path);
     const entry = await lstat(full);
     if (entry.isSymbolicLink()) return { text: await readlink(full) };
-    if (entry.isDirectory()) return await repositoryAt(full);
+    if (entry.isDirectory()) return await repositoryAt(cwd, path, full);
     return entry.size > MAX_FILE ? LARGE : asText(await readBytes(full, path));
   } catch {
     return NOTHING;
   }
 }
 
-/** A folder that git lists like a file is a repository of its own. */
-async function repositoryAt(folder: string): Promise<Side> {
+/** A folder that git lists like a file is a repository of its own, or the place of one that isn't checked out. */
+async function repositoryAt(cwd: string, path: string, folder: string): Promise<Side> {
   const isTop = (await raw(folder, "rev-parse", "--show-prefix")) === "\n";
-  return isTop ? asCommit(await git(folder, "rev-parse", "HEAD")) : NOTHING;
+  if (isTop) return asCommit(await git(folder, "rev-parse", "HEAD"));
+  const [entry = ""] = pieces(await raw(cwd, "--literal-pathspecs", "ls-files", "-z", "--stage", "--", path));
+  const [mode, commit = ""] = entry.split(" ");
+  return mode === "160000" ? asCommit(commit) : NOTHING;
 }
 
 const asCommit = (commit: string): Side => ({ text: `Subproject commit ${commit}\n` });
 
-/** Like git, takes what holds a zero byte near its start for something other than text. */
-function asText(content: Buffer): Side {
-  return content.subarray(0, 8_000).includes(0)
-    ? { text: "", trouble: "is not text" }
-    : { text: content.toString("utf8") };
-}
+const asText = (content: Buffer): Side =>
+  isText(content) ? { text: content.toString("utf8") } : { text: "", trouble: "is not text" };

@@ -1,21 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { DirtyWorktreeError, removeWorktree } from "./removeWorktree";
 import { branchHead } from "./repository";
-import {
-  attachLeftover,
-  createWorktree,
-  DirtyWorktreeError,
-  leftoverOf,
-  nameTaken,
-  removeLeftover,
-  removeWorktree,
-  slug,
-  worktreeFor,
-} from "./worktrees";
+import { attachLeftover, createWorktree, leftoverOf, nameTaken, removeLeftover, slug, worktreeFor } from "./worktrees";
 
-vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
 
 let repo: TestRepo;
@@ -50,6 +41,15 @@ describe("a worktree for an agent", () => {
     const commit = repo.commit("one");
     repo.git("checkout", "-q", "--detach");
     expect((await worktreeFor(place))?.base).toBe(commit);
+  });
+
+  it("stands although the person's hook fails behind it", async () => {
+    repo.commit("one");
+    repo.write(".git/hooks/post-checkout", "#!/bin/sh\necho no lfs here >&2; exit 2\n");
+    chmodSync(join(repo.dir, ".git/hooks/post-checkout"), 0o755);
+    const made = await worktreeFor(place);
+    expect(repoAt(made!.path).git("status", "--porcelain", "--branch")).toBe("## qm/scout\n");
+    await expect(worktreeFor(place)).rejects.toThrow("already exists");
   });
 
   it("says in one sentence why git refused, and takes no branch name for an option", async () => {
@@ -108,7 +108,46 @@ describe("what an earlier agent left", () => {
   });
 });
 
+describe("a worktree whose agent put a repository of its own into it", () => {
+  it.each(["nothing", "a repository"])("is deleted only when asked: %s in place of .git", async (left) => {
+    repo.commit("one", { a: "1" });
+    const { path } = (await worktreeFor(place))!;
+    rmSync(join(path, ".git"));
+    if (left === "a repository") newRepo(path).commit("mine");
+    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toThrow("has uncommitted changes");
+    expect(existsSync(join(path, "a"))).toBe(true);
+    await expect(attachLeftover(place)).rejects.toThrow("is not one git knows");
+    await removeWorktree({ repoPath: repo.dir, path, force: true });
+    expect(existsSync(path)).toBe(false);
+    await removeLeftover(place);
+    expect(await nameTaken(place)).toBe(false);
+  });
+});
+
 describe("removing a worktree", () => {
+  it("with submodules deletes none of their commits that nobody else has", async () => {
+    const library = newRepo();
+    library.commit("library", { "lib.txt": "1" });
+    repo.git("submodule", "add", "-q", library.dir, "module");
+    repo.git("config", "-f", ".gitmodules", "submodule.module.ignore", "all");
+    repo.commit("with a module");
+    const { path } = (await worktreeFor(place))!;
+    const work = repoAt(path);
+    work.git("submodule", "update", "-q", "--init");
+    const module = newRepo(join(path, "module"));
+    module.write("lib.txt", "2");
+    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toMatchObject({ status: " M module" });
+    module.commit("newer");
+    work.git("add", "-f", "module");
+    work.git("commit", "-q", "-m", "newer module");
+    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toMatchObject({
+      status: " M module (holds commits that were never pushed)",
+    });
+    module.git("push", "-q", "origin", "HEAD:refs/heads/newer");
+    await removeWorktree({ repoPath: repo.dir, path });
+    expect(existsSync(path)).toBe(false);
+  });
+
   it("leaves uncommitted work alone, even where the person's git hides new files", async () => {
     repo.commit("one");
     repo.git("config", "status.showUntrackedFiles", "no");

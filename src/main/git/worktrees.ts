@@ -1,10 +1,12 @@
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, realpath, rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import { GitError, git, gitRun, plainGitError, revision } from "./git";
+import { GitError, git, plainGitError, revision } from "./git";
+import { PVD_DIR } from "./lists";
+import { isWorktree, removeRegistered } from "./removeWorktree";
 import { branchHead, currentBase, hasCommits, isGitRepo, shortStatus } from "./repository";
 
 // Every agent that works on a git project gets a folder and a branch of its own.
@@ -28,16 +30,6 @@ export class NoCommitsError extends Refusal {
   }
 }
 
-export class DirtyWorktreeError extends Error {
-  override readonly name = "DirtyWorktreeError";
-  constructor(
-    readonly path: string,
-    readonly status: string,
-  ) {
-    super(`Worktree ${path} has uncommitted changes`);
-  }
-}
-
 /** The project's key: its folder's name and the start of a hash of the path as given. */
 export function slug(repoPath: string): string {
   return `${basename(repoPath)}-${createHash("sha1").update(repoPath).digest("hex").slice(0, 8)}`;
@@ -47,26 +39,6 @@ function placeOf({ repoPath, name, rootDir }: AgentPlace): { path: string; branc
   // Whole folders are deleted by this path: an empty name would mean every agent of the project.
   if (!/^[a-z0-9-]+$/.test(name)) throw new Refusal("Give the agent a name (letters, digits and dashes).");
   return { path: join(rootDir, slug(repoPath), name), branch: `qm/${name}` };
-}
-
-/** The folders that git lists as the repository's worktrees. */
-export async function listed(repoPath: string): Promise<string[]> {
-  const list = ["worktree", "list", "--porcelain"];
-  const output = await gitRun(repoPath, [...list, "-z"]).then(
-    ({ stdout }) => stdout.split("\0"),
-    async (error) => {
-      // An older git doesn't know the option.
-      if (!(error instanceof GitError && error.code === 129)) throw error;
-      return (await gitRun(repoPath, list)).stdout.split("\n");
-    },
-  );
-  return output.filter((row) => row.startsWith("worktree ")).map((row) => row.slice("worktree ".length));
-}
-
-async function isListed(repoPath: string, path: string): Promise<boolean> {
-  const real = (place: string) => realpath(place).catch(() => place);
-  const [wanted, ...known] = await Promise.all([path, ...(await listed(repoPath))].map(real));
-  return known.includes(wanted as string);
 }
 
 /** Whether a hire here gets a branch and worktree of its own. */
@@ -83,7 +55,12 @@ export async function createWorktree(options: AgentPlace & { base?: string; from
   const start = options.from || options.base;
   // Tracking a remote branch would aim the agent's plain `git push` at it.
   const add = ["worktree", "add", "--no-track", "-b", branch, path];
-  await git(repoPath, ...add, ...(start ? [revision(start)] : []));
+  const wasThere = existsSync(path);
+  await git(repoPath, ...add, ...(start ? [revision(start)] : [])).catch(async (error) => {
+    // A post-checkout hook that fails gives git its own exit code, but the worktree stands.
+    const fromHook = error instanceof GitError && error.code !== null && error.code < 128;
+    if (wasThere || !fromHook || !(await isWorktree(repoPath, path))) throw error;
+  });
   return { path, branch, base };
 }
 
@@ -112,7 +89,7 @@ export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> 
   const { path, branch } = placeOf(options);
   const hasFolder = existsSync(path);
   const hasBranch = (await branchHead(repoPath, branch)) !== null;
-  const registered = hasFolder && (await isListed(repoPath, path));
+  const registered = hasFolder && (await isWorktree(repoPath, path));
   const ahead = hasBranch
     ? await git(repoPath, "rev-list", "--count", `HEAD..refs/heads/${branch}`).catch(() => "")
     : "";
@@ -148,32 +125,11 @@ export async function attachLeftover(options: AgentPlace): Promise<Worktree> {
   return { path, branch, base };
 }
 
-/** Removes one agent's worktree; without `force` one with uncommitted changes is left alone. */
-export async function removeWorktree(options: { repoPath: string; path: string; force?: boolean }): Promise<void> {
-  const { repoPath, path, force = false } = options;
-  if (!force && existsSync(path)) {
-    const status = await shortStatus(path);
-    if (status.length) throw new DirtyWorktreeError(path, status.join("\n"));
-  }
-  await removeRegistered(repoPath, path, force);
-}
-
-async function removeRegistered(repoPath: string, path: string, force: boolean): Promise<void> {
-  const known = await isListed(repoPath, path);
-  try {
-    await git(repoPath, "worktree", "remove", ...(force ? ["--force"] : []), path);
-  } catch (error) {
-    // A program that still writes there keeps git from deleting the folder, but git forgets the worktree all the same.
-    if (!known || !existsSync(path) || (await isListed(repoPath, path))) throw error;
-    await rm(path, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
-  }
-}
-
 /** The one line that an agent is given about the product specification, or nothing. */
 export function pvdHint(cwd: string): string {
-  if (!existsSync(join(cwd, ".pvd"))) return "";
+  if (!existsSync(join(cwd, PVD_DIR))) return "";
   return (
-    ".pvd/spec.md holds this project's product specification. Do not read it up front: open it only when the user asks " +
+    `${PVD_DIR}/spec.md holds this project's product specification. Do not read it up front: open it only when the user asks ` +
     "about the product (what it does, who it is for, how it should behave) and use it to answer."
   );
 }

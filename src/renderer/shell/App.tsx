@@ -111,7 +111,10 @@ export function App() {
 
   useEffect(startWindow, []);
   useEffect(() => {
-    if (!beginning) return listenForKeys();
+    if (beginning) return;
+    // Where the start ends, for whoever measures it.
+    performance.mark("usable");
+    return listenForKeys();
   }, [beginning]);
   useEffect(() => {
     if (barsOff) return peekAtEdge(peekBars);

@@ -3,7 +3,7 @@ import type { AgentEvent } from "../../shared/events";
 import { type FileRequest, OPEN_FILE_EVENT, PREVIEW_EVENT, type PreviewRequest } from "../ui/links";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
-import { run } from "../ui/toasts";
+import { run, toast } from "../ui/toasts";
 import { select } from "./actions";
 import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "./state/agents";
 import { watchAttention } from "./state/attention";
@@ -76,6 +76,9 @@ function onEvent(event: AgentEvent): void {
   queueEvent(event);
   if (event.type === "activity" && !event.subagentId && agentOf(event.agentId)?.started === false)
     changeAgent(event.agentId, { started: true });
+  // A program that ends before it is ready has said why.
+  if (event.type === "session-end" && event.lastLine)
+    toast(`${agentOf(event.agentId)?.name ?? "An agent"} could not start: ${event.lastLine}`);
 }
 
 async function onSelectAgent(id: string): Promise<void> {

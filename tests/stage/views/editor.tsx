@@ -1,6 +1,10 @@
-import { useEffect, useRef } from "react";
+import { useCallback, useEffect, useRef } from "react";
+import { ContextTray } from "../../../src/renderer/code/ask/ContextTray";
+import { useAskSelection } from "../../../src/renderer/code/ask/useAskSelection";
 import { loadWidget } from "../../../src/renderer/code/editor/load";
 import { editorOptions, foldOptions } from "../../../src/renderer/code/editor/options";
+import { CONTEXT_ASK, CONTEXT_CHANGED, CONTEXT_EVENT, type ContextChip } from "../../../src/renderer/ui/context";
+import { codeContext, fileName, lineSpan } from "../../../src/shared/sentCode";
 import type { Scene } from "../stage";
 
 const before = `import { round } from "./money";
@@ -43,6 +47,56 @@ const diff = ({ monaco, languageFor }: Widget, element: HTMLElement) => {
   return made;
 };
 
+const path = "src/cart/total.ts";
+
+/** An editor whose selection can be asked about, and a message box that takes what it is given. */
+function Asking() {
+  const host = useRef<HTMLDivElement>(null);
+  const { attach, view } = useAskSelection({
+    agentId: "ann",
+    agentName: "ann",
+    host,
+    describe(from, { startLineNumber, endLineNumber, ...selection }) {
+      const code = from.getModel()!.getValueInRange({ startLineNumber, endLineNumber, ...selection });
+      const lines = { path, from: startLineNumber, to: endLineNumber };
+      const label = `${fileName(path)}:${lineSpan(startLineNumber, endLineNumber)}`;
+      return { text: codeContext({ ...lines, code }), label, jump: lines };
+    },
+  });
+  const make = useCallback(
+    (widget: Widget, element: HTMLElement) => {
+      const made = edit(widget, element);
+      attach(made);
+      made.setSelection({ startLineNumber: 4, startColumn: 1, endLineNumber: 5, endColumn: 20 });
+      made.focus();
+      return made;
+    },
+    [attach],
+  );
+  return (
+    <div ref={host} style={{ position: "relative" }}>
+      <Editor make={make} />
+      {view}
+      <ContextTray agentId="ann" onJump={() => {}} onOpenChat={() => {}} />
+    </div>
+  );
+}
+
+function takeContext() {
+  const chips: ContextChip[] = [];
+  const tell = () =>
+    window.dispatchEvent(
+      new CustomEvent(CONTEXT_CHANGED, {
+        detail: { agentId: "ann", chips: chips.map((chip, i) => ({ id: `${i}`, ...chip })) },
+      }),
+    );
+  window.addEventListener(CONTEXT_ASK, tell);
+  window.addEventListener(CONTEXT_EVENT, (event) => {
+    chips.push((event as CustomEvent<ContextChip>).detail);
+    tell();
+  });
+}
+
 export const scenes: Record<string, Scene> = {
   both: {
     view: () => (
@@ -51,5 +105,11 @@ export const scenes: Record<string, Scene> = {
         <Editor make={diff} />
       </>
     ),
+  },
+  ask: {
+    view() {
+      takeContext();
+      return <Asking />;
+    },
   },
 };

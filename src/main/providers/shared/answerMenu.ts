@@ -1,7 +1,8 @@
 import type { MenuState, ScreenIo } from "../provider";
 
-const MOVE_SETTLE_MS = 200;
-const CONFIRM_SETTLE_MS = 1_200;
+/** How long a key may take to show. Pressed again too early, it would hit the wrong option or the prompt that follows. */
+const MOVE_MS = 2_000;
+const CONFIRM_MS = 5_000;
 const LOOK_MS = 100;
 const MAX_STEPS = 6;
 const UP = "\x1b[A";
@@ -29,13 +30,15 @@ export async function answerMenu(
     if (menu.highlighted === want) {
       io.write(ENTER);
       // Gone for two looks: between two pictures of the same menu the screen may be empty.
-      for (let waited = 0, gone = 0; waited < CONFIRM_SETTLE_MS && gone < 2; waited += LOOK_MS) {
+      for (let waited = 0, gone = 0; waited < CONFIRM_MS && gone < 2; waited += LOOK_MS) {
         await io.sleep(LOOK_MS);
         gone = look() ? 0 : gone + 1;
       }
     } else {
       io.write(menu.highlighted < want ? DOWN : UP);
-      await io.sleep(MOVE_SETTLE_MS);
+      for (let waited = 0; waited < MOVE_MS && look()?.highlighted === menu.highlighted; waited += LOOK_MS) {
+        await io.sleep(LOOK_MS);
+      }
     }
   }
   return !look();

@@ -1,6 +1,10 @@
+import { memo, useMemo, useState } from "react";
 import type { GroupRow } from "../row";
+import { spanLabel } from "../words";
 import type { ShowPicture } from "./pictures";
-import { ToolCard } from "./ToolCard";
+import { groupLabel, groupSummary } from "./steps";
+import { ToolCard } from "./tools/ToolCard";
+import "./steps.css";
 
 export interface StepGroupViewProps {
   group: GroupRow;
@@ -9,13 +13,87 @@ export interface StepGroupViewProps {
   onImage: ShowPicture;
 }
 
-export function StepGroupView({ group, active, onImage }: StepGroupViewProps) {
+/** So many steps stay in sight while the agent works. */
+const LATEST = 3;
+
+function Account({ steps }: { steps: GroupRow["steps"] }) {
+  const { text, tests } = useMemo(() => groupLabel(steps), [steps]);
+  const { commands } = groupSummary(steps);
   return (
-    <details className="steps" open={active}>
-      <summary>{group.steps.length} steps</summary>
-      {group.steps.map((step) =>
-        step.kind === "tool" ? <ToolCard key={step.id} run={step.run} working={active} onImage={onImage} /> : null,
-      )}
-    </details>
+    <>
+      {text || `Ran ${commands} command${commands === 1 ? "" : "s"}`}
+      <Thought steps={steps} />
+      {tests && <span className={tests.bad ? "bad" : "good"}> · {tests.text}</span>}
+    </>
   );
 }
+
+function Thought({ steps }: { steps: GroupRow["steps"] }) {
+  const sec = steps.reduce((sum, step) => sum + ((step.kind === "thinking" && step.took) || 0), 0);
+  return sec > 0 && ` · thought ${spanLabel(sec)}`;
+}
+
+/** The steps an agent took between two replies: its latest while it works, one line of account after. */
+export const StepGroupView = memo(function StepGroupView({
+  group: { id, steps },
+  active,
+  onImage,
+}: StepGroupViewProps) {
+  const [choice, setChoice] = useState<boolean>();
+  const [all, setAll] = useState(false);
+  const open = choice ?? active;
+  const shown = active && !all ? steps.slice(-LATEST) : steps;
+  const hidden = steps.length - shown.length;
+  const { failed, sec } = groupSummary(steps);
+  const last = steps.at(-1)!;
+  const between = active && (last.kind === "thinking" || last.run.result !== undefined);
+
+  return (
+    <section className={`steps ${active ? "active" : ""} ${open ? "open" : ""}`} data-row={id}>
+      <button type="button" className="steps-head" aria-expanded={open} onClick={() => setChoice(!open)}>
+        <span className="tc-caret" aria-hidden="true">
+          {open ? "▾" : "▸"}
+        </span>
+        <span className="grow cut">
+          {active ? (
+            <>
+              Working · {steps.length} steps
+              <Thought steps={steps} />
+            </>
+          ) : (
+            <Account steps={steps} />
+          )}
+        </span>
+        <span className={`steps-meta ${failed ? "bad" : ""}`}>
+          {[failed > 0 && `${failed} failed`, sec > 0 && spanLabel(sec)].filter(Boolean).join(" · ")}
+        </span>
+      </button>
+      {open && (
+        <div className="steps-body">
+          {hidden > 0 && (
+            <button type="button" className="tc-more" onClick={() => setAll(true)}>
+              {hidden} earlier {hidden === 1 ? "step" : "steps"}
+            </button>
+          )}
+          {shown.map((step) =>
+            step.kind === "tool" ? (
+              <ToolCard key={step.id} run={step.run} working={active && step === last} onImage={onImage} />
+            ) : (
+              <p key={step.id} className="steps-thought">
+                <span className="dot" />
+                {step.took === undefined ? "Thought about it" : `Thought for ${spanLabel(step.took)}`}
+              </p>
+            ),
+          )}
+          {between && (
+            <p className="steps-thought live" role="status">
+              <span className="dot" />
+              Thinking…
+            </p>
+          )}
+        </div>
+      )}
+      {active && <span className="steps-bar" aria-hidden="true" />}
+    </section>
+  );
+});

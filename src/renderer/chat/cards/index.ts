@@ -1,12 +1,11 @@
 // The cards that the conversation is made of.
-export { Code, type CodeProps } from "./Code";
-export { Markdown, type MarkdownProps } from "./Markdown";
+export { Code, type CodeProps } from "./code/Code";
+export { Lightbox, type LightboxProps } from "./Lightbox";
+export { Markdown, type MarkdownProps } from "./markdown/Markdown";
 export {
   Gallery,
   type GalleryPicture,
   type GalleryProps,
-  Lightbox,
-  type LightboxProps,
   Picture,
   type PictureProps,
   type PictureSet,
@@ -14,4 +13,4 @@ export {
 } from "./pictures";
 export { StepGroupView, type StepGroupViewProps } from "./StepGroupView";
 export { groupSteps } from "./steps";
-export { ToolCard, type ToolCardProps } from "./ToolCard";
+export { ToolCard, type ToolCardProps } from "./tools/ToolCard";

@@ -1,4 +1,5 @@
-import { Modal } from "../../ui/Modal";
+import { galleryShown } from "./zoom";
+import "./pictures.css";
 
 export interface GalleryPicture {
   src: string;
@@ -24,7 +25,7 @@ export function Picture({ src, onOpen, label = "Picture" }: PictureProps) {
   if (!src) return <p className="note">{label} is too large to show here. It is kept in the saved conversation.</p>;
   return (
     <button type="button" className="picture" aria-label={`${label}: open full size`} onClick={() => onOpen(src)}>
-      <img src={src} alt="" style={{ maxWidth: "100%", maxHeight: 240 }} />
+      <img src={src} alt="" />
     </button>
   );
 }
@@ -34,20 +35,37 @@ export interface GalleryProps {
   onOpen(index: number): void;
 }
 
+const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;
+
+/** The pictures that came with one message. */
 export function Gallery({ shots, onOpen }: GalleryProps) {
-  return shots.map(({ src, label }, i) => <Picture key={src} src={src} label={label} onOpen={() => onOpen(i)} />);
-}
-
-export interface LightboxProps {
-  src: string;
-  set?: PictureSet;
-  onClose(): void;
-}
-
-export function Lightbox({ src, set, onClose }: LightboxProps) {
+  const { shown, more } = galleryShown(shots.length);
   return (
-    <Modal label="Picture" onClose={onClose}>
-      <img src={set?.pictures[set.index]?.src ?? src} alt="" style={{ maxWidth: "100%" }} />
-    </Modal>
+    <div className="gallery" role="group" aria-label={`${counted(shots.length, "picture")} with this message`}>
+      {shots.slice(0, shown).map(({ src, label }, i) => (
+        <button
+          // biome-ignore lint/suspicious/noArrayIndexKey: a message's pictures never move
+          key={i}
+          type="button"
+          title={label}
+          aria-label={`${label}: open full size`}
+          onClick={() => onOpen(i)}
+        >
+          <img src={src} alt="" />
+          <span className="cut">{label}</span>
+        </button>
+      ))}
+      {more > 0 && (
+        <button
+          type="button"
+          className="rest"
+          aria-label={`${counted(more, "more picture")}: open the next one`}
+          onClick={() => onOpen(shown)}
+        >
+          <b>+{more}</b>
+          more
+        </button>
+      )}
+    </div>
   );
 }

@@ -4,14 +4,13 @@ import * as monaco from "monaco-editor/editor/editor.api";
 import EditorWorker from "monaco-editor/editor/editor.worker?worker";
 import "monaco-editor/features/register.all";
 import "monaco-editor/languages/definitions/register.all";
-import { jsonDefaults } from "monaco-editor/languages/features/json/register";
+import "./languages";
 import { THEME } from "./options";
 
 export { monaco };
 
 // Whatever kind of worker is asked for: colours and diffs need the plain one, and there are no language services.
 globalThis.MonacoEnvironment = { getWorker: () => new EditorWorker() };
-jsonDefaults.setModeConfiguration({ tokens: true });
 
 monaco.editor.defineTheme(THEME, {
   base: "vs-dark",

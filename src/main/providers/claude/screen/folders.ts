@@ -4,20 +4,26 @@ import { answerMenu } from "../../shared/answerMenu";
 import { bare, boxBelow, isBlank, isRule, linesOf, unwrap } from "./lines";
 
 interface Words {
-  yes: string;
+  yes: RegExp;
   hint: RegExp;
   /** Before the path, and behind it. Without `after` the path ends at a blank line. */
   path: [before: RegExp, after?: RegExp][];
 }
 
 const TRUST: Words = {
-  yes: "Yes, I trust this folder",
+  // In a worktree it asks for the whole repository.
+  yes: /Yes, I trust this (?:folder|repository)/,
   hint: /enter to confirm/i,
-  path: [[/Accessing workspace:/, /Quick safety check/], [/^\s*Trust this folder\?/]],
+  path: [
+    [/Accessing workspace:/, /Quick safety check/],
+    [/^\s*Trust this repository\?/, /^\s*Opened from /],
+    [/^\s*Trust this (?:folder|repository)\?/],
+  ],
 };
 const ADD: Words = {
-  yes: "Yes, add it",
-  hint: /enter to confirm|esc to exit · to add it/i,
+  yes: /Yes, add it/,
+  // An Enter that came too soon changes the hint.
+  hint: /enter to confirm|to add it, press|esc to exit · to add it/i,
   path: [[/Adding a new directory:/, /This session hasn't worked here/]],
 };
 
@@ -28,7 +34,7 @@ interface Prompt extends FolderPrompt {
 
 function read(screen: string, words: Words): Prompt | null {
   const lines = linesOf(screen);
-  const yes = lines.findLastIndex((line) => line.includes(words.yes));
+  const yes = lines.findLastIndex((line) => words.yes.test(line));
   const hint = lines.findLastIndex((line) => words.hint.test(line));
   if (yes < 0 || hint < yes || boxBelow(lines, yes)) return null;
   if (lines.slice(hint).filter((line) => !isBlank(line)).length > 1) return null;

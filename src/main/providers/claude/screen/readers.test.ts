@@ -45,6 +45,11 @@ const expected: Record<string, object> = {
     },
   },
   "trust, yes": { menu: true, offered: any, trust: { path: "/home/ann/shop", highlighted: "yes" } },
+  "trust, a worktree's repository": {
+    menu: true,
+    offered: any,
+    trust: { path: "/home/ann/My App", highlighted: "no" },
+  },
   "api key": offered("Detected a custom API key in your environment", "Yes", "No (recommended)"),
   "bypass warning": offered(expect.stringContaining("Bypass Permissions mode"), "No, exit", "Yes, I accept"),
   "added folder": { menu: true, offered: any, folder: { path: "/tmp", highlighted: "no" } },

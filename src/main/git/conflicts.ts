@@ -1,0 +1,48 @@
+import { lstat } from "node:fs/promises";
+import { join } from "node:path";
+import { Refusal } from "../../shared/refusal";
+import { gitBytes, gitOk, pieces, raw } from "./git";
+import { isText, MAX_FILE, readBytes } from "./paths";
+
+/** A merge is under way, which is committed even when it changes nothing. */
+export const isMerging = (cwd: string): Promise<boolean> =>
+  gitOk(cwd, "rev-parse", "--verify", "--quiet", "MERGE_HEAD");
+
+interface Conflict {
+  path: string;
+  /** Holds git's markers; is no text and still as git left it; or somebody has been at it. */
+  state: "torn" | "untouched" | "edited";
+}
+
+/** The files in conflict, all of them or those among `wanted`. */
+export async function conflicts(cwd: string, wanted?: readonly string[]): Promise<Conflict[]> {
+  const entries = pieces(await raw(cwd, "ls-files", "--unmerged", "-z"));
+  const paths = new Set(entries.map((entry) => entry.slice(entry.indexOf("\t") + 1)));
+  const asked = wanted ? wanted.filter((path) => paths.has(path)) : [...paths];
+  return Promise.all(asked.map(async (path) => ({ path, state: await stateOf(cwd, path) })));
+}
+
+async function stateOf(cwd: string, path: string): Promise<Conflict["state"]> {
+  const full = join(cwd, path);
+  const entry = await lstat(full).catch(() => null);
+  if (!entry?.isFile() || entry.size > MAX_FILE) return "edited";
+  const content = await readBytes(full, path);
+  if (isText(content)) return /^(<{7}|\|{7}|>{7}) /m.test(content.toString("latin1")) ? "torn" : "edited";
+  // Both sides have it, and git put ours there without a mark.
+  const [ours, theirs] = await Promise.all(
+    [2, 3].map((side) =>
+      gitBytes(cwd, ["cat-file", "blob", `:${side}:./${path}`]).then(
+        ({ stdout }) => stdout,
+        () => null,
+      ),
+    ),
+  );
+  return theirs && ours?.equals(content) ? "untouched" : "edited";
+}
+
+export function refuseTorn(found: Conflict[]): void {
+  const torn = found.filter(({ state }) => state === "torn").map(({ path }) => path);
+  if (torn.length === 0) return;
+  const hold = torn.length === 1 ? "holds" : "hold";
+  throw new Refusal(`${torn.join(", ")} still ${hold} conflict markers: settle the conflict before you commit it.`);
+}

@@ -1,0 +1,26 @@
+import type { Handlers } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+import { GitError, gitSaid } from "./git";
+
+/** What git refuses reaches the page in its own words, without the command line. */
+export function inSentences(handlers: Handlers): Handlers {
+  const wrapped = Object.entries(handlers).map(([channel, handler]) => {
+    const ask = handler as (...args: unknown[]) => unknown;
+    const answer = async (...args: unknown[]) => {
+      try {
+        return await ask(...args);
+      } catch (error) {
+        if (!(error instanceof GitError)) throw error;
+        throw new Refusal(sentenceOf(error));
+      }
+    };
+    return [channel, answer];
+  });
+  return Object.fromEntries(wrapped);
+}
+
+/** Git ends with the general reason and names the file before it; what has no such line comes from a hook. */
+function sentenceOf(error: GitError): string {
+  const first = /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
+  return first ? `git said: ${first[1]}` : gitSaid(error);
+}

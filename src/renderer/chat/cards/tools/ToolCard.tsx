@@ -1,0 +1,149 @@
+import { memo, type ReactNode, useContext, useMemo, useState } from "react";
+import { AgentIdContext } from "../../../ui/links";
+import type { ToolRun } from "../../row";
+import { spanLabel } from "../../words";
+import { Code } from "../code/Code";
+import { Picture, type ShowPicture } from "../pictures";
+import { type Look, tell } from "./builtIn";
+import { Output } from "./pieces";
+import { type CallState, stateOf, textOf } from "./read";
+import { toolCardFor } from "./registry";
+import { testResult } from "./testResult";
+import { bashTitle } from "./titles";
+import "./tools.css";
+
+export interface ToolCardProps {
+  run: ToolRun;
+  /** The agent works: a call without a result is still going. */
+  working: boolean;
+  onImage: ShowPicture;
+}
+
+const joined = (...parts: (string | undefined | false)[]) => parts.filter(Boolean).join(" · ");
+const timeOf = ({ sec }: ToolRun) => sec !== undefined && spanLabel(sec);
+
+/** How a call stands, at the right of its head. */
+function stateText(run: ToolRun, state: CallState): string {
+  return state === "running" ? "running…" : joined(state === "failed" && "✗ failed", timeOf(run));
+}
+
+interface FrameProps {
+  run: ToolRun;
+  state: CallState;
+  look?: Look;
+  bad?: boolean;
+  head: ReactNode;
+  children?: ReactNode;
+  onImage: ShowPicture;
+}
+
+function Frame({ run, state, look, bad, head, children, onImage }: FrameProps) {
+  return (
+    <article className={`tc ${look ?? ""} ${bad || state === "failed" ? "failed" : state}`} data-row={run.id}>
+      {head}
+      {children && <div className="tc-body">{children}</div>}
+      {run.images?.map((src, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a result's pictures never move
+        <Picture key={i} src={src} label={`${run.name} result`} onOpen={(address) => onImage(address)} />
+      ))}
+    </article>
+  );
+}
+
+/** The command without what only trims its output. */
+const shortCommand = (command: string) =>
+  command
+    .split("\n", 1)[0]!
+    .replace(/\s*2>&1/g, "")
+    .replace(/\s*\|\s*(?:tail|head)\b.*$/, "")
+    .trim();
+
+/** A shell command: folded, since its one line tells most of it. */
+function CommandCard({ run, working, onImage }: ToolCardProps) {
+  const [open, setOpen] = useState(false);
+  const { input, result } = run;
+  const state = stateOf(run, working);
+  const command = textOf(input, "command");
+  const tests = useMemo(() => result && testResult(command, result.text), [command, result]);
+  const told = tests
+    ? joined(`${tests.bad ? "✗" : "✓"} ${tests.text.replace(/^tests /, "")}`, timeOf(run))
+    : stateText(run, state);
+  return (
+    <Frame
+      run={run}
+      state={state}
+      look="terminal"
+      bad={tests?.bad}
+      onImage={onImage}
+      head={
+        <button
+          type="button"
+          className="tc-head"
+          aria-expanded={open}
+          title={open ? "Fold" : "Show the command and its output"}
+          onClick={() => setOpen(!open)}
+        >
+          <span className="tc-caret" aria-hidden="true">
+            {open ? "▾" : "▸"}
+          </span>
+          <span className="tc-line" title={command}>
+            <code>
+              <span aria-hidden="true">$ </span>
+              {shortCommand(command) || bashTitle(input)}
+            </code>
+            <span className="tc-quiet"> {textOf(input, "description").trim()}</span>
+          </span>
+          <span className={`tc-state ${tests && !tests.bad ? "passed" : ""}`}>{told}</span>
+        </button>
+      }
+    >
+      {open && (
+        <>
+          <Code text={command} language="shell" className="tc-cmd" prompt="$ " />
+          {result && <Output text={result.text} error={result.isError} />}
+        </>
+      )}
+    </Frame>
+  );
+}
+
+function BuiltIn({ run, working, onImage }: ToolCardProps) {
+  const state = stateOf(run, working);
+  const { head, body, look, sheet } = useMemo(() => tell(run), [run]);
+  const time = timeOf(run);
+  return (
+    <Frame
+      run={run}
+      state={state}
+      look={look}
+      onImage={onImage}
+      head={
+        <div className="tc-head">
+          {sheet && <span className="tc-tab">{sheet.name}</span>}
+          <span className="tc-line">{head}</span>
+          {sheet && state !== "failed" ? (
+            <span className="tc-state">
+              <ins>+{sheet.delta.added}</ins> <del>−{sheet.delta.removed}</del>
+              {time && ` · ${time}`}
+            </span>
+          ) : (
+            <span className="tc-state" title={state === "failed" ? run.result?.text.slice(0, 400) : undefined}>
+              {stateText(run, state)}
+            </span>
+          )}
+        </div>
+      }
+    >
+      {body}
+    </Frame>
+  );
+}
+
+/** One tool call: what it did in words, how it stands, and what a reader may want to look at. */
+export const ToolCard = memo(function ToolCard(props: ToolCardProps) {
+  const agentId = useContext(AgentIdContext);
+  const { run, working } = props;
+  const claimed = toolCardFor(run);
+  if (claimed) return <claimed.Card run={run} agentId={agentId} working={working} />;
+  return run.name === "Bash" ? <CommandCard {...props} /> : <BuiltIn {...props} />;
+});

@@ -1,0 +1,66 @@
+// How the app ends while agents have work that isn't saved yet.
+import { execFileSync } from "node:child_process";
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { exitOf, freshHome, launch, removeHome, startApp } from "./support/app";
+import { type Standins, startStandins } from "./support/standins";
+import { until } from "./support/window";
+
+let home: string;
+let project: string;
+let standins: Standins;
+let env: Record<string, string>;
+const git = (...args: string[]) => execFileSync("git", ["-C", project, ...args], { encoding: "utf8" });
+
+beforeEach(async () => {
+  home = freshHome();
+  project = join(home, "app");
+  mkdirSync(project);
+  git("init", "-q", "-b", "main");
+  for (const [key, value] of [
+    ["user.name", "Ann"],
+    ["user.email", "ann@example.com"],
+  ] as const)
+    git("config", key, value);
+  git("commit", "-q", "--allow-empty", "-m", "first");
+  standins = await startStandins();
+  env = { ...standins.env, HOME: join(home, "person") };
+});
+afterEach(async () => {
+  await standins.close();
+  await removeHome(home);
+});
+
+async function appWithWork() {
+  const app = await startApp(home, env);
+  const agent = await app.ask((qm, folder) => qm.addAgent(folder), project);
+  const program = await standins.run(1);
+  writeFileSync(join(agent.cwd, "new.txt"), "half done");
+  return { app, agent, program };
+}
+
+test("work in a worktree is committed before the app ends; a start meanwhile becomes the next app", async () => {
+  const { app, agent, program } = await appWithWork();
+  app.process.kill("SIGTERM");
+  const next = launch(home, env);
+  expect(await exitOf(app.process)).toBe(0);
+  expect(program.ended).toBe(true);
+  expect(git("log", "-1", "--format=%s", agent.branch!)).toBe(`chore(${agent.name}): work in progress\n`);
+  expect(git("show", `${agent.branch}:new.txt`)).toBe("half done");
+
+  // Restarted at once, it brings the agent back.
+  expect((await standins.run(2)).cwd).toBe(agent.cwd);
+  next.kill("SIGTERM");
+  expect(await exitOf(next)).toBe(0);
+}, 120_000);
+
+test("killed, it takes the agents' programs along and loses nothing", async () => {
+  const { app, agent, program } = await appWithWork();
+  app.process.kill("SIGKILL");
+  await until(() => program.ended, 10_000, "the program's end");
+  const again = await startApp(home, env);
+  expect((await again.ask((qm) => qm.listAgents())).map(({ id }) => id)).toEqual([agent.id]);
+  expect((await standins.run(2)).cwd).toBe(agent.cwd);
+  await again.quit();
+}, 120_000);

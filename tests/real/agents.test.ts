@@ -1,0 +1,179 @@
+import { existsSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let app: RunningApp;
+let model: Model;
+let home: string;
+let id: string;
+let cwd: string;
+
+beforeAll(async () => {
+  home = freshHome();
+  model = await startModel();
+  const person = join(home, "person");
+  const env = claudeHome(person, model.url);
+  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  // Everything the window hears, by the name it hears it under.
+  await app.page.evaluate(`
+    window.heard = [];
+    for (const name of Object.keys(qm).filter((name) => /^on[A-Z]/.test(name)))
+      qm[name]((...args) => window.heard.push([name, ...args]));
+  `);
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+// A failure is nothing without the program's own screen.
+afterEach(({ task }) => {
+  if (task.result?.state !== "fail") return;
+  return app.page
+    .evaluate((id) => (window as never as { qmDebug: { screen(id: string): string } }).qmDebug.screen(id), id)
+    .then(console.log);
+});
+
+type Heard = [name: string, ...args: never[]][];
+const heard = (name: string) =>
+  app.page.evaluate((wanted) => (window as unknown as { heard: Heard }).heard.filter(([n]) => n === wanted), name);
+const hears = async (name: string, count: number) => {
+  await expect.poll(async () => (await heard(name)).length, { timeout: 20_000 }).toBeGreaterThanOrEqual(count);
+  return (await heard(name)).map(([, ...args]) => args as unknown[]);
+};
+const send = (text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+const prompts = () => model.requests.filter(({ results }) => !results).map(({ prompt }) => prompt);
+const atRest = () =>
+  expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity), { timeout: 30_000 }).toBe("idle");
+
+test("an agent is hired into a folder that it doesn't trust yet, and hears what was said before it could", async () => {
+  const project = join(home, "My App");
+  mkdirSync(project);
+  newRepo(project).commit("first", { "a.txt": "a" });
+  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
+  ({ id, cwd } = agent);
+  const sent = send("say hello there");
+  expect(await hears("onTrustPrompt", 1)).toEqual([[id, project]]);
+  await app.ask(async (qm, id) => qm.answerTrust(id, true), id);
+  await sent;
+  await expect.poll(prompts, { timeout: 20_000 }).toEqual(["say hello there"]);
+  await atRest();
+});
+
+test("one command is allowed, another is not", async () => {
+  for (const [n, name, decision] of [
+    [1, "made.txt", "allow"],
+    [2, "never.txt", "deny"],
+  ] as const) {
+    await send(`call Bash {"command":"touch ${name}","description":"Make a file"}`);
+    const [card] = (await hears("onPermission", n)).at(-1) as [{ id: string; detail: string }];
+    expect(card.detail).toBe(`touch ${name}`);
+    await app.ask(async (qm, id, decision) => qm.decide(id, decision), card.id, decision);
+    await atRest();
+  }
+  expect([existsSync(join(cwd, "made.txt")), existsSync(join(cwd, "never.txt"))]).toEqual([true, false]);
+});
+
+test("two questions are answered, one with several choices", async () => {
+  const option = (label: string) => ({ label, description: `it is ${label}` });
+  const questions = [
+    { question: "Which colour?", header: "Colour", multiSelect: false, options: ["Red", "Blue"].map(option) },
+    { question: "Which parts?", header: "Parts", multiSelect: true, options: ["Doors", "Walls", "Roof"].map(option) },
+  ];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  expect((await hears("onQuestionMenu", 1))[0]).toEqual([id, true]);
+  await app.ask((qm, id) => qm.answerQuestions(id, [{ picks: [1] }, { picks: [0, 2] }]), id);
+  await atRest();
+  expect(model.requests.at(-1)!.results).toMatch(/Blue[\s\S]*Doors, ?Roof/);
+});
+
+test("a plan is sent back with words, and then approved", async () => {
+  await app.ask((qm, id) => qm.setMode(id, "plan"), id);
+  await send(
+    'call Write {"file_path":"PLANFILE","content":"# Plan\\n\\n1. Make a file\\n"}\nthen\ncall ExitPlanMode {}',
+  );
+  const [, open, options] = (await hears("onPlanMenu", 1))[0]!;
+  expect([open, options]).toEqual([true, expect.arrayContaining([expect.stringContaining("manually approve edits")])]);
+  await app.ask((qm, id) => qm.answerPlan(id, 2, "1. make it two files"), id);
+  await atRest();
+  expect(model.requests.at(-1)!.results).toContain("1. make it two files");
+
+  await send("call ExitPlanMode {}");
+  await hears("onPlanMenu", 3);
+  await app.ask((qm, id) => qm.answerPlan(id, 1), id);
+  await atRest();
+  expect(model.requests.at(-1)!.body).toMatch(/approved your plan/i);
+  await app.ask((qm, id) => qm.setMode(id, "default"), id);
+});
+
+test("queued messages are taken back, and a stopped turn gives way to another", async () => {
+  const before = prompts().length;
+  await send("wait 6000");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 1);
+  await send("say queued one\nwith a second line");
+  await send("say queued two");
+  expect(await app.ask((qm, id) => qm.chatUnqueue(id), id)).toBe(true);
+  await atRest();
+
+  await send("wait 60000");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 2);
+  await app.ask((qm, id) => qm.chatInterrupt(id, "wait 60000"), id);
+  await send("say something else");
+  await expect
+    .poll(() => prompts().slice(before), { timeout: 20_000 })
+    .toEqual(["wait 6000", "wait 60000", "say something else"]);
+  expect(await hears("onComposerPrefill", 1)).toEqual([[id, "wait 60000", "stop"]]);
+  await atRest();
+});
+
+test("the conversation goes back to before a message of two lines", async () => {
+  const text = "say two\nsay lines";
+  await send(text);
+  await atRest();
+  await send("say later");
+  await atRest();
+  await app.ask((qm, id, text) => qm.rewindTo(id, text), id, text);
+  const [, menu] = (await hears("onTerminalMenu", 1))[0] as [string, { options: string[] }];
+  const restore = menu.options.findIndex((option) => /^Restore conversation/.test(option));
+  await app.ask((qm, id, option) => qm.answerMenu(id, option), id, restore);
+  expect((await hears("onComposerPrefill", 2))[1]).toEqual([id, text, "rewind"]);
+  await send("say after");
+  await atRest();
+  const { body } = model.requests.at(-1)!;
+  expect([body.includes("say something else"), body.includes("say later")]).toEqual([true, false]);
+});
+
+test("a command's menu is left again, and a message closes the side question in its way", async () => {
+  const menus = (await heard("onTerminalMenu")).length;
+  await app.ask((qm, id) => qm.runCommand(id, "model"), id);
+  expect((await hears("onTerminalMenu", menus + 1)).at(-1)).toMatchObject([id, { title: "Select model" }]);
+  await expect(send("say not now")).rejects.toThrow("Claude is showing a menu.");
+  await app.ask((qm, id) => qm.cancelMenu(id), id);
+  expect((await hears("onTerminalMenu", menus + 2)).at(-1)).toEqual([id, null]);
+
+  await send("/btw what is this");
+  await expect
+    .poll(async () => (await heard("onBtw")).at(-1), { timeout: 20_000 })
+    .toMatchObject(["onBtw", id, { question: "what is this" }]);
+  await send("1. say numbered\nsay list");
+  await expect.poll(() => prompts().at(-1), { timeout: 20_000 }).toMatch(/^1\. say numbered\nsay list$/m);
+  await atRest();
+  expect((await heard("onBtw")).at(-1)).toEqual(["onBtw", id, null]);
+});
+
+test("it sleeps, wakes, and goes on with the same conversation", async () => {
+  await app.ask((qm, id) => qm.sleepAgent(id), id);
+  await expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]!.online)).toBe(false);
+  await app.ask((qm, id) => qm.wakeAgent(id), id);
+  await send("say awake");
+  await expect.poll(() => prompts().at(-1), { timeout: 30_000 }).toBe("say awake");
+  expect(model.requests.at(-1)!.body).toContain("say hello there");
+  // Every word went where it was meant to, and nowhere else.
+  expect(prompts().filter((prompt) => /\x1b|\[200~/.test(prompt))).toEqual([]);
+});
