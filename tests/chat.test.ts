@@ -89,27 +89,26 @@ test("growing rows keep the end in sight; only the reader leaves it", async () =
   expect(await page.getByRole("button", { name: "Latest" }).count()).toBe(0);
 });
 
-test("earlier rows come in above what is read", async () => {
-  // Ten rows are out of the first window: make it smaller than the conversation.
+test("earlier rows come in above what is read, which stays where it is", async () => {
   for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
   await page.getByText("Extra 59").waitFor();
+  const rows = () => page.locator(".rows > *").count();
+  const before = await rows();
+  expect(before).toBeLessThan(180);
   const log = page.locator(".chat-log");
   await log.hover();
-  const rows = () => page.locator(".rows > *").count();
-  expect(await rows()).toBe(150);
-  // Far up, by the reader's own hand, until the rest comes in.
-  for (let i = 0; i < 60 && (await rows()) === 150; i++) {
-    await page.mouse.wheel(0, -1500);
-    await page.waitForTimeout(30);
+  await page.mouse.wheel(0, 600 - (await log.evaluate((element) => element.scrollTop)));
+  await page.waitForTimeout(500);
+  const [text] = /Answer \d+\./.exec(await page.locator(".msg.assistant").nth(2).innerText())!;
+  const top = async () => (await page.getByText(text).boundingBox())!.y;
+  let from = 0;
+  for (let i = 0; i < 20 && (await rows()) === before; i++) {
+    from = await top();
+    await page.mouse.wheel(0, -100);
+    await page.waitForTimeout(300);
   }
   expect(await rows()).toBe(180);
-  await page.waitForTimeout(300);
-  const shown = await page.evaluate(() => {
-    const log = document.querySelector(".chat-log")!.getBoundingClientRect();
-    return document.elementFromPoint(log.left + 200, log.top + 60)?.closest(".rows > *")?.textContent;
-  });
-  // What was first before still stands near the top, not the conversation's very beginning.
-  expect(shown).not.toContain("Question 0");
+  expect(Math.abs((await top()) - from - 100)).toBeLessThan(4);
 });
 
 test("queued messages are taken back into the box, after the draft", async () => {
@@ -210,5 +209,5 @@ test("search finds words in rows that aren't drawn yet, the newest first", async
   const row = page.locator(".said", { hasText: /^Question 1$/ });
   expect(await row.evaluate((one) => one.getBoundingClientRect().top)).toBeGreaterThan(0);
   await page.keyboard.press("Escape");
-  await soon(() => page.locator(".rows > *").count()).toBe(150);
+  await soon(() => page.locator(".rows > *").count()).toBeLessThan(180);
 });

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { PixelSprite } from "../pixel/PixelImage";
 
 const SLOW_MS = 150;
 const MIB = 1_048_576;
@@ -24,6 +25,7 @@ export function ChatLoading({ name, bytes }: { name: string; bytes: number }) {
 }
 
 interface BlankProps {
+  agentId: string;
   name: string;
   asleep: boolean;
   loading: boolean;
@@ -31,7 +33,7 @@ interface BlankProps {
 }
 
 /** A conversation without rows: empty, or on its way. */
-export function Blank({ name, asleep, loading, bytes }: BlankProps) {
+export function Blank({ agentId, name, asleep, loading, bytes }: BlankProps) {
   const [slow, setSlow] = useState(false);
   useEffect(() => {
     setSlow(false);
@@ -41,10 +43,14 @@ export function Blank({ name, asleep, loading, bytes }: BlankProps) {
   }, [loading]);
   if (loading) return slow ? <ChatLoading name={name} bytes={bytes} /> : null;
   return (
-    <p className="chat-empty">
-      {asleep
-        ? `${name} is asleep. Wake them to continue this conversation.`
-        : `Say something to ${name}. The conversation appears here as it happens.`}
-    </p>
+    <div className="chat-empty">
+      {/* biome-ignore lint/a11y/useValidAriaRole: its place in the office */}
+      <PixelSprite name={agentId} role="senior" />
+      <p>
+        {asleep
+          ? `${name} is asleep. Wake them to continue this conversation.`
+          : `Say something to ${name}. The conversation appears here as it happens.`}
+      </p>
+    </div>
   );
 }

@@ -225,7 +225,13 @@ export function ChatView(props: ChatViewProps) {
         <div ref={log} className="chat-log" role="log" aria-label={`Conversation with ${agentName}`}>
           <div ref={flow} className="chat-flow">
             {!rows.length && (
-              <Blank name={agentName} asleep={asleep} loading={loading || !state.known} bytes={state.bytes} />
+              <Blank
+                agentId={agentId}
+                name={agentName}
+                asleep={asleep}
+                loading={loading || !state.known}
+                bytes={state.bytes}
+              />
             )}
             {lost !== undefined && (
               <div className="msg note td-lost" role="note" aria-label="Message not found">
