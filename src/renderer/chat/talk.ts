@@ -252,7 +252,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       since?.push(...items);
       set((before) => {
         const all = join(before.items, items);
-        return all === before.items ? {} : { items: all.slice(-(KEPT + extra)) };
+        if (all === before.items) return {};
+        // An answer that came sooner than the word that it works.
+        const answered = items.some((item) => item.kind === "assistant");
+        return { items: all.slice(-(KEPT + extra)), eagerAt: answered ? 0 : before.eagerAt };
       });
     },
     onReset() {
