@@ -89,6 +89,26 @@ test("growing rows keep the end in sight; only the reader leaves it", async () =
   expect(await page.getByRole("button", { name: "Latest" }).count()).toBe(0);
 });
 
+test("a hidden chat keeps its place and its draft, and hears what was said meanwhile", async () => {
+  await page.keyboard.type("half a th");
+  await page.locator(".chat-log").hover();
+  await page.mouse.wheel(0, -900);
+  await page.getByRole("button", { name: "Latest" }).waitFor();
+  await page.waitForTimeout(400);
+  const top = () => page.locator(".chat-log").evaluate((log) => Math.round(log.scrollTop));
+  const before = await top();
+  await live({ visible: false });
+  await says("meanwhile");
+  await page.waitForTimeout(200);
+  expect(await page.getByText("meanwhile").count()).toBe(0);
+  await live({ visible: true });
+  await page.getByText("meanwhile").waitFor();
+  expect(await top()).toBe(before);
+  await page.locator(".cm-content:focus").waitFor();
+  await page.keyboard.type("ought");
+  expect(await box()).toBe("half a thought");
+});
+
 test("earlier rows come in above what is read, which stays where it is", async () => {
   for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
   await page.getByText("Extra 59").waitFor();

@@ -23,8 +23,8 @@ import { useFollow } from "./log/useFollow";
 import { fromView, lastJump, neighbour, show } from "./log/userJump";
 import { type Jump, useJumpTo, useWindow } from "./log/useWindow";
 import { ProcBar } from "./ProcBar";
-import type { UserRow } from "./row";
-import { toRows } from "./rows";
+import type { HandoffItem, UserRow } from "./row";
+import { mergeItems, toRows } from "./rows";
 import type { RowActions } from "./rows/RowView";
 import { shownItems } from "./talk";
 import { useTalk } from "./useTalk";
@@ -52,12 +52,15 @@ export interface ChatViewProps {
   actions: AgentActions;
   /** The subagents that wait for a permission. */
   waitingSubagents: string[];
+  /** The hand-offs that it sent. */
+  outgoing?: readonly HandoffItem[];
   /** Only for a program that can be steered from a phone. */
   remote?: RemoteState;
   onWake(): void;
   onTerminal(): void;
 }
 
+const NONE: readonly HandoffItem[] = [];
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
 /** Something lies over the chat, and Esc is its. */
@@ -73,7 +76,11 @@ export function ChatView(props: ChatViewProps) {
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
-  const all = useMemo(() => toRows(shownItems({ items, gone, cut }), sent), [items, gone, cut, sent]);
+  const { outgoing = NONE } = props;
+  const all = useMemo(
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent),
+    [items, gone, cut, sent, outgoing],
+  );
   // What only the program's queue knows is sure to wait only while it works.
   const found = useMemo(
     () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting)),

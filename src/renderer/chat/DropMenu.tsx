@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { moveFocus, Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 
@@ -29,6 +29,10 @@ export function DropMenu(props: DropMenuProps) {
     opener.current?.focus();
   };
   useDismiss(wrap, open, () => setOpen(false));
+  const menu = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (open) menu.current!.querySelector<HTMLElement>("button:enabled")?.focus();
+  }, [open]);
 
   return (
     <span className="pop-anchor" ref={wrap}>
@@ -50,7 +54,9 @@ export function DropMenu(props: DropMenuProps) {
       </button>
       {open && (
         <Popup label={label} role="menu" className={`drop ${place}`}>
-          <div onKeyDown={(event) => moveFocus(event, "button:enabled")}>{children(close)}</div>
+          <div ref={menu} onKeyDown={(event) => moveFocus(event, "button:enabled")}>
+            {children(close)}
+          </div>
         </Popup>
       )}
     </span>

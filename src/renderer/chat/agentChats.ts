@@ -21,9 +21,9 @@ function listen(): void {
   qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));
   qm.onComposerPrefill((id, text, reason) => {
     const { talk, box } = chatOf(id);
-    talk.onPrefill(text, reason);
-    if (reason === "stop") box.takeStopped(text);
-    else box.replace(text);
+    // Only where the rewind was asked for does the person expect their draft to make room.
+    if (talk.onPrefill(text, reason)) box.replace(text);
+    else box.takeStopped(text);
   });
 }
 

@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { ChatItem } from "../../shared/chat";
 import { toMarkdown } from "./asMarkdown";
 import type { ChatRow, PendingSend } from "./row";
-import { queuedTexts, toRows } from "./rows";
+import { mergeItems, queuedTexts, toRows } from "./rows";
 
 const T = 1_000_000;
 let ids = 0;
@@ -176,6 +176,22 @@ describe("what was sent and isn't saved yet", () => {
     expect(queuedTexts(all)).toEqual(["mine", "from another window"]);
     expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, true]);
   });
+});
+
+test("a hand-off stands where it was sent, and tells what became of it", () => {
+  const items = [you("go", 10), says("no time", 0), says("later", 30)].map(item);
+  const handoff = (status: "queued" | "delivered") => ({
+    kind: "handoff-out" as const,
+    id: "handoff:1",
+    at: 5,
+    to: "bob",
+    status,
+    text: "Hand-off (review) from ann: branch qm/ann, based on main.\nRead it with: git diff main...qm/ann",
+  });
+  for (const status of ["queued", "delivered"] as const) {
+    const all = toRows(mergeItems(items, [handoff(status)]), []);
+    expect(all).toMatchObject([{}, { text: "no time" }, { kind: "handoff-out", status }, { text: "later" }]);
+  }
 });
 
 test("a conversation as Markdown", () => {

@@ -207,8 +207,7 @@ const read = new WeakMap<PageItem, Turn>();
 
 function turnOf(items: readonly PageItem[]): Turn {
   const known = read.get(items[0]!);
-  // Items are only ever added at the end, or read anew as other objects.
-  if (known?.items.length === items.length && known.items.at(-1) === items.at(-1)) return known;
+  if (known?.items.length === items.length && known.items.every((item, i) => item === items[i])) return known;
   const turn = readTurn(items);
   read.set(items[0]!, turn);
   return turn;
@@ -227,6 +226,18 @@ function conversationRows(items: readonly PageItem[]): ChatRow[] {
   return gather(
     turns.flatMap((turn) => (turn.open.some((id) => late.has(id)) ? readTurn(turn.items, late) : turn).rows),
   );
+}
+
+/** Puts the window's own items among the program's by their time; one without a time keeps what follows it. */
+export function mergeItems(items: readonly PageItem[], own: readonly PageItem[]): readonly PageItem[] {
+  if (!own.length) return items;
+  const all = [...items];
+  for (const item of own.toSorted((a, b) => a.at - b.at)) {
+    let place = all.length;
+    while (place > 0 && all[place - 1]!.at > item.at) place--;
+    all.splice(place, 0, item);
+  }
+  return all;
 }
 
 /** The conversation's rows, then what the person sent that it doesn't show yet. */

@@ -85,7 +85,8 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  onPrefill(text: string, reason: PrefillReason): void;
+  /** A message comes back to the box. Whether a rewind that this window asked for brings it. */
+  onPrefill(text: string, reason: PrefillReason): boolean;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -121,6 +122,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   /** What was pushed while a snapshot was on its way: it may be newer. */
   let since: ChatItem[] | undefined;
   let lastAt = 0;
+  let rewinding = false;
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
   const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
@@ -225,7 +227,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         .join("\n");
     },
     async rewind(text) {
-      await qm.rewindTo(agentId, text).catch((error) => set({ error: errText(error) }));
+      rewinding = true;
+      await qm.rewindTo(agentId, text).catch((error) => {
+        rewinding = false;
+        set({ error: errText(error) });
+      });
     },
     dismissBtw() {
       set({ btw: null });
@@ -268,11 +274,14 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         const words = norm(text);
         const until = Date.now();
         set({ gone: [...gone, { words, until }], sent: sent.filter((send) => norm(send.text) !== words) });
-        return;
+        return false;
       }
       const start = text.slice(0, REWOUND_CHARS);
       const from = items.findLast((item) => item.kind === "user" && item.text.includes(start));
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
+      const own = rewinding;
+      rewinding = false;
+      return own;
     },
   };
 }

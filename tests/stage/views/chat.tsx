@@ -83,7 +83,7 @@ const answers = (items: readonly ChatItem[]): Answers => ({
 
 const framed = (chat: ReactNode) => (
   <main style={{ display: "flex", height: "100%" }}>
-    <aside style={{ display: "flex", width: "min(600px, 100%)" }}>{chat}</aside>
+    <aside style={{ display: "flex", width: "50%" }}>{chat}</aside>
   </main>
 );
 
@@ -210,6 +210,44 @@ export const scenes: Record<string, Scene> = {
       }, 100);
     }),
   ),
+  ...Object.fromEntries(
+    ["Permission mode", "Model and effort", "Context and usage", "More actions"].map((menu) => [
+      menu.split(" ")[0]!.toLowerCase(),
+      scene(turn().items, {}, () =>
+        later(() => document.querySelector<HTMLElement>(`.composer button[aria-label="${menu}"]`)!.click()),
+      ),
+    ]),
+  ),
+  asking: scene(turn().items, {}, () =>
+    later(async () => {
+      const reply = document.querySelector(".msg.assistant p")!;
+      getSelection()!.selectAllChildren(reply);
+      await pause();
+      document.querySelector<HTMLElement>(".ask-selection button")!.click();
+    }),
+  ),
+  help: scene(turn().items, {}, () =>
+    later(() => {
+      write("/help");
+      press("Enter");
+      press("Enter");
+    }),
+  ),
+  prompt: scene(working.items, {
+    activity: "permission",
+    need: {
+      kind: "permission",
+      request: { id: "1", agentId: agent.id, sessionId: "s", tool: "Bash", detail: "npm test" },
+    },
+    moreNeeds: 2,
+  }),
+  loading: {
+    ...scene([]),
+    answers: {
+      ...answers([]),
+      "chat:get": () => ({ sessionId: "s", items: [], loading: true, more: false, bytes: 41_000_000 }),
+    },
+  },
   commands: scene(turn().items, {}, () => later(() => write("/re"))),
   files: scene(turn().items, {}, () => later(() => write("Look at @to"))),
   composed: scene(turn().items, {}, (_stage: Stage) =>

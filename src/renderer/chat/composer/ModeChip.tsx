@@ -40,7 +40,7 @@ export function ModeChip({ agentId, mode = "default", info, onError }: ModeChipP
       button={
         <>
           <span className="dot" style={{ color: css(color) }} />
-          {switching ? "Switching…" : label}
+          <span className="cut">{switching ? "Switching…" : label}</span>
         </>
       }
     >
