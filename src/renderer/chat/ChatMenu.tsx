@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { OutlineIcon } from "../ui/Icons";
+import { DropMenu } from "../ui/Popup";
 import { keysOf } from "../ui/shortcuts";
-import { DropMenu } from "./DropMenu";
 
 const FLASH_MS = 2500;
 
@@ -31,7 +31,7 @@ export function ChatMenu({ markdown, onSearch }: ChatMenuProps) {
         label="Conversation tools"
         hint="Search, copy"
         className="icon-btn"
-        place="end"
+        place="drop end"
         button={<span aria-hidden="true">⋯</span>}
       >
         {(close) => (

@@ -2,9 +2,9 @@ import { useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { modeInfo, PICKABLE_MODES } from "../../../shared/modes";
 import type { AgentInfo } from "../../shell/agentInfo";
+import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
-import { DropMenu } from "../DropMenu";
 
 const css = (color: number) => `#${color.toString(16).padStart(6, "0")}`;
 
@@ -35,7 +35,7 @@ export function ModeChip({ agentId, mode = "default", info, onError }: ModeChipP
       label="Permission mode"
       hint={`How much this agent may do without asking. ${keysOf("cycle-mode")} moves to the next one.`}
       className="chip-btn mode"
-      place="above modes"
+      place="drop above modes"
       busy={switching}
       button={
         <>

@@ -4,7 +4,7 @@ import { effortsFor, modelOf } from "../../../shared/models";
 import type { ModelEntry } from "../../../shared/providers";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
-import { DropMenu } from "../DropMenu";
+import { DropMenu } from "../../ui/Popup";
 
 /** What a program that names no models is taken to offer. */
 const USUAL: readonly ModelEntry[] = [
@@ -74,7 +74,7 @@ export function ModelChip({ info, actions }: { info: AgentInfo; actions: AgentAc
       label="Model and effort"
       hint={`${model ?? "Model"}${effort ? ` · effort ${effort}` : ""}`}
       className="chip-btn model"
-      place="above"
+      place="drop above"
       busy={pending}
       button={
         pending ? (

@@ -3,7 +3,7 @@ import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
-import { DropMenu } from "../DropMenu";
+import { DropMenu } from "../../ui/Popup";
 import { modelsOf } from "./ModelChip";
 
 type Page = "main" | "review" | "role" | "clone";
@@ -196,7 +196,7 @@ export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentAct
       label="More actions"
       hint="Review, clone, handbook and more"
       className="icon-btn"
-      place="above end more"
+      place="drop above end more"
       button={<PixelIcon name="dots" />}
       onOpen={() => go("main")}
     >

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { limitView, tokenLabel } from "../../../shared/allowance";
 import type { AccountLimits, LimitReading } from "../../../shared/events";
 import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
-import { DropMenu } from "../DropMenu";
+import { DropMenu } from "../../ui/Popup";
 
 /** A share as a partly filled circle. */
 export function Ring({ pct, small }: { pct: number | null; small?: boolean }) {
@@ -54,7 +54,7 @@ export function UsageRing({ info, limits, actions }: UsageRingProps) {
       label="Context and usage"
       hint={contextPct === null ? "Context and usage" : `Context ${Math.round(contextPct)}% used`}
       className="icon-btn"
-      place="above end"
+      place="drop above end"
       button={<Ring pct={contextPct} />}
     >
       {(close) => (
