@@ -131,7 +131,8 @@ export class OfficeWorld {
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
     scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
-    road.addChild(this.street.view, still(lampArea(OFFICE.map), drawLampPosts), this.visitors.view);
+    const lamps = still(lampArea(OFFICE.map), drawLampPosts);
+    road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view);
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),

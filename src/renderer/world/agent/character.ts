@@ -17,6 +17,7 @@ import { type Point, Walk } from "./walk";
 const STAND_Y = -8;
 const SIT_Y = -5;
 const SELECTED = 0xffe066;
+const BUBBLE = { w: 13, h: 12 };
 const TYPING: ReadonlySet<AgentActivity> = new Set(["implementing", "running", "researching"]);
 
 /** One agent's or subagent's figure. The office writes its state, then calls `update` once a frame. */
@@ -44,6 +45,7 @@ export class Character {
   doingAt = 0;
   tagDy = 0;
   bubbleDy = 0;
+  private lens: Lens = { scale: 1, tag: 1 };
   private seated = false;
   private top = STAND_Y;
   private colors: Colors;
@@ -122,7 +124,7 @@ export class Character {
   get bubbleBox(): Area | null {
     if (this.activity === "idle" || this.effect() || this.quiet()) return null;
     const { x, y } = this.bubbleCorner();
-    return { x: this.x + x, y: this.y + y, w: 13, h: 12 };
+    return { x: this.x + x, y: this.y + y, w: BUBBLE.w * this.bubbleZoom, h: BUBBLE.h * this.bubbleZoom };
   }
 
   tagLabel(): string {
@@ -143,6 +145,7 @@ export class Character {
   }
 
   update(dtMs: number, t: number, lens: Lens): void {
+    this.lens = lens;
     this.view.visible = !this.waiting;
     this.overlay.visible = !this.waiting;
     this.tag.view.visible = !this.waiting && this.tagShownNow;
@@ -161,7 +164,7 @@ export class Character {
     this.drawEffect(t);
     this.drawBubble(t);
     this.drawMarker(t);
-    if (this.tagShownNow) this.drawTag(lens);
+    if (this.tagShownNow) this.drawTag();
   }
 
   destroy(): void {
@@ -265,8 +268,17 @@ export class Character {
     return this.seated && this.walk.goal.facing === "up";
   }
 
+  /** Where the office is small, a request is as large as the names: it must be seen at a glance. */
+  private get bubbleZoom(): number {
+    return this.activity === "permission" ? this.lens.tag / this.lens.scale : 1;
+  }
+
   private bubbleCorner(): Point {
-    return this.atDesk ? { x: 16, y: this.top - 1 } : { x: 2, y: this.top - 12 };
+    const wider = BUBBLE.w * (this.bubbleZoom - 1);
+    const taller = BUBBLE.h * (this.bubbleZoom - 1);
+    return this.atDesk
+      ? { x: 16, y: this.top - 1 - taller }
+      : { x: 2 - Math.floor(wider / 2), y: this.top - 12 - taller };
   }
 
   private drawBubble(t: number): void {
@@ -275,11 +287,13 @@ export class Character {
     const pushed = shown ? this.bubbleDy : 0;
     const corner = this.bubbleCorner();
     this.leader.redraw(pushed < 0 ? `${corner.y}/${pushed}` : "", (g) => {
-      for (let y = corner.y + pushed + 13; pushed < 0 && y < this.top; y += 2) g.rect(8, y, 1, 1, 0xffffff);
+      for (let y = corner.y + pushed + BUBBLE.h * this.bubbleZoom + 1; pushed < 0 && y < this.top; y += 2)
+        g.rect(8, y, 1, 1, 0xffffff);
     });
     if (!shown) return;
     const alarm = this.activity === "permission" ? 1 + (Math.floor(t / 300) % 2) : 0;
     this.bubble.wear(bubbleTexture(this.activity, alarm));
+    this.bubble.scale.set(this.bubbleZoom);
     this.bubble.position.set(corner.x, corner.y + Math.round(Math.sin(t / 400)) + pushed);
   }
 
@@ -294,10 +308,10 @@ export class Character {
     });
   }
 
-  private drawTag(lens: Lens): void {
+  private drawTag(): void {
     const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
     this.tag.show({ text: this.tagLabel(), color, mode: this.mode, contextPct: this.contextPct });
-    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, lens);
+    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, this.lens);
   }
 }
 
