@@ -310,8 +310,9 @@ export class Character {
 
   private drawTag(): void {
     const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
-    this.tag.show({ text: this.tagLabel(), color, mode: this.mode, contextPct: this.contextPct });
-    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, this.lens);
+    const { mode, contextPct, lens } = this;
+    this.tag.show({ text: this.tagLabel(), color, mode, contextPct, lens });
+    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, lens);
   }
 }
 

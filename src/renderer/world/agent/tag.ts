@@ -34,6 +34,7 @@ export interface TagState {
   color: number;
   mode: string | undefined;
   contextPct: number | null;
+  lens: Lens;
 }
 
 /** The name under a figure, with its context gauge and the badge of its permission mode. */
@@ -49,13 +50,14 @@ export class Tag {
 
   constructor() {
     this.label.position.set(2, 1);
-    this.badge.position.set(-BADGE_W, 0);
     this.view.addChild(this.plate, this.label, this.badge);
     this.view.hitArea = this.size;
   }
 
-  show({ text, color, mode, contextPct }: TagState): void {
-    const key = `${text}/${color}/${mode}/${contextPct}`;
+  show({ text, color, mode, contextPct, lens }: TagState): void {
+    // Only the letters need to be large: beside them the rest may stay as small as the office.
+    const fine = lens.tag >= 2 * lens.scale ? 0.5 : 1;
+    const key = `${text}/${color}/${mode}/${contextPct}/${fine}`;
     if (key === this.key) return;
     this.key = key;
     const width = textWidth(text) + 4;
@@ -64,18 +66,20 @@ export class Tag {
     this.plate.rect(0, 0, width, TAG_H, PLATE, 0.82);
     if (contextPct !== null) {
       const share = Math.max(0, Math.min(100, contextPct));
-      this.plate.rect(0, TAG_H, width, GAUGE_H, PLATE, 0.9);
+      this.plate.rect(0, TAG_H, width, GAUGE_H * fine, PLATE, 0.9);
       const bar = share > 80 ? 0xd83a3a : share > 60 ? 0xf2c230 : 0x5f9e5f;
-      this.plate.rect(0, TAG_H, Math.max(1, Math.round((width * share) / 100)), 1, bar);
+      this.plate.rect(0, TAG_H, Math.max(1, Math.round((width * share) / 100)), fine, bar);
     }
     this.plate.done();
     const texture = badgeTexture(mode);
     this.badge.visible = Boolean(texture);
     if (texture) this.badge.wear(texture);
-    const left = texture ? BADGE_W : 0;
+    this.badge.scale.set(fine);
+    this.badge.x = -BADGE_W * fine;
+    const left = texture ? BADGE_W * fine : 0;
     this.size.x = -left;
     this.size.width = width + left;
-    this.size.height = TAG_H + (contextPct === null ? 0 : GAUGE_H);
+    this.size.height = TAG_H + (contextPct === null ? 0 : GAUGE_H * fine);
   }
 
   /** Hangs it with its middle under a point of the office, moved down by `dy`, on whole pixels of the display. */
