@@ -50,6 +50,10 @@ const atRest = new Set<AgentActivity | undefined>(["idle", "waiting", undefined]
 /** Nothing is under way in it: its conversation may be cleared, rewound, or taken into a new launch. */
 export const isAtRest = (agent: Agent): boolean => atRest.has(agent.turn.activity);
 
+/** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
+export const isAwake = ({ run, relaunch, starting }: Agent): boolean =>
+  relaunch !== undefined || (run ? !run.stopping : starting?.stopped === false);
+
 /** Its program starts, or starts again: what is typed now would be lost. */
 export const isStarting = ({ run, relaunch, starting }: Agent): boolean =>
   relaunch !== undefined || (run ? !run.ready : starting?.stopped === false);

@@ -23,6 +23,7 @@ export interface KeyboardDeps {
   caughtUp(): Promise<void>;
   screen(): string;
   write(keys: string): void;
+  /** Nobody takes in what is typed any more. */
   over(): boolean;
 }
 

@@ -25,7 +25,8 @@ export function createTerminals(roster: Roster): Terminals {
       if (!run || REPORT.test(data)) return;
       if (!NO_KEYS.test(data)) {
         run.typedAt = Date.now();
-        run.draft = !data.endsWith("\r");
+        // Enter alone doesn't tell that the box is empty: it may have begun a new line.
+        run.draft = true;
       }
       run.write(data);
     },
