@@ -5,6 +5,8 @@ import type { Roster } from "./roster";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
+/** On a smaller screen a program draws neither its prompts nor its input box whole. */
+const LEAST = { cols: 24, rows: 8 };
 
 /** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
 const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
@@ -33,7 +35,7 @@ export function createTerminals(roster: Roster): Terminals {
     resize(agent, cols, rows) {
       const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
       if (!fits(cols) || !fits(rows)) return;
-      agent.size = { cols, rows };
+      agent.size = { cols: Math.max(cols, LEAST.cols), rows: Math.max(rows, LEAST.rows) };
       agent.run?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),
