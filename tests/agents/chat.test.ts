@@ -80,6 +80,22 @@ describe("what the person says", () => {
     expect(program.prompts).toEqual(["look into C:\\temp\\", "and this"]);
   });
 
+  test("is said once, whenever a restart comes in between", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const texts = [0, 100, 200, 300].map((delay) => `after ${delay}`);
+    for (const text of texts) {
+      await ready(id);
+      const sent = office.ask("chat:send", id, text);
+      await pause(Number(text.slice(6)));
+      await office.ask("agent:restart", id);
+      await sent;
+    }
+    const said = () => office.standins.all.flatMap(({ prompts }) => prompts);
+    await office.until(() => said().length >= texts.length);
+    expect(said()).toEqual(texts);
+  });
+
   test("is taken back while it waits in the program's queue", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

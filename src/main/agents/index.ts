@@ -93,7 +93,7 @@ export function createAgents(given: AgentsDeps): Agents {
     const procs = (await commandsOf(agent)).length;
     const { activity } = agent.turn;
     return sleepBlocker({
-      activity,
+      activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
       hasChildren: hasChildren(id),
       pending: mailbox.pending(id) > 0,
       inRun: inRun(id),

@@ -96,6 +96,8 @@ export interface RunEvents {
 }
 
 const KILL_AFTER_MS = 4_000;
+/** What was said last has to be in the program's conversation before it ends. */
+const RECORD_MS = 500;
 
 export function startRun(
   { file, args, cwd, size, token, ...command }: Command,
@@ -169,8 +171,9 @@ export function startRun(
     end() {
       if (run.stopping || run.over) return gone;
       run.stopping = true;
-      terminal.end(false);
-      run.later(KILL_AFTER_MS, () => terminal.end(true));
+      const wait = Math.max(0, run.submittedAt + RECORD_MS - Date.now());
+      run.later(wait, () => terminal.end(false));
+      run.later(wait + KILL_AFTER_MS, () => terminal.end(true));
       return gone;
     },
     later(ms, job) {
