@@ -1,5 +1,5 @@
 // `npm start`: everything from a fresh checkout to the open window.
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
@@ -17,4 +17,14 @@ if (
   process.env.QM_HIDDEN = "1";
   console.log("There is no display here, so Quillmoor runs without showing its window. Ctrl+C ends it.");
 }
+leaveNpm();
 await import(pathToFileURL(join(build, "main/index.js")).href);
+
+/** What npm tells its scripts is not for the agents: theirs would install into this one's places, and nvm refuses to work. */
+function leaveNpm() {
+  const told =
+    /^(INIT_CWD|npm_(command|(node_)?execpath|(lifecycle|package)_.*|config_((global_|local_)?prefix|user_agent|npm_version|node_gyp)))$/;
+  for (const name of Object.keys(process.env)) if (told.test(name)) delete process.env[name];
+  const folders = (process.env.PATH ?? "").split(delimiter);
+  process.env.PATH = folders.filter((folder) => !/[\\/]node_modules[\\/]/.test(folder)).join(delimiter);
+}

@@ -33,3 +33,19 @@ test("a shell opens in a folder, prints into the window, and ends with the app",
   await app.quit();
   await vi.waitFor(() => expect(processesOf(home)).toEqual([]), 10_000);
 });
+
+test("a command that floods its terminal can be stopped at once", async () => {
+  const stopped = await app.page.evaluate(async (folder) => {
+    const { qm } = window as unknown as { qm: Qm };
+    const id = await qm.openShell(folder);
+    qm.ptyWrite(id, "yes\r");
+    await new Promise((resolve) => setTimeout(resolve, 2_000));
+    const done = new Promise((resolve) => {
+      qm.onPtyData((_id, data) => data.includes("done:2") && resolve(true));
+    });
+    qm.ptyWrite(id, "\x03");
+    qm.ptyWrite(id, "echo done:$((1+1))\r");
+    return Promise.race([done, new Promise((resolve) => setTimeout(resolve, 10_000, false))]);
+  }, home);
+  expect(stopped).toBe(true);
+});

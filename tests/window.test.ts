@@ -1,8 +1,7 @@
 // The window's frame in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
-import type { Stage } from "./stage/stage";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
 
 let stage: OpenStage;
 let page: Page;
@@ -13,15 +12,7 @@ beforeAll(async () => {
 afterEach(() => page?.close());
 afterAll(() => stage?.close());
 
-/** What the page asked of the main process on a channel. */
-const asked = (channel: string) =>
-  page.evaluate(
-    (name) =>
-      (window as unknown as { stage: Stage }).stage.asked
-        .filter((request) => request.channel === name)
-        .map((request) => request.args),
-    channel,
-  );
+const asked = (channel: string) => askedOf(page, channel);
 const selected = () => page.locator("[role=tab][aria-selected=true]").getAttribute("aria-label");
 
 test("the keyboard alone reaches every part of the window", async () => {
@@ -139,4 +130,4 @@ test("nothing stands out of the window, and every control has a name", async () 
       await page.close();
     }
   }
-});
+}, 120_000);

@@ -1,12 +1,15 @@
 import type { WebSocket } from "ws";
 import { createPeer, type Peer } from "../shared/wire";
 
+const OPEN = 1;
 const PAGE_GONE = "The page is gone.";
 
 /** The main process's end of a window's wire. */
 export interface Bridge {
   push(channel: string, args: unknown[]): void;
   ask(channel: string, args: unknown[]): Promise<unknown>;
+  /** Settles once the browser has read all that was said to the page until now, or there is no page. */
+  taken(): Promise<void>;
   /** The socket of the page that is there now; it takes the place of the page's before it. */
   connect(socket: WebSocket): void;
 }
@@ -18,6 +21,7 @@ interface BridgeDeps {
 }
 
 export function createBridge(deps: BridgeDeps): Bridge {
+  let pings = 0;
   let line: { peer: Peer; socket: WebSocket } | undefined;
 
   function hangUp(): void {
@@ -36,6 +40,24 @@ export function createBridge(deps: BridgeDeps): Bridge {
         throw error;
       }
     },
+    taken: () =>
+      new Promise((done) => {
+        const socket = line?.socket;
+        if (socket?.readyState !== OPEN) return done();
+        const mine = ++pings;
+        const end = () => {
+          socket.off("pong", onPong);
+          socket.off("close", end);
+          done();
+        };
+        const onPong = (data: Buffer) => {
+          if (Number(data) >= mine) end();
+        };
+        socket.on("pong", onPong);
+        socket.on("close", end);
+        // Its answer comes after the browser has read everything before it.
+        socket.ping(String(mine));
+      }),
     connect(socket) {
       hangUp();
       const peer = createPeer({

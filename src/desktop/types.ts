@@ -131,6 +131,8 @@ export interface DesktopWindow extends PageView {
   readonly destroyed: boolean;
   /** Sends a push to the page. Lost when no page is there, as for any page that doesn't listen yet. */
   push(channel: string, ...args: unknown[]): void;
+  /** Settles once all pushes until now have arrived. */
+  taken(): Promise<void>;
   /** Asks the page (a menu, a folder chooser) and waits for its answer; undefined when the page goes away first. */
   ask(channel: string, ...args: unknown[]): Promise<unknown>;
   /** Restores a minimized window, brings it to the front and focuses it. */

@@ -130,6 +130,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       return destroyed;
     },
     push: (channel, ...args) => bridge.push(channel, args),
+    taken: bridge.taken,
     ask: (channel, ...args) => bridge.ask(channel, args),
     async focus() {
       await window.show();

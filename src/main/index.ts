@@ -125,16 +125,13 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       providers: providers(),
       prefs,
       binFor: programPath,
-      environment: environment.get,
+      environment: environment.whole,
     });
     const detect = createDetector({
       keep,
       binFor: programPath,
       signedIn: accounts.signedIn,
-      async run(file, args) {
-        await environment.ready;
-        return plainRun(file, args, environment.get());
-      },
+      run: async (file, args) => plainRun(file, args, await environment.whole()),
     });
     return { keep, programPath, accounts, detect };
   })
@@ -146,11 +143,12 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     recent: recentlyRunning(inHome("running.json"), Date.now(), RESTART_MS),
   }))
 
-  .step("projects", ({ records }) => {
+  .step("projects", ({ records, environment }) => {
     const identity = createIdentity(inHome("identity.json"));
     return {
       identity,
-      tokens: identity.refreshTokens(),
+      // The program that knows them may be where only the login shell looks.
+      tokens: environment.whole().then(identity.refreshTokens),
       roles: createRoles({
         file: inHome("roles.json"),
         userHome,
@@ -180,12 +178,13 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
     return { windows, firstWindow, ...createPushing(windows.live) };
   })
 
-  .step("terminals", ({ environment, identity, push, quit }) => {
+  .step("terminals", ({ environment, identity, push, taken, quit }) => {
     const terminals = createTerminals({
       integrationDir: inHome("shell-integration"),
       environment: environment.get,
       identityFor: identity.envFor,
       push,
+      taken,
     });
     quit.onEnd(terminals.stop);
     return { terminals };
@@ -215,10 +214,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       identityFor: identity.envFor,
       rememberProject: workspaces.remember,
       shells: terminals,
-      async environment() {
-        await environment.ready;
-        return environment.get();
-      },
+      environment: environment.whole,
       pushTo:
         (asker, project) =>
         (channel, ...args) =>

@@ -3,6 +3,8 @@
 export interface FileChange {
   path: string;
   status: "added" | "deleted" | "modified";
+  /** Of an uncommitted file: a merge left it in conflict. */
+  conflict?: true;
 }
 
 /** The uncommitted files. One that was staged and edited again stands in two lists; conflicts stand in `changed`. */

@@ -27,7 +27,7 @@ export function agent(
     inbox: 0,
     linesChanged: 0,
     reading: false,
-    state: { activity, detail: DETAILS[activity], interns: new Map(), files: 0, ...state },
+    state: { activity, detail: DETAILS[activity], interns: new Map(), files: 0, workDone: 0, ...state },
     ...more,
   };
 }

@@ -2,6 +2,7 @@
 import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { build, createServer, preview } from "vite";
+import type { Stage } from "./stage";
 
 /** Device pixels; the window stands at a zoom of 1.2. */
 export const SIZES = { wide: [1440, 900], narrow: [980, 640] } as const;
@@ -37,7 +38,7 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
   async function page(query: string, size: keyof typeof SIZES = "wide"): Promise<Page> {
     browser ??= await chromium.launch({
       executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
-      args: ["--no-sandbox", "--enable-unsafe-swiftshader"],
+      args: ["--no-sandbox", "--enable-unsafe-swiftshader", `--force-device-scale-factor=${ZOOM}`],
     });
     const [width, height] = SIZES[size];
     const made = await browser.newPage({
@@ -68,3 +69,13 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
     },
   };
 }
+
+/** What a scene's page asked of the main process on a channel. */
+export const askedOf = (page: Page, channel: string): Promise<unknown[][]> =>
+  page.evaluate(
+    (name) =>
+      (window as unknown as { stage: Stage }).stage.asked
+        .filter((request) => request.channel === name)
+        .map((request) => request.args),
+    channel,
+  );

@@ -9,6 +9,8 @@ const SHELLS = new Set(["sh", "bash", "zsh", "dash", "fish"]);
 const SETTLED_SEC = 3;
 const LIST_FRESH_MS = 2_000;
 const MAX_LIST_BYTES = 8_000_000;
+/** Looking at a process that hangs can hang too. */
+const LIST_MS = 5_000;
 
 interface Row extends AgentProc {
   parent: number;
@@ -52,7 +54,7 @@ export function descendants(output: string, root: number): AgentProc[] {
 async function listAll(): Promise<string> {
   if (process.platform === "win32") return "";
   const args = ["-A", "-o", "pid=,ppid=,etime=,command="];
-  return run("ps", args, { maxBytes: MAX_LIST_BYTES }).then(
+  return run("ps", args, { maxBytes: MAX_LIST_BYTES, timeoutMs: LIST_MS }).then(
     ({ stdout }) => stdout,
     () => "",
   );

@@ -52,7 +52,7 @@ beforeEach(() => {
     providers: [claude, agy],
     prefs,
     binFor: () => "/bin/claude",
-    environment: () => ({ PATH: "/bin" }),
+    environment: async () => ({ PATH: "/bin" }),
     now: () => time,
   });
 });

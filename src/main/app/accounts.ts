@@ -21,7 +21,7 @@ export interface AccountsDeps {
   /** The path of a program, as a launch uses it. */
   binFor(provider: AgentProvider): string;
   /** The environment in which programs are asked who is signed in. */
-  environment(): Environment;
+  environment(): Promise<Environment>;
   now?(): number;
 }
 
@@ -62,7 +62,7 @@ export function createAccounts(deps: AccountsDeps) {
   async function status(of: AgentProvider, folder: string | undefined) {
     const signedOut = { loggedIn: false, email: "" };
     if (!of.accounts) return signedOut;
-    const environment = { ...deps.environment(), ...envFor(of.id, folder) };
+    const environment = { ...(await deps.environment()), ...envFor(of.id, folder) };
     return of.accounts.status(deps.binFor(of), environment).catch(() => signedOut);
   }
 

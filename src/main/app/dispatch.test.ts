@@ -23,7 +23,9 @@ test("answers with the handler's answer or its refusal, and refuses what nobody 
 
 test("forgets stale answers before any window hears of a change", () => {
   const order: string[] = [];
-  const { push, dropWhenChanged } = createPushing(() => [{ push: (channel) => void order.push(channel) }]);
+  const { push, dropWhenChanged } = createPushing(() => [
+    { push: (channel) => void order.push(channel), taken: async () => {} },
+  ]);
   dropWhenChanged(() => order.push("dropped"));
   push("storage");
   push("workflows");

@@ -1,4 +1,5 @@
 import type { Asker, Handlers, Push } from "../../bridge/table";
+import type { DesktopWindow } from "../../desktop";
 import { Refusal } from "../../shared/refusal";
 
 export interface Dispatch {
@@ -47,17 +48,22 @@ export function createDispatch(): Dispatch {
 export interface Pushing {
   /** Says something to every main window, in the order they were opened. */
   push: Push;
+  /** Settles once every window has all that was said to it until now. */
+  taken(): Promise<unknown>;
   /** Runs `clear` before each push that tells of changed workflows or landings: a remembered answer must not outlive them. */
   dropWhenChanged(clear: () => void): void;
 }
 
-export function createPushing(windows: () => { push(channel: string, ...args: unknown[]): void }[]): Pushing {
+type Hearer = Pick<DesktopWindow, "push" | "taken">;
+
+export function createPushing(windows: () => Hearer[]): Pushing {
   const clears: (() => void)[] = [];
   return {
     push(channel, ...args) {
       if (channel === "workflows" || channel === "landing") for (const clear of clears) clear();
       for (const window of windows()) window.push(channel, ...args);
     },
+    taken: () => Promise.all(windows().map((window) => window.taken())),
     dropWhenChanged: (clear) => void clears.push(clear),
   };
 }

@@ -3,15 +3,15 @@ import type { Environment } from "../providers/provider";
 import { extendedPath, type LoginPath } from "./loginPath";
 
 export interface ProgramEnvironment {
-  /** What every agent program and terminal starts from. */
+  /** What every agent program and terminal starts from, as far as it is known by now. */
   get(): Environment;
-  /** Settles once the login shell was asked. Before that a program may seem to be missing. */
-  ready: Promise<void>;
+  /** The same once the login shell was asked. Before that a program may seem to be missing. */
+  whole(): Promise<Environment>;
 }
 
 /**
- * The app and all it starts look for programs in the same places: its own PATH, the login shell's, and where installers
- * put them. What is found to be there can then also be started.
+ * The app and all it starts look for programs in the same places: the login shell's PATH, the app's own, and where
+ * installers put them. What is found to be there can then also be started.
  */
 export function createEnvironment(
   loginPath: LoginPath,
@@ -19,14 +19,12 @@ export function createEnvironment(
   prepare: (environment: Environment) => Environment,
 ): ProgramEnvironment {
   const own = process.env.PATH ?? "";
-  const update = () => {
-    if (process.platform !== "win32") process.env.PATH = extendedPath(`${own}:${loginPath()}`, homedir());
+  const get = () => {
+    // A Mac app's own PATH names the system's old programs only, so the person's stand before them.
+    if (process.platform !== "win32") process.env.PATH = extendedPath(`${loginPath()}:${own}`, homedir());
+    return prepare({ ...process.env });
   };
-  return {
-    ready: loginPath.load().then(update),
-    get() {
-      update();
-      return prepare({ ...process.env });
-    },
-  };
+  // Also for what the app runs by itself.
+  void loginPath.ready.then(get);
+  return { get, whole: () => loginPath.ready.then(get) };
 }

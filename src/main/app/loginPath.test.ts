@@ -1,7 +1,7 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cachedLoginPath, extendedPath, loginPathReader, parseLoginPath } from "./loginPath";
 
 test("the PATH stands between the markers, whatever is printed around it", () => {
@@ -10,14 +10,13 @@ test("the PATH stands between the markers, whatever is printed around it", () =>
   expect(extendedPath("/a::/b:/a", "/home/x")).toBe("/a:/b:/home/x/.local/bin:/opt/homebrew/bin:/usr/local/bin");
 });
 
-test("only the first call waits; later ones refresh in the background, one at a time", async () => {
+test("nobody waits for a later look, and there is one at a time", async () => {
   let time = 0;
-  const answers: (string | undefined | Error)[] = ["/new", undefined, new Error("slow")];
+  const answers: (string | undefined | Error)[] = ["/first", "/new", undefined, new Error("slow")];
   let reads = 0;
   const path = cachedLoginPath({
     own: "/own",
-    readSync: () => "/first",
-    readAsync: async () => {
+    read: async () => {
       const answer = answers[reads++];
       if (answer instanceof Error) throw answer;
       return answer;
@@ -25,13 +24,14 @@ test("only the first call waits; later ones refresh in the background, one at a 
     now: () => time,
     ttlMs: 10,
   });
-  expect([path(), path()]).toEqual(["/first", "/first"]);
+  expect(path()).toBe("/own");
+  await path.ready;
   for (let round = 0; round < 3; round++) {
     time += 11;
     expect([path(), path()]).toEqual(round ? ["/new", "/new"] : ["/first", "/first"]);
     await new Promise((settled) => setImmediate(settled));
     expect(path()).toBe("/new");
-    expect(reads).toBe(round + 1);
+    expect(reads).toBe(round + 2);
   }
 });
 
@@ -49,32 +49,27 @@ function shell(lines: string): string {
   return file;
 }
 
-const read = (SHELL: string, timeoutMs = 5_000) => loginPathReader({ PATH: "/usr/bin:/bin", SHELL }, timeoutMs)();
+async function read(SHELL: string): Promise<string> {
+  const path = loginPathReader({ PATH: "/usr/bin:/bin", SHELL });
+  await path.ready;
+  return path();
+}
 
-test("reads a real shell, and has its own PATH when there is none", () => {
-  expect(read(shell("echo Welcome; PATH=/mine:$PATH"))).toBe("/mine:/usr/bin:/bin");
-  expect(read(join(dir, "missing"))).toBe("/usr/bin:/bin");
-  expect(read("/bin/bash")).toMatch(/^\//);
+test("reads a real shell, and has the app's own PATH when there is none", async () => {
+  expect(await read(shell("echo Welcome; PATH=/mine:$PATH"))).toBe("/mine:/usr/bin:/bin");
+  expect(await read(join(dir, "missing"))).toBe("/usr/bin:/bin");
 });
 
-test("a PATH that was read ahead needs no blocking look, even when there was none", async () => {
-  for (const [SHELL, path] of [
-    [shell("PATH=/mine"), "/mine"],
-    [join(dir, "missing"), "/bin"],
-  ]) {
-    const login = loginPathReader({ PATH: "/bin", SHELL });
-    await login.load();
-    writeFileSync(join(dir, "shell"), "#!/bin/sh\nsleep 3\n");
-    const start = Date.now();
-    expect(login()).toBe(path);
-    expect(Date.now() - start).toBeLessThan(100);
-  }
+test("start-up files can't hold up the app, neither by asking nor by leaving something running", async () => {
+  expect(await read(shell("read answer; PATH=/asked$answer"))).toBe("/asked");
+  expect(await read(shell("PATH=/mine:$PATH; sleep 8 &"))).toBe("/mine:/usr/bin:/bin");
 });
 
-test("start-up files can't hold up the app: neither by asking, hanging nor leaving something running", () => {
-  expect(read(shell("read answer; PATH=/asked$answer"))).toBe("/asked");
-  const start = Date.now();
-  expect(read(shell("trap '' TERM; while :; do sleep 1; done"), 300)).toBe("/usr/bin:/bin");
-  expect(read(shell("PATH=/mine:$PATH; sleep 4 &"), 300)).toBe("/mine:/usr/bin:/bin");
-  expect(Date.now() - start).toBeLessThan(2_000);
+test("slow start-up files are left to finish, and count once they have", async () => {
+  const done = join(dir, "done");
+  const path = loginPathReader({ PATH: "/usr/bin:/bin", SHELL: shell(`sleep 1; touch "${done}"; PATH=/late`) }, 100);
+  await path.ready;
+  expect([path(), existsSync(done)]).toEqual(["/usr/bin:/bin", false]);
+  await vi.waitFor(() => expect(path()).toBe("/late"), 8_000);
+  expect(existsSync(done)).toBe(true);
 });

@@ -1,10 +1,12 @@
 // The PATH of the person's login shell: an app started from the desktop gets only the system's short one.
-import { spawnSync } from "node:child_process";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { RunFailure, run } from "./run";
+import { singleFlight } from "./once";
+import { run } from "./run";
 
-const SHELL_TIMEOUT_MS = 5_000;
+const PATIENCE_MS = 5_000;
+/** Start-up files write files and hold locks: what they began is broken off only when it will clearly never end. */
+const HOPELESS_MS = 180_000;
 const FRESH_MS = 300_000;
 
 /** Start-up files may print anything around the markers. */
@@ -21,71 +23,47 @@ export function extendedPath(path: string, home: string): string {
 }
 
 export interface LoginPathOptions {
-  /** Serves while nothing could be read. */
+  /** Serves until something could be read. */
   own: string;
-  /** Blocks until the answer is there. */
-  readSync(): string | undefined;
-  readAsync(): Promise<string | undefined>;
+  read(): Promise<string | undefined>;
   now?(): number;
   ttlMs?: number;
+  patienceMs?: number;
 }
 
 export interface LoginPath {
-  /** The PATH. Only the very first call waits for a shell; later ones have it read again behind the caller's back. */
+  /** The PATH as last read. Once that is old, it is read again behind the caller's back. */
   (): string;
-  /** Reads it without blocking; calls meanwhile get the app's own. */
-  load(): Promise<void>;
+  /** Settles with the first answer, or when it takes too long; a late one still counts from then on. */
+  ready: Promise<unknown>;
 }
 
+/** Begins to read at once; nobody ever waits for a shell who doesn't want to. */
 export function cachedLoginPath({
   own,
-  readSync,
-  readAsync,
+  read,
   now = Date.now,
   ttlMs = FRESH_MS,
+  patienceMs = PATIENCE_MS,
 }: LoginPathOptions): LoginPath {
-  let known: { path: string; at: number } | undefined;
-  let reading = false;
-
-  async function read(): Promise<void> {
-    reading = true;
+  let path = own;
+  let readAt = 0;
+  const refresh = singleFlight(async () => {
     // A failure leaves the old value until the next try.
-    const path = await readAsync().catch(() => undefined);
-    known = { path: path || known?.path || own, at: now() };
-    reading = false;
-  }
-
+    path = (await read().catch(() => undefined)) || path;
+    readAt = now();
+  });
   const get = () => {
-    if (!known && reading) return own;
-    if (!known) known = { path: readSync() || own, at: now() };
-    else if (!reading && now() - known.at > ttlMs) void read();
-    return known.path;
+    if (!refresh.running() && now() - readAt > ttlMs) void refresh();
+    return path;
   };
-  return Object.assign(get, { load: read });
+  return Object.assign(get, { ready: Promise.race([refresh(), pause(patienceMs, undefined, { ref: false })]) });
 }
 
 /** Reads the PATH from the login shell that the environment names. */
-export function loginPathReader(env: NodeJS.ProcessEnv = process.env, timeoutMs = SHELL_TIMEOUT_MS): LoginPath {
+export function loginPathReader(env: NodeJS.ProcessEnv = process.env, patienceMs = PATIENCE_MS): LoginPath {
   const own = env.PATH ?? "";
-  const shell = env.SHELL || "/bin/zsh";
-  const args = ["-ilc", PRINT_PATH];
-  if (process.platform === "win32") return cachedLoginPath({ own, readSync: () => own, readAsync: async () => own });
-  return cachedLoginPath({
-    own,
-    readSync() {
-      // Without a terminal of its own an interactive shell would take ours; it also ignores a polite end.
-      const options = { env, timeout: timeoutMs, killSignal: "SIGKILL", detached: true, encoding: "utf8" } as const;
-      const { stdout } = spawnSync(shell, args, { ...options, stdio: ["ignore", "pipe", "ignore"] });
-      // What a start-up file left running may hold the output open; the PATH is there all the same.
-      return parseLoginPath(stdout ?? "");
-    },
-    readAsync: () => {
-      const answer = run(shell, args, { env, timeoutMs }).then(
-        ({ stdout }) => parseLoginPath(stdout),
-        (error) => (error instanceof RunFailure ? parseLoginPath(error.stdout) : undefined),
-      );
-      // A shell that won't end gets some time to, but nobody waits for that.
-      return Promise.race([answer, pause(timeoutMs, undefined, { ref: false })]);
-    },
-  });
+  const ask = () => run(env.SHELL || "/bin/zsh", ["-ilc", PRINT_PATH], { env, timeoutMs: HOPELESS_MS });
+  const read = async () => (process.platform === "win32" ? own : parseLoginPath((await ask()).stdout));
+  return cachedLoginPath({ own, read, patienceMs });
 }

@@ -19,7 +19,7 @@ export async function plainRun(file: string, args: string[], env?: Environment):
 export interface ProgramKeep {
   /** A runner whose answers are remembered; each login (empty for the program's own) has answers of its own. */
   ask(run: Runner, login: string): Runner;
-  detect(programId: string, look: () => Promise<Detection>): Promise<Detection>;
+  detect(program: string, look: () => Promise<Detection>): Promise<Detection>;
   /** The person acted: everything is asked anew. */
   refresh(): void;
 }
@@ -29,7 +29,7 @@ export function programKeep(now?: () => number): ProgramKeep {
   const detections = shared<Detection>(PROGRAMS_FRESH_MS, now);
   return {
     ask: (run, login) => (file, args) => answers.get([login, file, ...args].join("\0"), () => run(file, args)),
-    detect: (programId, look) => detections.get(programId, look),
+    detect: (program, look) => detections.get(program, look),
     refresh() {
       answers.clear();
       detections.clear();
@@ -59,7 +59,7 @@ export function createDetector({ keep, binFor, signedIn, run = plainRun }: Detec
   return async (provider: AgentProvider): Promise<Detection> => {
     const file = binFor(provider);
     const runProgram: RunProgram = (args) => ask(file, args);
-    const detection = await keep.detect(provider.id, () => provider.detect(file, runProgram));
+    const detection = await keep.detect([provider.id, file].join("\0"), () => provider.detect(file, runProgram));
     if (detection.state !== "needs-sign-in") return detection;
     return withAccounts(detection, await signedIn(provider.id));
   };

@@ -24,6 +24,7 @@ test("definition files of the project and of the person become roles", () => {
     `---\r\nname: "Judge"\r\nDescription: ${"d".repeat(200)}\r\nmodel: opus\r\n---\r\nBe fair.\r\n`,
   );
   define("project", "a.md", "Just words.\n---\nmore");
+  define("project", "c.md", "---\n---\nOne.\n---\nTwo.");
   define("project", "notes.txt", "no");
   define("home", "judge.md", `---\nname: Judge\nmodel: inherit\n---\n${"x".repeat(7000)}`);
   const found = roles.list(join(dir, "project")).slice(BUILT_IN_ROLES.length);
@@ -41,6 +42,13 @@ test("definition files of the project and of the person become roles", () => {
       blurb: "d".repeat(160),
       source: "project",
       options: { role: "Judge", model: "opus", instructions: "Be fair." },
+    },
+    {
+      id: "project:c",
+      title: "c",
+      blurb: "",
+      source: "project",
+      options: { role: "c", instructions: "One.\n---\nTwo." },
     },
     {
       id: "your:Judge",

@@ -100,7 +100,7 @@ export function readAgents(folder: string, source: "project" | "your", models: r
 
 /** A definition file: "key: value" lines between two "---" lines, then the instructions. */
 export function parseAgentFile(text: string, fallbackName: string) {
-  const head = /^---\r?\n(?:([\s\S]*?)\r?\n)?---(?:\r?\n|$)/.exec(text);
+  const head = /^---\r?\n(?:([\s\S]*?)\r?\n)??---(?:\r?\n|$)/.exec(text);
   const values = new Map<string, string>();
   for (const line of head?.[1]?.split(/\r?\n/) ?? []) {
     const [, key, value] = /^([A-Za-z_-]+):\s*(.*)$/.exec(line) ?? [];

@@ -55,6 +55,11 @@ describe("run", () => {
     await rm(folder, { recursive: true });
   });
 
+  it("doesn't wait for what a program leaves running, and has all that it printed itself", async () => {
+    const { stdout } = await run("sh", ["-c", "sleep 8 & head -c 3000000 /dev/zero"], { timeoutMs: 7_000 });
+    expect(stdout).toHaveLength(3_000_000);
+  });
+
   it("stops at the output limit and keeps what fits", async () => {
     const error = await failure(run("yes", [], { maxBytes: 1_000 }));
     expect(error.reason).toBe("overflow");

@@ -39,6 +39,8 @@ export class RunFailure extends Error {
 const MAX_BYTES = 16 * 1024 * 1024;
 /** How long an ended program gets to tidy up (git removes its locks) before it is killed. */
 const GRACE_MS = 2_000;
+/** How long an ended program's outputs must be silent to be whole: what it left running may hold them open for good. */
+const SILENCE_MS = 100;
 
 /**
  * Runs a program with a list of arguments, never through a shell, and gives what it printed.
@@ -66,6 +68,9 @@ export function run(
     let stopped: "timeout" | "overflow" | undefined;
     let timer: NodeJS.Timeout | undefined;
     let killer: NodeJS.Timeout | undefined;
+    let silence: NodeJS.Timeout | undefined;
+    let heard = 0;
+    let over = false;
 
     const fail = (reason: RunFailureReason, message: string, code: number | null = null) => {
       clearTimeout(timer);
@@ -102,7 +107,8 @@ export function run(
     const gather = (into: Buffer[]) => {
       let size = 0;
       return (chunk: Buffer) => {
-        if (stopped) return;
+        if (stopped || over) return;
+        heard += 1;
         size += chunk.length;
         if (size > maxBytes) {
           into.push(chunk.subarray(0, chunk.length - (size - maxBytes)));
@@ -118,7 +124,10 @@ export function run(
     if (timeoutMs) timer = setTimeout(() => stop("timeout"), timeoutMs);
 
     child.on("error", (error) => fail("start", `${program} could not be started: ${error.message}`));
-    child.on("close", (code, signal) => {
+    const end = (code: number | null, signal: NodeJS.Signals | null) => {
+      if (over) return;
+      over = true;
+      clearTimeout(silence);
       if (stopped === "timeout") fail("timeout", `${program} took longer than ${timeoutMs} ms.`);
       else if (stopped === "overflow") fail("overflow", `${program} printed more than ${maxBytes} bytes.`);
       else if (code === null) fail("signal", `${program} was ended by ${signal}.`);
@@ -129,6 +138,19 @@ export function run(
         const out = Buffer.concat(stdout);
         resolve({ code, stdout: options.encoding === "buffer" ? out : out.toString("utf8"), stderr: text(stderr) });
       }
+    };
+    child.on("close", end);
+    child.on("exit", (code, signal) => {
+      const listen = () => {
+        const before = heard;
+        const look = () => {
+          if (heard !== before) listen();
+          else if (!stopped) end(code, signal);
+        };
+        // What has come in by then is read before the look.
+        silence = setTimeout(() => setImmediate(look), SILENCE_MS);
+      };
+      listen();
     });
   });
 }

@@ -28,7 +28,7 @@ export function createSleeper({ agents, afterMs, processes, sleep, now = Date.no
 
   async function pass(): Promise<void> {
     const after = afterMs();
-    if (after === 0) return;
+    if (after <= 0) return;
     for (const { id } of due(after)) {
       if ((await processes(id)) > 0) continue;
       // Counting took its time; someone may have written to it meanwhile.

@@ -10,11 +10,13 @@ let terminals: Terminals;
 let printed: string;
 let ended: string[];
 let more: Record<string, string>;
+let taken: () => Promise<unknown>;
 
 beforeEach(() => {
   home = realpathSync(mkdtempSync(join(tmpdir(), "shell-")));
   printed = "";
   more = {};
+  taken = async () => {};
   // A terminal of the test before may end only now.
   const mine: string[] = [];
   ended = mine;
@@ -30,6 +32,7 @@ beforeEach(() => {
     environment: () => ({ PATH: process.env.PATH, HOME: home, LANG: "C.UTF-8", ...more, NOTHING: undefined }),
     identityFor: (folder) => ({ GIT_AUTHOR_EMAIL: `who@${folder.length}` }),
     push,
+    taken: () => taken(),
   });
 });
 afterEach(() => {
@@ -126,6 +129,19 @@ describe.skipIf(!zsh)("zsh", () => {
     terminals.write(id, "false\r");
     await shows(mark(1));
   });
+});
+
+test("a program that floods its terminal waits for the windows", async () => {
+  let go = () => {};
+  taken = () => new Promise<void>((done) => (go = done));
+  const id = open("/bin/sh");
+  terminals.write(id, "yes\r");
+  await vi.waitFor(() => expect(printed.length).toBeGreaterThan(100_000), 5_000);
+  const held = printed.length;
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(printed.length - held).toBeLessThan(200_000);
+  go();
+  await vi.waitFor(() => expect(printed.length - held).toBeGreaterThan(100_000), 1_500);
 });
 
 test("any other shell starts as a login shell, and only in a folder that is there", async () => {

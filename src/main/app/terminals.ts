@@ -1,6 +1,7 @@
 // The person's own terminals.
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { type IPty, spawn } from "@lydell/node-pty";
 import type { Push } from "../../bridge/table";
 import type { PtyBuffer } from "../../shared/events";
@@ -12,6 +13,10 @@ import { shellIntegration } from "./shellIntegration";
 
 const SIZE = { cols: 80, rows: 24 };
 const MAX_CELLS = 1_000;
+/** What is printed before the windows have to have it: else Ctrl+C would stand in line behind all that a flood left. */
+const MOST_UNTAKEN = 100_000;
+/** A window that hangs doesn't stop anyone's work. */
+const MOST_WAIT_MS = 2_000;
 const PROMPT_MARK = "\x1b]133;A";
 
 export interface TerminalsDeps {
@@ -22,6 +27,8 @@ export interface TerminalsDeps {
   /** The git and GitHub environment of whoever works in that folder. */
   identityFor(folder: string): Record<string, string>;
   push: Push;
+  /** Settles once the windows have all that was pushed. */
+  taken(): Promise<unknown>;
 }
 
 export interface TerminalProgram {
@@ -46,7 +53,7 @@ const frontOf = ({ process }: IPty) => basename(process);
 
 export type Terminals = ReturnType<typeof createTerminals>;
 
-export function createTerminals({ integrationDir, environment, identityFor, push }: TerminalsDeps) {
+export function createTerminals({ integrationDir, environment, identityFor, push, taken }: TerminalsDeps) {
   const terminals = new Map<string, Terminal>();
 
   /** Opens a terminal on any program; it is gone when the program ends. */
@@ -57,10 +64,16 @@ export function createTerminals({ integrationDir, environment, identityFor, push
     const terminal: Terminal = { pty, output: new KeptOutput(), prompted: false };
     terminals.set(id, terminal);
 
+    let untaken = 0;
     const batch = gather((text) => {
       if (terminals.get(id) !== terminal) return;
       terminal.output.add(text);
       push("pty-data", id, text, terminal.output.end);
+      untaken += text.length;
+      if (untaken < MOST_UNTAKEN) return;
+      untaken = 0;
+      pty.pause();
+      void Promise.race([taken(), pause(MOST_WAIT_MS)]).then(() => pty.resume());
     });
     pty.onData((text) => {
       // Start-up files may run something that prints before the first prompt.

@@ -214,8 +214,8 @@ describe("a conflict", () => {
     expect(status).toEqual({
       staged: [],
       changed: [
-        { path: "a ü.txt", status: "modified" },
-        { path: "c", status: "modified" },
+        { path: "a ü.txt", status: "modified", conflict: true },
+        { path: "c", status: "modified", conflict: true },
       ],
       untracked: [],
     });

@@ -37,7 +37,7 @@ export function parseStatus(output: string, prefix = ""): WorktreeStatus {
     if (isPvdPath(path)) continue;
     if (index === "?") status.untracked.push({ path, status: "added" });
     else if (isConflict(index + folder)) {
-      status.changed.push({ path, status: index + folder === "DD" ? "deleted" : "modified" });
+      status.changed.push({ path, status: index + folder === "DD" ? "deleted" : "modified", conflict: true });
     } else {
       if ("MADRCT".includes(index)) status.staged.push({ path, status: statusOf(index) });
       if ("MDAT".includes(folder)) status.changed.push({ path, status: folder === "D" ? "deleted" : "modified" });

@@ -1,18 +1,133 @@
-import type { OpenFile } from "../shell/state/layout";
+import { useEffect, useState } from "react";
+import type { AgentPlace, ChildRepo } from "../../shared/code";
+import type { CodeTab, OpenFile } from "../shell/state/layout";
+import { keep, recall } from "../ui/memory";
+import { moveFocus } from "../ui/Popup";
+import { qm } from "../ui/qm";
+import { ChangesView } from "./changes/ChangesView";
+import { FilesView } from "./files/FilesView";
+import { oneAtATime } from "./oneAtATime";
+import { RepoStrip } from "./RepoStrip";
+import { pickRepo } from "./repos";
+import "./code.css";
 
 interface CodePanelProps {
   agentId: string;
   agentName: string;
-  /** How many files the agent wrote so far: a change asks for a fresh look. */
-  edits: number;
+  /** Changes whenever the agent may have written files. */
+  workDone: number;
   /** The folder of an agent that works in it directly, without a branch. */
   inPlace?: { path: string };
-  /** What to open on. */
-  open?: OpenFile;
-  onChat(): void;
+  openFile?: OpenFile;
+  onOpenChat(): void;
 }
 
+/** Where an agent without a branch works: the folder's own repository, or those right inside it. */
+function usePlace(agentId: string, inPlace: boolean, workDone: number) {
+  const [place, setPlace] = useState<AgentPlace>();
+  const [repos, setRepos] = useState<ChildRepo[]>();
+  const plain = place?.git === false;
+
+  useEffect(() => {
+    if (!inPlace) return;
+    qm.code.place(agentId).then(setPlace, () => setPlace({ git: false, branch: "" }));
+  }, [agentId, inPlace]);
+
+  const [askRepos] = useState(() =>
+    oneAtATime(() =>
+      qm.code.repos(agentId).then(setRepos, () => {
+        setRepos((before) => before ?? []);
+      }),
+    ),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the agent's work may change them
+  useEffect(() => {
+    if (plain) void askRepos();
+  }, [plain, askRepos, workDone]);
+
+  return { place, repos, waiting: inPlace && (!place || (plain && !repos)) };
+}
+
+const TABS: readonly [CodeTab, string][] = [
+  ["changes", "Changes"],
+  ["files", "Files"],
+];
+
 /** An agent's changes and files. */
-export function CodePanel({ agentName }: CodePanelProps) {
-  return <p className="note">{agentName}'s code has no view yet.</p>;
+export function CodePanel({ agentId, agentName, workDone, inPlace, openFile, onOpenChat }: CodePanelProps) {
+  const { place, repos, waiting } = usePlace(agentId, inPlace !== undefined, workDone);
+  const [remembered, setRemembered] = useState(() => recall(`qm.repo.${agentId}`));
+  const [tab, setTab] = useState<CodeTab>(openFile ? (openFile.tab ?? "files") : "changes");
+  const [request, setRequest] = useState(openFile);
+
+  useEffect(() => {
+    if (!openFile) return;
+    setTab(openFile.tab ?? "files");
+    setRequest(openFile);
+  }, [openFile]);
+
+  const files = <FilesView agentId={agentId} agentName={agentName} openFile={request} onOpenChat={onOpenChat} />;
+  if (repos?.length === 0)
+    return (
+      <section className="code-panel">
+        <p className="code-plain" role="note" aria-label="No git worktree">
+          <b>{agentName} works directly in this folder</b> · not a git repository, so no changes to show. Run{" "}
+          <code>git init</code> to track them.
+        </p>
+        {files}
+      </section>
+    );
+  if (waiting) return <section className="code-panel" aria-busy="true" />;
+
+  const repo = repos && pickRepo(repos, remembered);
+  const choose = (next: CodeTab) => {
+    setTab(next);
+    // What was asked for has been shown: coming back must not open it again.
+    setRequest(undefined);
+  };
+  return (
+    <section className="code-panel">
+      <div className="code-tabs" role="tablist" aria-label="Code" onKeyDown={(event) => moveFocus(event, "[role=tab]")}>
+        {TABS.map(([id, label]) => (
+          <button
+            key={id}
+            type="button"
+            role="tab"
+            aria-selected={tab === id}
+            tabIndex={tab === id ? 0 : -1}
+            onClick={() => choose(id)}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {tab === "changes" && repos && repo && (
+        <RepoStrip
+          repos={repos}
+          picked={repo.name}
+          onPick={(name) => {
+            setRemembered(name);
+            keep(`qm.repo.${agentId}`, name);
+          }}
+        />
+      )}
+      {tab === "changes" ? (
+        <ChangesView
+          key={repo?.name}
+          agentId={agentId}
+          agentName={agentName}
+          repo={repo?.name}
+          workDone={workDone}
+          place={inPlace && (repo ?? place)}
+          onJump={({ path, ...range }) => {
+            setTab("files");
+            setRequest({ path, range });
+          }}
+          onOpenChat={onOpenChat}
+        />
+      ) : (
+        files
+      )}
+    </section>
+  );
 }

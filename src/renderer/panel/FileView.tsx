@@ -1,6 +1,13 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
+import type { FileInfo } from "../../shared/projects";
+import { Code, Markdown } from "../chat/cards";
+import { attachSelection, onAddSelection } from "../ui/context";
+import { IconButton } from "../ui/Icons";
+import { linkName } from "../ui/paths";
 import { qm } from "../ui/qm";
+import { keysOf } from "../ui/shortcuts";
+import "./file.css";
 
 interface FileViewProps {
   agentId: string;
@@ -10,21 +17,186 @@ interface FileViewProps {
   onAttached(): void;
 }
 
-/** A file that an agent named. */
-export function FileView({ agentId, path, onClose }: FileViewProps) {
-  const [text, setText] = useState("");
-  useEffect(() => {
-    qm.fileRead(agentId, path).then(
-      (file) => setText(file.text),
-      (error) => setText(errText(error)),
-    );
-  }, [agentId, path]);
+const TEXT = new Set(["code", "text", "markdown"]);
+const BUTTON_ABOVE = 32;
+
+export function sizeWords(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+}
+
+interface Shown {
+  info?: FileInfo;
+  text?: string;
+  truncated?: boolean;
+  picture?: string;
+  error?: string;
+}
+
+async function load(agentId: string, path: string, show: (part: Shown) => void): Promise<void> {
+  const [info] = await qm.fileInfo(agentId, [path]);
+  if (!info) throw new Error("That file is not there any more.");
+  show({ info });
+  if (TEXT.has(info.kind)) {
+    const { text, truncated } = await qm.fileRead(agentId, info.path);
+    show({ text, truncated });
+  }
+  if (info.kind === "image") show({ picture: (await qm.fileImage(agentId, info.path)).src });
+}
+
+interface Pick {
+  words: string;
+  x: number;
+  y: number;
+}
+
+/** The words selected in the area, and a place just above them. */
+function pickIn(area: HTMLElement): Pick | undefined {
+  const selection = getSelection();
+  const words = selection?.toString().trim();
+  if (!words || !selection?.rangeCount) return undefined;
+  const range = selection.getRangeAt(0);
+  if (!area.contains(range.startContainer)) return undefined;
+  const at = range.getBoundingClientRect();
+  const box = area.getBoundingClientRect();
+  return {
+    words,
+    x: Math.max(8, at.left - box.left),
+    y: Math.max(4, at.top - box.top - BUTTON_ABOVE + area.scrollTop),
+  };
+}
+
+interface TextProps {
+  name: string;
+  markdown: boolean;
+  text: string;
+  truncated?: boolean;
+  agentId: string;
+  onAttached(): void;
+}
+
+/** A file's text, from which words can be attached to the agent's message. */
+function FileText({ name, markdown, text, truncated, agentId, onAttached }: TextProps) {
+  const area = useRef<HTMLDivElement>(null);
+  const [pick, setPick] = useState<Pick>();
+
+  const attach = () => {
+    if (!pick) return false;
+    attachSelection(agentId, name, pick.words, `${name}, selection`);
+    getSelection()?.removeAllRanges();
+    setPick(undefined);
+    onAttached();
+    return true;
+  };
+  const latest = useRef(attach);
+  latest.current = attach;
+  useEffect(() => onAddSelection(() => latest.current()), []);
+
   return (
-    <section className="file-view" aria-label={path} style={{ overflow: "auto", padding: 16 }}>
-      <button type="button" className="btn small" onClick={onClose}>
-        Close
-      </button>
-      <pre>{text}</pre>
+    <div
+      ref={area}
+      className="file-text"
+      onMouseUp={() => setPick(pickIn(area.current!))}
+      onScroll={() => setPick(undefined)}
+    >
+      {truncated && <p className="note">Only the first 2 MB are shown.</p>}
+      {markdown ? <Markdown text={text} agentId={agentId} /> : <Code text={text} language={name.split(".").at(-1)} />}
+      {pick && (
+        <button
+          type="button"
+          className="btn small add-selection"
+          style={{ left: pick.x, top: pick.y }}
+          title={`Add the selection to your message (${keysOf("add-selection")})`}
+          onMouseDown={(event) => event.preventDefault()}
+          onMouseUp={(event) => event.stopPropagation()}
+          onClick={attach}
+        >
+          Add selection to message
+        </button>
+      )}
+    </div>
+  );
+}
+
+/** One file that an agent wrote or named. */
+export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) {
+  const [shown, setShown] = useState<Shown>({});
+  const [outcome, setOutcome] = useState("");
+  const { info, text, truncated, picture, error } = shown;
+  const name = info?.name ?? linkName(path);
+
+  useEffect(() => {
+    let current = true;
+    const show = (part: Shown) => current && setShown((before) => ({ ...before, ...part }));
+    setShown({});
+    setOutcome("");
+    load(agentId, path, show).catch((failure) => show({ error: errText(failure) }));
+    return () => {
+      current = false;
+    };
+  }, [agentId, path]);
+
+  const openOutside = () => {
+    qm.openFileExternal(agentId, info?.path ?? path).then(
+      (problem) => setOutcome(problem || "Opened."),
+      (failure) => setOutcome(errText(failure)),
+    );
+  };
+
+  return (
+    <section className="file-view" aria-label={name}>
+      <header>
+        <strong className="cut" title={info?.path ?? path}>
+          {name}
+        </strong>
+        {info && <span className="note">{sizeWords(info.size)}</span>}
+        <span className="grow" />
+        <button
+          type="button"
+          className="btn small quiet"
+          title="Open with the program this computer uses for this kind of file"
+          onClick={openOutside}
+        >
+          Open with default app
+        </button>
+        <IconButton icon="cross" className="small" label="Close file" tip="Close" onClick={onClose} />
+      </header>
+      {outcome && (
+        <p className="note line" role="status">
+          {outcome}
+        </p>
+      )}
+      {error && (
+        <p className="wrong line" role="alert">
+          {error}
+        </p>
+      )}
+      {info?.kind === "other" && (
+        <div className="file-other">
+          <p>
+            <strong>{name}</strong> can't be shown here.
+          </p>
+          <p className="note">Files like this are opened by the program your computer uses for them.</p>
+          <button type="button" className="btn primary" onClick={openOutside}>
+            Open with default application
+          </button>
+        </div>
+      )}
+      {picture && (
+        <div className="file-picture">
+          <img src={picture} alt={name} />
+        </div>
+      )}
+      {text !== undefined && (
+        <FileText
+          name={name}
+          markdown={info?.kind === "markdown"}
+          text={text}
+          truncated={truncated}
+          agentId={agentId}
+          onAttached={onAttached}
+        />
+      )}
     </section>
   );
 }

@@ -1,4 +1,5 @@
-import type { Need, NeedActions } from "../shell/needs";
+import { useState } from "react";
+import { type Need, type NeedActions, needKey, needTitle } from "../shell/needs";
 import { DialogHead, Modal } from "../ui/Modal";
 import { NeedPanel } from "./NeedPanel";
 
@@ -14,14 +15,22 @@ interface InputDialogProps {
 
 /** An agent's prompt over the window, when its terminal would not show it. */
 export function InputDialog({ agentName, need, more, actions, onClose, onFinishInTerminal }: InputDialogProps) {
+  const [progress, setProgress] = useState("");
   return (
-    <Modal label={agentName} onClose={onClose}>
+    <Modal label={`${agentName}: ${needTitle(need)}`} className="input-dialog" onClose={onClose}>
       <DialogHead title={agentName} onClose={onClose}>
-        {more > 0 && <span className="pill ask">+{more} waiting</span>}
+        <span className="pill ask">{needTitle(need)}</span>
+        {need.kind === "question" && progress && <span className="note">{progress}</span>}
+        {more > 0 && <span className="note">+{more} waiting</span>}
       </DialogHead>
-      <div className="dialog-body">
-        <NeedPanel need={need} actions={actions} onFinishInTerminal={onFinishInTerminal} />
-      </div>
+      <NeedPanel
+        key={needKey(need)}
+        need={need}
+        actions={actions}
+        onFinishInTerminal={onFinishInTerminal}
+        hint="Esc closes this box; the agent keeps waiting."
+        onProgress={setProgress}
+      />
     </Modal>
   );
 }

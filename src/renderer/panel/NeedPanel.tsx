@@ -1,4 +1,11 @@
+import { useState } from "react";
+import { errText } from "../../bridge/errors";
 import { type Need, type NeedActions, needTitle } from "../shell/needs";
+import { questionsKey } from "./prompts/answers";
+import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./prompts/Cards";
+import { Questions } from "./prompts/Questions";
+import { useReadFirst } from "./prompts/useReadFirst";
+import "./prompts/prompts.css";
 
 interface NeedPanelProps {
   need: Need;
@@ -9,26 +16,71 @@ interface NeedPanelProps {
   onProgress?(text: string): void;
 }
 
+/** What the prompt says: the same one sent again reads the same. */
+function wordsOfNeed(need: Need): string {
+  if (need.kind === "question") return questionsKey(need.questions);
+  // A plan may come a moment after its menu.
+  if (need.kind === "plan") return (need.options ?? []).join("\n");
+  return JSON.stringify(need);
+}
+
 /** What an agent waits on, with the ways to answer it. */
-export function NeedPanel({ need, actions, onFinishInTerminal, hint }: NeedPanelProps) {
+export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
+  const [error, setError] = useState<string>();
+  const words = wordsOfNeed(need);
+  const readFirst = useReadFirst(words);
+
+  /** Never fails: a view's busy state always ends. */
+  const attempt = async (call: Promise<void>) => {
+    setError(undefined);
+    await call.catch((failure) => setError(errText(failure)));
+  };
+
+  if (need.kind === "question")
+    return (
+      <section className="need-panel" aria-label={needTitle(need)} {...readFirst}>
+        <Questions
+          key={words}
+          questions={need.questions}
+          onSend={(answers) => attempt(actions.answer(answers))}
+          onCancel={() => attempt(actions.cancelNeed())}
+          error={error}
+          onFinishInTerminal={onFinishInTerminal}
+          onProgress={onProgress}
+        />
+      </section>
+    );
+
   return (
-    <section className="box" style={{ padding: 12 }} aria-label={needTitle(need)}>
-      <h3>{needTitle(need)}</h3>
-      {need.kind === "permission" && (
-        <>
-          <pre>{need.request.detail}</pre>
-          <button type="button" className="btn primary" onClick={() => actions.decide(need.request.id, "allow")}>
-            Allow
-          </button>{" "}
-          <button type="button" className="btn" onClick={() => actions.decide(need.request.id, "deny")}>
-            Deny
-          </button>{" "}
-        </>
+    <section className="need-panel" aria-label={needTitle(need)} {...readFirst}>
+      {need.kind === "trust" && <Trust path={need.path} onAnswer={actions.trust} />}
+      {need.kind === "permission" && <Permission req={need.request} onDecide={actions.decide} />}
+      {need.kind === "plan" && (
+        <Plan
+          text={need.text}
+          options={need.options ?? []}
+          onAnswer={(choice, feedback) => attempt(actions.plan(choice, feedback))}
+          onCancel={() => attempt(actions.cancelNeed())}
+        />
       )}
-      <button type="button" className="btn quiet" onClick={onFinishInTerminal}>
-        Answer in terminal
-      </button>
-      {hint && <span className="note">{hint}</span>}
+      {need.kind === "menu" && (
+        <TerminalChoice
+          menu={need}
+          onPick={(index) => attempt(actions.menu(index))}
+          onCancel={() => attempt(actions.cancelMenu())}
+          onTerminal={onFinishInTerminal}
+        />
+      )}
+      {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
+      <footer>
+        <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
+          <span className="mono" aria-hidden="true">
+            {">_"}
+          </span>
+          Answer in terminal
+        </button>
+        {hint && <span className="note">{hint}</span>}
+      </footer>
     </section>
   );
 }

@@ -1,5 +1,10 @@
+import { type KeyboardEvent, useEffect, useState } from "react";
 import type { RemoteState } from "../../shared/events";
+import type { SlashCommand } from "../../shared/providers";
 import { Modal } from "../ui/Modal";
+import { qm } from "../ui/qm";
+import { askRemote, remoteCommands } from "./remoteCommands";
+import "./overlays.css";
 
 interface PaletteProps {
   agentId: string;
@@ -10,11 +15,93 @@ interface PaletteProps {
   onRun(name: string, args: string): Promise<void>;
 }
 
+const MOST = 12;
+
+/** The first word finds a command, the rest goes along with it. */
+export function readCommand(text: string): { word: string; args: string } {
+  const [, word = "", args = ""] = /^\/?(\S*)\s?([\s\S]*)$/.exec(text) ?? [];
+  return { word: word.toLowerCase(), args };
+}
+
 /** The commands of one agent's program. */
-export function Palette({ agentName, onClose }: PaletteProps) {
+export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteProps) {
+  const [listed, setListed] = useState<SlashCommand[]>();
+  const [text, setText] = useState("");
+  const [at, setAt] = useState(0);
+
+  useEffect(() => {
+    let current = true;
+    const take = (commands: SlashCommand[]) => current && setListed(commands);
+    qm.listCommands(agentId).then(take, () => take([]));
+    return () => {
+      current = false;
+    };
+  }, [agentId]);
+
+  const verbs = remote ? remoteCommands(agentName, remote) : [];
+  const { word, args } = readCommand(text);
+  const entries = [...verbs.map((verb) => ({ ...verb, source: "office", args: false })), ...(listed ?? [])];
+  const shown = entries
+    .filter(({ name, description }) => `${name}\n${description}`.toLowerCase().includes(word))
+    .slice(0, MOST);
+
+  const run = async (entry: (typeof shown)[number] | undefined) => {
+    if (!entry) return;
+    const verb = verbs.find(({ name }) => name === entry.name);
+    if (verb) askRemote(agentId, verb.action);
+    else await onRun(entry.name, entry.args ? args : "");
+    onClose();
+  };
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "ArrowDown") setAt(Math.min(shown.length - 1, at + 1));
+    else if (event.key === "ArrowUp") setAt(Math.max(0, at - 1));
+    else if (event.key === "Enter") void run(shown[at]);
+    else return;
+    event.preventDefault();
+  };
+
   return (
-    <Modal label={`Commands for ${agentName}`} onClose={onClose}>
-      <p className="dialog-body">The command palette isn't built yet.</p>
+    <Modal label={`Commands for ${agentName}`} className="palette" onClose={onClose}>
+      <input
+        role="combobox"
+        aria-label="Command"
+        aria-expanded="true"
+        aria-controls="palette-list"
+        aria-activedescendant={shown[at] && `palette-${at}`}
+        placeholder={`Command for ${agentName}, e.g. review focus on auth`}
+        autoComplete="off"
+        spellCheck={false}
+        value={text}
+        autoFocus
+        onChange={(event) => {
+          if (readCommand(event.target.value).word !== word) setAt(0);
+          setText(event.target.value);
+        }}
+        onKeyDown={onKeyDown}
+      />
+      <div id="palette-list" role="listbox" aria-label="Commands">
+        {shown.map((entry, i) => (
+          <button
+            key={`${entry.source} ${entry.name}`}
+            id={`palette-${i}`}
+            type="button"
+            role="option"
+            tabIndex={-1}
+            aria-selected={i === at}
+            className="menu-item"
+            onPointerMove={() => setAt(i)}
+            onClick={() => void run(entry)}
+          >
+            <span className="mono">/{entry.name}</span>
+            <span className="cut about">{entry.description}</span>
+            <span className="end">{entry.source}</span>
+          </button>
+        ))}
+        {listed && !shown.length && <p className="note">No matching command.</p>}
+        {!listed && !shown.length && <p className="note">Loading…</p>}
+      </div>
     </Modal>
   );
 }

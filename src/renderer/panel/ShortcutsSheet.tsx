@@ -1,18 +1,62 @@
+import { useState } from "react";
+import { Keys } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
-import { findShortcuts, showKeys } from "../ui/shortcuts";
+import { findShortcuts, PLACES, type Place } from "../ui/shortcuts";
+import "./overlays.css";
 
+/** Views that aren't built yet: their keys would do nothing. */
+const LATER: ReadonlySet<string> = new Set(["notes", "Notes", "Image editor"]);
+const SHOWN = PLACES.filter((place) => !LATER.has(place));
+
+/** All shortcuts of the app, by the place they work in. */
 export function ShortcutsSheet({ onClose }: { onClose(): void }) {
+  const [query, setQuery] = useState("");
+  const [place, setPlace] = useState<Place>();
+  const rows = findShortcuts(query, place).filter((row) => !LATER.has(row.id));
+  const groups = SHOWN.map((name) => [name, rows.filter((row) => row.place === name)] as const);
   return (
-    <Modal label="Keyboard shortcuts" onClose={onClose}>
+    <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
-      <dl className="dialog-body">
-        {findShortcuts("").map((row) => (
-          <div key={row.id} style={{ display: "flex", justifyContent: "space-between" }}>
-            <dt>{row.text}</dt>
-            <dd>{showKeys(row)}</dd>
-          </div>
-        ))}
-      </dl>
+      <div className="filters">
+        <input
+          className="field"
+          aria-label="Find a shortcut"
+          placeholder="Find a shortcut…"
+          value={query}
+          autoFocus
+          onChange={(event) => setQuery(event.target.value)}
+        />
+        <div className="chips" role="group" aria-label="Where it works">
+          {[undefined, ...SHOWN].map((name) => (
+            <button key={name ?? "All"} type="button" aria-pressed={name === place} onClick={() => setPlace(name)}>
+              {name ?? "All"}
+            </button>
+          ))}
+        </div>
+      </div>
+      <div className="sheet">
+        {groups.map(
+          ([name, found]) =>
+            found.length > 0 && (
+              <section key={name} aria-label={name}>
+                <h3>{name}</h3>
+                <ul className="keys-list">
+                  {found.map((row) => (
+                    <li key={row.id}>
+                      <span>{row.text}</span>
+                      <span className="combos">
+                        {row.keys.map((combo) => (
+                          <Keys key={combo} combo={combo} />
+                        ))}
+                      </span>
+                    </li>
+                  ))}
+                </ul>
+              </section>
+            ),
+        )}
+        {groups.every(([, found]) => !found.length) && <p className="note">No shortcut matches.</p>}
+      </div>
     </Modal>
   );
 }

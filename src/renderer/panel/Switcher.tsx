@@ -1,17 +1,9 @@
-import type { ReactNode } from "react";
-import type { ListedAgent } from "../../shared/agents";
-import type { WorkspaceItem } from "../../shared/projects";
+import { type ReactNode, useEffect, useRef } from "react";
+import { isMac, showKey } from "../ui/shortcuts";
+import type { Flight } from "./useSwitcher";
+import "./overlays.css";
 
-export interface Flight {
-  kind: "agents" | "projects";
-  /** In the order of the tiles. */
-  ids: string[];
-  start: string | null;
-  /** What letting the keys go would pick. */
-  at: string;
-  /** The bar shows only after the keys were held for a moment. */
-  shown: boolean;
-}
+export { type Flight, useSwitcher } from "./useSwitcher";
 
 export interface SwitchTile {
   id: string;
@@ -22,35 +14,65 @@ export interface SwitchTile {
   body: ReactNode;
 }
 
-interface Live {
-  agents: ListedAgent[];
-  workspaces: WorkspaceItem[];
-  selected: string | null;
-  folder: string | null;
-}
-
-interface Go {
-  agent(id: string): void;
-  space(path: string): void;
-}
-
-/** Steps through agents or projects while the keys of the shortcut are held. */
-export function useSwitcher(_live: () => Live, _go: Go): { flight: Flight | null; pick(id: string): void } {
-  return { flight: null, pick: () => {} };
-}
-
 interface SwitcherProps {
   title: string;
   kind: Flight["kind"];
   tiles: SwitchTile[];
-  at: string;
+  at: string | null;
   onPick(id: string): void;
 }
 
-export function Switcher({ title, tiles }: SwitcherProps) {
+const HINTS: Record<Flight["kind"], [next: string, back: string, held: string]> = {
+  agents: ["Tab", "Shift+Tab", "Ctrl"],
+  projects: ["]", "[", "Shift+Mod"],
+};
+
+/** The bar over the window that shows where letting the keys go leads. */
+export function Switcher({ title, kind, tiles, at, onPick }: SwitcherProps) {
+  const row = useRef<HTMLDivElement>(null);
+  const mac = isMac();
+  const [next, back, held] = HINTS[kind].map((combo) => showKey(combo, mac));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the current tile stays in sight
+  useEffect(() => {
+    row.current?.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest" });
+  }, [at]);
+
   return (
-    <section className="switcher" aria-label={title}>
-      {tiles.map((tile) => tile.body)}
-    </section>
+    <div className="switch-over">
+      <section className="switcher" aria-label={title}>
+        <header>
+          <strong>{title}</strong>
+          <span className="note">recent first</span>
+        </header>
+        <div className="switch-tiles" ref={row}>
+          {tiles.map((tile, i) => [
+            tile.group && tile.group !== tiles[i - 1]?.group && (
+              <h3 key={`group ${tile.group}`} className="menu-head">
+                {tile.group}
+              </h3>
+            ),
+            <button
+              key={tile.id}
+              type="button"
+              tabIndex={-1}
+              className={`switch-tile ${tile.cls ?? ""}`}
+              aria-current={tile.id === at || undefined}
+              onMouseDown={() => onPick(tile.id)}
+            >
+              {tile.body}
+            </button>,
+          ])}
+        </div>
+        <footer>
+          <span className="cut" role="status">
+            {tiles.find((tile) => tile.id === at)?.line}
+          </span>
+          <span className="note">
+            <kbd>{next}</kbd> next <kbd>{back}</kbd> back · release <kbd>{held}</kbd> to switch · <kbd>Esc</kbd> stay
+          </span>
+        </footer>
+      </section>
+    </div>
   );
 }

@@ -1,4 +1,14 @@
-import type { SelectionTarget } from "./TerminalView";
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import { IconButton } from "../ui/Icons";
+import { moveFocus } from "../ui/Popup";
+import { qm } from "../ui/qm";
+import { RUN_EVENT } from "../ui/runInTerminal";
+import { keysOf } from "../ui/shortcuts";
+import { type SelectionTarget, TerminalView } from "./TerminalView";
+import { dragHeight, dragWidth, keyWidth } from "./terminal/drawer";
+import { useShells } from "./terminal/useShells";
+
+export { sideWidth } from "./terminal/drawer";
 
 interface TerminalDrawerProps {
   folder: string | null;
@@ -16,18 +26,205 @@ interface TerminalDrawerProps {
   ask?: SelectionTarget;
 }
 
-/** The width beside the chat: a remembered one within bounds, else a good part of the window. */
-export function sideWidth(saved: number | undefined, windowWidth: number): number {
-  const clamp = (width: number) => Math.round(Math.max(320, Math.min(0.7 * windowWidth, width)));
-  return saved === undefined ? Math.round(Math.max(360, 0.4 * windowWidth)) : clamp(saved);
+type GripProps = Pick<TerminalDrawerProps, "height" | "onHeight" | "side" | "sideW" | "onSideW">;
+
+function Grip({ height, onHeight, side, sideW, onSideW }: GripProps) {
+  const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
+    event.preventDefault();
+    const grip = event.currentTarget;
+    const startY = event.clientY;
+    grip.setPointerCapture(event.pointerId);
+    const onMove = (move: globalThis.PointerEvent) => {
+      if (side) onSideW(dragWidth(move.clientX, innerWidth));
+      else onHeight(dragHeight(height, startY, move.clientY));
+    };
+    grip.addEventListener("pointermove", onMove);
+    grip.addEventListener("lostpointercapture", () => grip.removeEventListener("pointermove", onMove), { once: true });
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = { ArrowUp: 20, ArrowDown: -20 }[event.key];
+    const width = side ? keyWidth(sideW, event.key, innerWidth) : null;
+    if (width !== null) onSideW(width);
+    else if (!side && step) onHeight(dragHeight(height, step, 0));
+    else return;
+    event.preventDefault();
+  };
+  return (
+    <div
+      className="term-grip"
+      role="separator"
+      aria-orientation={side ? "vertical" : "horizontal"}
+      aria-label="Resize the terminal"
+      aria-valuenow={side ? sideW : height}
+      title="Drag to resize the terminals"
+      tabIndex={0}
+      onPointerDown={onPointerDown}
+      onKeyDown={onKeyDown}
+    />
+  );
 }
 
-export function TerminalDrawer({ open, height, side, sideW, onHide }: TerminalDrawerProps) {
+/** The person's own shells in the project's folder. Hidden, they run on. */
+export function TerminalDrawer(props: TerminalDrawerProps) {
+  const { folder, folderName, open, height, side, sideW, onHide, onShow, onCount, ask } = props;
+  const shells = useShells(folder);
+  const { ids, active, loaded } = shells;
+  /** A busy shell whose close waits for an answer. */
+  const [asking, setAsking] = useState<string>();
+  const [focusTick, setFocusTick] = useState(0);
+  const focus = () => setFocusTick((tick) => tick + 1);
+
+  const start = async () => {
+    const id = await shells.start();
+    focus();
+    return id;
+  };
+
+  useEffect(() => onCount(ids.length), [ids.length, onCount]);
+
+  // Opening the drawer is asking for a terminal. One that stands open from before waits to be asked.
+  const wasOpen = useRef(open);
+  useEffect(() => {
+    if (!loaded) {
+      wasOpen.current = open;
+      return;
+    }
+    if (open && !wasOpen.current && !ids.length) void start();
+    wasOpen.current = open;
+  });
+
+  const run = async (text: string) => {
+    wasOpen.current = true;
+    onShow();
+    const target = active && !shells.busy(active) ? active : await start();
+    if (!target) return;
+    shells.choose(target);
+    focus();
+    qm.ptyWrite(target, `${text.replace(/\r?\n/g, "\r")}\r`);
+  };
+  const latestRun = useRef(run);
+  latestRun.current = run;
+  useEffect(() => {
+    const listener = (event: Event) => {
+      const { text } = (event as CustomEvent<{ text: string }>).detail;
+      if (text && folder) void latestRun.current(text);
+    };
+    window.addEventListener(RUN_EVENT, listener);
+    return () => window.removeEventListener(RUN_EVENT, listener);
+  }, [folder]);
+
+  const close = (id: string) => {
+    if (shells.busy(id) && asking !== id) {
+      shells.choose(id);
+      return setAsking(id);
+    }
+    shells.close(id);
+    setAsking(undefined);
+    focus();
+  };
+
+  const choose = (id: string) => {
+    setAsking(undefined);
+    shells.choose(id);
+    focus();
+  };
+
   return (
-    <section id="terminal-drawer" hidden={!open} aria-label="Terminals" style={side ? { width: sideW } : { height }}>
-      <button type="button" className="btn quiet" onClick={onHide}>
-        Hide
-      </button>
+    <section
+      id="terminal-drawer"
+      className={side ? "side" : ""}
+      hidden={!open}
+      aria-label="Terminals"
+      style={side ? { width: sideW } : { height }}
+    >
+      <Grip {...props} />
+      <div className="term-head">
+        <div
+          className="term-tabs"
+          role="tablist"
+          aria-label={`Terminals in ${folderName}`}
+          onKeyDown={(event) => moveFocus(event, "[role=tab]")}
+        >
+          {ids.map((id) => {
+            const name = shells.nameOf(id);
+            const busy = shells.busy(id);
+            return (
+              <span
+                key={id}
+                className="term-tab"
+                onAuxClick={(event) => event.button === 1 && close(id)}
+                title={busy ? `${name} is running` : `A shell in ${folderName}`}
+              >
+                <button
+                  type="button"
+                  role="tab"
+                  aria-selected={id === active}
+                  tabIndex={id === active ? 0 : -1}
+                  onClick={() => choose(id)}
+                >
+                  <span className={`dot ${busy ? "running" : ""}`} />
+                  <span className="cut">{name}</span>
+                </button>
+                <IconButton icon="cross" label={`Close ${name}`} tip="Close this terminal" onClick={() => close(id)} />
+              </span>
+            );
+          })}
+        </div>
+        <IconButton
+          icon="plus"
+          className="small"
+          label={`New terminal in ${folderName}`}
+          tip={`New terminal in ${folderName}`}
+          onClick={() => void start()}
+        />
+        <span className="grow" />
+        <span className="note folder cut" title={folder ?? ""}>
+          {folderName}
+        </span>
+        <IconButton
+          icon="chevron"
+          className="small"
+          label="Hide the terminals"
+          tip={`Hide the terminals; they keep running (${keysOf("terminals")})`}
+          onClick={onHide}
+        />
+      </div>
+      {asking && ids.includes(asking) && (
+        <div className="term-ask" role="alert">
+          <span>
+            <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
+          </span>
+          <button type="button" className="btn small danger" onClick={() => close(asking)}>
+            Stop and close
+          </button>
+          <button type="button" className="btn small" onClick={() => choose(asking)}>
+            Keep
+          </button>
+        </div>
+      )}
+      {shells.error && (
+        <p className="term-ask wrong" role="alert">
+          {shells.error}
+        </p>
+      )}
+      {loaded && !ids.length && (
+        <div className="term-none">
+          <p>No terminals in {folderName}</p>
+          <button type="button" className="btn" onClick={() => void start()}>
+            New terminal
+          </button>
+        </div>
+      )}
+      {ids.map((id) => (
+        <TerminalView
+          key={id}
+          ptyId={id}
+          visible={open && id === active}
+          focusTick={focusTick}
+          ask={ask}
+          fresh={shells.isFresh(id)}
+        />
+      ))}
     </section>
   );
 }

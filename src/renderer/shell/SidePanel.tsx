@@ -188,7 +188,7 @@ function FreshViews({ agent }: { agent: ListedAgent }) {
   const view = useLayout((layout) => layout.view);
   const file = useLayout((layout) => layout.fileTab[id]);
   const openFile = useLayout((layout) => layout.openFile);
-  const edits = useWorld(({ world }) => world.get(id)?.files ?? 0);
+  const workDone = useWorld(({ world }) => world.get(id)?.workDone ?? 0);
   if (view === "file" && file)
     return (
       <FileView
@@ -208,10 +208,10 @@ function FreshViews({ agent }: { agent: ListedAgent }) {
         key={id}
         agentId={id}
         agentName={name}
-        edits={edits}
+        workDone={workDone}
         inPlace={agent.branch ? undefined : { path: agent.cwd }}
-        open={openFile}
-        onChat={() => chooseTalk("chat")}
+        openFile={openFile}
+        onOpenChat={() => chooseTalk("chat")}
       />
     );
   return null;

@@ -10,7 +10,7 @@ import { onFlight, useMail } from "./state/mail";
 import { folderName, folderNow, identityLine, useProjects } from "./state/projects";
 import { useWorld } from "./state/world";
 
-const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0 };
+const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
 
 function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]): OfficeAgent {
   const { world, stats } = useWorld.getState();

@@ -1,21 +1,12 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
+import { agentCount, gitTag } from "../panel/projects/words";
 import type { Flight, SwitchTile } from "../panel/Switcher";
 import { Identicon } from "../ui/Identicon";
 import { agentOf } from "./state/agents";
 import { useAttention } from "./state/attention";
 import { useProjects } from "./state/projects";
 import { activityOf } from "./state/world";
-
-/** What the project's folder is to git, in a word. */
-export function gitTag({ git, repos }: Pick<WorkspaceItem, "git" | "repos">): string {
-  if (git) return "git";
-  return repos ? `${repos} ${repos === 1 ? "repo" : "repos"}` : "no git";
-}
-
-export function agentCount(count: number): string {
-  return count === 0 ? "no agents" : count === 1 ? "1 agent" : `${count} agents`;
-}
 
 function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
   const activity = activityOf(id);

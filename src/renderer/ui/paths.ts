@@ -59,3 +59,11 @@ export function mentionText(paths: readonly string[]): string {
     .map((path) => `@"${path}" `)
     .join("");
 }
+
+/** Files as a person's own shell takes them. A name with control characters can't be typed: they would be keys. */
+export function quotedPaths(paths: readonly string[], windows = false): string {
+  return paths
+    .filter((path) => path && !/[\0-\x1f\x7f]/.test(path))
+    .map((path) => (windows ? `"${path}" ` : `'${path.replaceAll("'", "'\\''")}' `))
+    .join("");
+}

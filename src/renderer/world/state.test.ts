@@ -42,6 +42,27 @@ describe("the fold", () => {
     ]);
   });
 
+  test("work counts again once it is done: its event comes before the file is there", () => {
+    let world = emptyWorld();
+    const rises = (part: Part) => {
+      const before = world.get("ann")?.workDone ?? 0;
+      world = applyEvent(world, event(part));
+      return world.get("ann")!.workDone > before;
+    };
+    const at = (activity: "implementing" | "running" | "thinking" | "idle", tool?: string) =>
+      rises({ type: "activity", activity, tool });
+    expect([at("thinking"), at("implementing", "Write"), at("thinking")]).toEqual([false, true, true]);
+    // One command after another, and the turn's end.
+    expect([at("running", "Bash"), at("running", "Bash"), at("thinking"), at("idle")]).toEqual([
+      false,
+      true,
+      true,
+      true,
+    ]);
+    const helper = (activity: "running" | "thinking") => rises({ type: "activity", activity, subagentId: "x" });
+    expect([helper("running"), helper("thinking"), rises({ type: "session-end" })]).toEqual([false, true, true]);
+  });
+
   test("a subagent's edits count, but its doings are not the agent's own", () => {
     const state = fold([
       event({ type: "activity", activity: "delegating", detail: "tests", mode: "plan" }),

@@ -22,6 +22,8 @@ export interface AgentState {
   interns: ReadonlyMap<string, Intern>;
   /** File-writing tool uses of the agent and its subagents since the session last ended. */
   files: number;
+  /** Rises whenever files may have been written since: when an agent sets out to write one, and when it is done. */
+  workDone: number;
   tasks?: AgentTask[];
   plan?: string | null;
   planSteps?: string[];
@@ -67,6 +69,10 @@ function foldTask(tasks: AgentTask[], event: Extract<AgentEvent, { type: "task" 
   );
 }
 
+/** What an agent is at while its folder changes: the event that tells of a file comes before the file is written. */
+const WORKING: ReadonlySet<AgentActivity | undefined> = new Set<AgentActivity>(["implementing", "running"]);
+const RESTING: ReadonlySet<AgentActivity> = new Set<AgentActivity>(["idle", "waiting"]);
+
 function foldActivity(
   state: AgentState,
   interns: Map<string, Intern>,
@@ -74,7 +80,13 @@ function foldActivity(
 ): AgentState {
   const { activity, detail, tool, subagentId, mode } = event;
   const writes = activity === "implementing" && tool !== undefined && FILE_TOOLS.has(tool);
-  const next = { ...state, files: state.files + (writes ? 1 : 0) };
+  const before = subagentId ? interns.get(subagentId)?.activity : state.activity;
+  const done = WORKING.has(before) || (before !== activity && RESTING.has(activity));
+  const next = {
+    ...state,
+    files: state.files + (writes ? 1 : 0),
+    workDone: state.workDone + (writes || done ? 1 : 0),
+  };
   if (subagentId) {
     interns.set(subagentId, { type: interns.get(subagentId)?.type ?? "agent", activity, detail });
     return next;
@@ -84,7 +96,7 @@ function foldActivity(
 
 /** The world after one event; only the event's agent has a new entry. */
 export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
-  const old: AgentState = world.get(event.agentId) ?? { activity: "idle", interns: new Map(), files: 0 };
+  const old: AgentState = world.get(event.agentId) ?? { activity: "idle", interns: new Map(), files: 0, workDone: 0 };
   const interns = new Map(old.interns);
   let state: AgentState = { ...old, interns, sessionId: event.sessionId };
   if (old.sessionId && old.sessionId !== event.sessionId)
@@ -112,9 +124,11 @@ export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
       break;
     case "subagent-stop":
       interns.delete(event.subagentId);
+      state.workDone++;
       break;
     case "session-end":
       state = { ...state, activity: "asleep", detail: undefined, interns: new Map(), files: 0 };
+      state.workDone++;
       break;
     case "session-start":
       break;

@@ -50,13 +50,26 @@ function requests() {
   const binFor = () => program;
   const environment = () => ({ PATH: process.env.PATH, SIGNED: join(home, "signed-in") });
   const prefs = createPreferences(join(home, "preferences.json"));
-  const accounts = createAccounts({ home, userHome: home, providers: [claude], prefs, binFor, environment });
+  const accounts = createAccounts({
+    home,
+    userHome: home,
+    providers: [claude],
+    prefs,
+    binFor,
+    environment: async () => environment(),
+  });
   const keep = programKeep();
   const push = ((channel: string, id: string, text: string) => {
     if (channel === "pty-exit") ended.push(id);
     else printed += text;
   }) as Push;
-  const terminals = createTerminals({ integrationDir: home, environment, identityFor: () => ({}), push });
+  const terminals = createTerminals({
+    integrationDir: home,
+    environment,
+    identityFor: () => ({}),
+    push,
+    taken: async () => {},
+  });
   const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn });
   const deps = { home, providers: [claude], detect: detector, keep, binFor, accounts, terminals };
   const handlers = programsRequests({ ...deps, mailState: () => "no" });

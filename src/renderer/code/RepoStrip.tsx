@@ -1,0 +1,98 @@
+import { useRef, useState } from "react";
+import type { ChildRepo } from "../../shared/code";
+import { moveFocus, Popup } from "../ui/Popup";
+import { useDismiss } from "../ui/popups";
+import { chipsOf } from "./repos";
+
+function Branch({ repo: { branch, dirty } }: { repo: ChildRepo }) {
+  return (
+    <small>
+      <span className="cut">⎇ {branch || "no commits"}</span>
+      {dirty > 0 && (
+        <span className="count plain" title={`${dirty} uncommitted`}>
+          {dirty}
+        </span>
+      )}
+    </small>
+  );
+}
+
+interface RepoStripProps {
+  repos: readonly ChildRepo[];
+  picked: string;
+  onPick(name: string): void;
+}
+
+/** Picks one of the repositories in a folder that is none itself. */
+export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
+  const [open, setOpen] = useState(false);
+  const [filter, setFilter] = useState("");
+  const wrap = useRef<HTMLSpanElement>(null);
+  useDismiss(wrap, open, () => setOpen(false));
+  const { shown, more } = chipsOf(repos, picked);
+  const wanted = filter.trim().toLowerCase();
+  const passing = more.filter((repo) => repo.name.toLowerCase().includes(wanted));
+
+  return (
+    <div className="repo-strip" role="group" aria-label="Repositories in this folder">
+      {shown.map((repo) => (
+        <button
+          key={repo.name}
+          type="button"
+          className="repo-chip"
+          aria-pressed={repo.name === picked}
+          title={repo.name}
+          onClick={() => onPick(repo.name)}
+        >
+          <b className="cut">{repo.name}</b>
+          <Branch repo={repo} />
+        </button>
+      ))}
+      {more.length > 0 && (
+        <span className="pop-anchor" ref={wrap}>
+          <button
+            type="button"
+            className="btn small quiet"
+            aria-haspopup="dialog"
+            aria-expanded={open}
+            onClick={() => {
+              setFilter("");
+              setOpen(!open);
+            }}
+          >
+            +{more.length} more ▾
+          </button>
+          {open && (
+            <Popup label="More repositories" className="end repos-more">
+              <div onKeyDown={(event) => event.key.startsWith("Arrow") && moveFocus(event, "input, .menu-item")}>
+                <input
+                  className="field"
+                  placeholder="Filter repositories"
+                  aria-label="Filter repositories"
+                  autoFocus
+                  value={filter}
+                  onChange={(event) => setFilter(event.target.value)}
+                />
+                {passing.map((repo) => (
+                  <button
+                    key={repo.name}
+                    type="button"
+                    className="menu-item repo-item"
+                    onClick={() => {
+                      setOpen(false);
+                      onPick(repo.name);
+                    }}
+                  >
+                    <b className="cut">{repo.name}</b>
+                    <Branch repo={repo} />
+                  </button>
+                ))}
+                {passing.length === 0 && <p className="note">No repository matches</p>}
+              </div>
+            </Popup>
+          )}
+        </span>
+      )}
+    </div>
+  );
+}

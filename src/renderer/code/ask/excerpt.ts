@@ -1,0 +1,13 @@
+import type { IRange } from "monaco-editor/editor/editor.api";
+import { type CodeExcerpt, codeContext, fileName, lineSpan } from "../../../shared/sentCode";
+import type { CodeAsk } from "./useAskSelection";
+
+/** The lines that hold selected text: where a selection ends before a line's first character, that line is none. */
+export function linesOf({ startLineNumber: from, endLineNumber: last, endColumn }: IRange) {
+  return { from, to: endColumn === 1 && last > from ? last - 1 : last };
+}
+
+export function askAbout(excerpt: CodeExcerpt): CodeAsk {
+  const { path, from, to } = excerpt;
+  return { text: codeContext(excerpt), label: `${fileName(path)}:${lineSpan(from, to)}`, jump: { path, from, to } };
+}

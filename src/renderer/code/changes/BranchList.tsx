@@ -1,0 +1,242 @@
+import { useContext, useMemo, useState } from "react";
+import type { AgentChanges, FileChange } from "../../../shared/code";
+import { staysBehind } from "../../../shared/code";
+import { AskContext } from "../../shell/AskContext";
+import { BasePicker } from "../../ui/BasePicker";
+import { qm } from "../../ui/qm";
+import { matcher } from "../tree/rows";
+import type { Run } from "../useErrors";
+import type { Act } from "./act";
+import { CommitBox } from "./CommitBox";
+import { FileList, Files, type Folds, forGood, type ListForm, MARK, RowButton } from "./Files";
+
+/** The most rows that the list draws; the search and the kinds reach the rest. */
+const ROW_CAP = 400;
+
+const KINDS: readonly [FileChange["status"], string][] = [
+  ["added", "New files"],
+  ["modified", "Changed files"],
+  ["deleted", "Deleted files"],
+];
+
+export type Kind = "all" | FileChange["status"];
+
+/** What the person narrowed the list to; it outlives a look at another list. */
+export interface Narrowed {
+  kind: Kind;
+  search: string;
+}
+
+/** Outdated bases that the person keeps, as long as the page lives and whichever agent has them. */
+const hintOff = new Set<string>();
+
+const NONE: readonly FileChange[] = [];
+
+const filesWord = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;
+
+function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: string): void }) {
+  const [, drawAgain] = useState(0);
+  const { base, files, hint } = changes;
+  const pair = `${base}>${hint?.branch}`;
+  if (!hint || hintOff.has(pair)) return null;
+  return (
+    <div className="stale" role="note">
+      <p>
+        <b>
+          {hint.files === 0
+            ? `No changes against ${hint.branch}.`
+            : `Only ${filesWord(hint.files)} differ from ${hint.branch}.`}
+        </b>{" "}
+        This branch is being compared with <code>{base}</code>, which shows {files.length} changed.
+      </p>
+      <button type="button" className="btn small primary" onClick={() => setBase(hint.branch)}>
+        <span className="cut">Compare with {hint.branch}</span>
+      </button>
+      <button
+        type="button"
+        className="btn small quiet"
+        onClick={() => {
+          hintOff.add(pair);
+          drawAgain((n) => n + 1);
+        }}
+      >
+        Keep it
+      </button>
+    </div>
+  );
+}
+
+function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind: Kind; onKind(kind: Kind): void }) {
+  return (
+    <div className="kinds" role="group" aria-label="Show">
+      <button type="button" className="chip" aria-pressed={kind === "all"} onClick={() => onKind("all")}>
+        {filesWord(files.length)}
+      </button>
+      {KINDS.map(([status, tip]) => {
+        const count = files.filter((file) => file.status === status).length;
+        return (
+          count > 0 && (
+            <button
+              key={status}
+              type="button"
+              className="chip"
+              data-status={status}
+              data-hint={tip}
+              aria-pressed={kind === status}
+              onClick={() => onKind(kind === status ? "all" : status)}
+            >
+              <span className="mark">{MARK[status]}</span> {count}
+            </button>
+          )
+        );
+      })}
+    </div>
+  );
+}
+
+interface BranchListProps {
+  agentId: string;
+  /** Absent until they were read. */
+  changes?: AgentChanges;
+  narrowed: Narrowed;
+  onNarrow(change: Partial<Narrowed>): void;
+  folds: Folds;
+  view: ListForm;
+  onView(view: ListForm): void;
+  /** The file in the diff. */
+  path?: string;
+  onPick(path: string): void;
+  act: Act;
+  run: Run;
+  onChanged(): Promise<void>;
+}
+
+/** Everything that the agent's branch changes compared with its base. */
+export function BranchList(props: BranchListProps) {
+  const { agentId, changes, narrowed, onNarrow, folds, view, onView, path: shown, onPick, act, onChanged } = props;
+  const ask = useContext(AskContext);
+  const [loadBranches] = useState(() => () => qm.code.branches(agentId));
+  const { kind, search } = narrowed;
+  const files = changes?.files ?? NONE;
+  const passing = useMemo(() => {
+    const passes = matcher(search);
+    return files.filter((file) => (kind === "all" || file.status === kind) && passes(file.path));
+  }, [files, kind, search]);
+
+  const discard = async (path: string) => {
+    const yes = await ask(forGood(`Discard uncommitted changes to ${path}?`, "Discard"));
+    if (yes) await act("Discarded", () => qm.code.discard(agentId, path));
+  };
+
+  return (
+    <>
+      {changes && (
+        <div className="compared">
+          <span>compared with</span>
+          <BasePicker
+            value={changes.base}
+            label="Compared with"
+            load={loadBranches}
+            note={`Changes only what ${changes.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
+            onPick={async (name) => {
+              await qm.code.setBase(agentId, name);
+              void onChanged();
+            }}
+          />
+        </div>
+      )}
+      {files.length > 0 && <KindChips files={files} kind={kind} onKind={(next) => onNarrow({ kind: next })} />}
+      {changes && (
+        <StaleHint
+          changes={changes}
+          setBase={(name) => void act(`Now compared with ${name}`, () => qm.code.setBase(agentId, name))}
+        />
+      )}
+      {files.length > 0 && (
+        <div className="find">
+          <input
+            className="field"
+            type="search"
+            placeholder="Search changed files…"
+            aria-label="Search changed files"
+            value={search}
+            onChange={(event) => onNarrow({ search: event.target.value })}
+          />
+          <div className="seg" role="group" aria-label="Show changed files as">
+            <button
+              type="button"
+              aria-pressed={view === "tree"}
+              data-hint="Show the changed files in their folders"
+              onClick={() => onView("tree")}
+            >
+              Tree
+            </button>
+            <button
+              type="button"
+              aria-pressed={view === "list"}
+              data-hint="Show the changed files as one list, file names first"
+              onClick={() => onView("list")}
+            >
+              List
+            </button>
+          </div>
+        </div>
+      )}
+      <FileList label="Changed files" form={view}>
+        <Files
+          group="branch"
+          files={passing}
+          form={view}
+          folds={folds}
+          shown={shown}
+          onPick={onPick}
+          most={ROW_CAP}
+          actions={({ path }) => (
+            <RowButton
+              kind="drop"
+              sign="✕"
+              label={`Discard uncommitted changes to ${path}`}
+              onClick={() => void discard(path)}
+            />
+          )}
+        />
+        {changes && files.length === 0 && <p className="nothing">No changes yet.</p>}
+        {files.length > 0 && passing.length === 0 && <p className="nothing">No changed file matches.</p>}
+        {passing.length > ROW_CAP && (
+          <p className="nothing">
+            …{passing.length - ROW_CAP} more files · refine with search or the A / M / D filters
+          </p>
+        )}
+      </FileList>
+      <Finish {...props} />
+    </>
+  );
+}
+
+/** Committing everything, and merging the branch. */
+function Finish({ agentId, changes, act, run }: BranchListProps) {
+  const ask = useContext(AskContext);
+  const base = changes?.base ?? "base";
+
+  const merge = async () => {
+    if (!changes) return;
+    const { branch } = changes;
+    const left = await run(async () => {
+      const [status, place] = await Promise.all([qm.code.status(agentId), qm.code.place(agentId)]);
+      const paths = new Set([...status.staged, ...status.changed, ...status.untracked].map((file) => file.path));
+      return staysBehind({ uncommitted: paths.size, branch, standsOn: place.branch });
+    });
+    if (left === undefined) return;
+    if (await ask({ title: `Merge ${branch} into ${base} in your checkout?`, body: left, confirm: "Merge" }))
+      await act("Merged into", () => qm.code.merge(agentId));
+  };
+
+  return (
+    <div className="finish">
+      <CommitBox label="Commit all" onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))} />
+      <button type="button" className="btn merge" onClick={() => void merge()}>
+        <span className="cut">Merge into {base}</span>
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,257 @@
+import { useEffect, useMemo, useState } from "react";
+import { keep, recall } from "../../ui/memory";
+import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { ContextTray } from "../ask/ContextTray";
+import type { CodeJump } from "../ask/useAskSelection";
+import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../editor/options";
+import { useErrors } from "../useErrors";
+import type { Act } from "./act";
+import { BranchList, type Narrowed } from "./BranchList";
+import { DiffView } from "./DiffView";
+import { useDiff } from "./diff";
+import { type ListForm, OutwardContext, useFolds } from "./Files";
+import { HistoryList } from "./HistoryList";
+import { UncommittedList } from "./UncommittedList";
+import { type Mode, ViewSwitch } from "./ViewSwitch";
+import { countOf, useWork } from "./work";
+
+const VIEW_KEY = "qm.changes.view";
+
+interface ChangesViewProps {
+  agentId: string;
+  agentName: string;
+  /** The picked repository in the folder of an agent in place. */
+  repo?: string;
+  workDone: number;
+  /** Of an agent in place: the branch its folder is on, empty before the first commit. */
+  place?: { branch: string };
+  onJump(jump: CodeJump): void;
+  onOpenChat(): void;
+}
+
+/** How unchanged code shows in the diff, kept between runs. */
+function useFold(): [FoldChoice, (change: Partial<FoldChoice>) => void] {
+  const [fold, setFold] = useState(() => readFold(recall));
+  const choose = (change: Partial<FoldChoice>) => {
+    const next = { ...fold, ...change };
+    keep(FOLD_KEY, next.fold ? "fold" : "show");
+    keep(CONTEXT_KEY, String(next.context));
+    setFold(next);
+  };
+  return [fold, choose];
+}
+
+function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Partial<FoldChoice>): void }) {
+  return (
+    <span className="fold-controls">
+      <span className="said">Unchanged code</span>
+      <span
+        className="seg"
+        role="group"
+        aria-label="Unchanged code"
+        onKeyDown={(event) => {
+          if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") return;
+          event.preventDefault();
+          const folded = event.key === "ArrowRight";
+          onFold({ fold: folded });
+          event.currentTarget.querySelectorAll("button")[folded ? 1 : 0]?.focus();
+        }}
+      >
+        <button
+          type="button"
+          aria-pressed={!fold.fold}
+          data-hint="Show all the code of the file"
+          onClick={() => onFold({ fold: false })}
+        >
+          Show
+        </button>
+        <button
+          type="button"
+          aria-pressed={fold.fold}
+          data-hint="Fold the code around the changes"
+          onClick={() => onFold({ fold: true })}
+        >
+          Fold
+        </button>
+      </span>
+      <label title="How many lines stay around each change when the code is folded">
+        <span className="said">Context</span>
+        <select
+          className="field"
+          value={fold.context}
+          onChange={(event) => onFold({ context: Number(event.target.value) })}
+        >
+          {CONTEXTS.map((lines) => (
+            <option key={lines}>{lines}</option>
+          ))}
+        </select>
+      </label>
+    </span>
+  );
+}
+
+const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } as const;
+
+/** The person's review of an agent's work: what changed on the left, one file's change on the right. */
+export function ChangesView(props: ChangesViewProps) {
+  const { agentId, agentName, repo, workDone, place, onJump, onOpenChat } = props;
+  const inPlace = place !== undefined;
+  const { error, run, follow } = useErrors();
+  const [work, refresh] = useWork({ agentId, repo, inPlace, moved: `${workDone} ${place?.branch}`, follow });
+  const { changes, status, commits, tick } = work;
+
+  const [mode, setMode] = useState<Mode>(inPlace ? "dirty" : "branch");
+  const [path, setPath] = useState<string>();
+  const [commit, setCommit] = useState<string>();
+  const [notice, setNotice] = useState("");
+  const [narrowed, setNarrowed] = useState<Narrowed>({ kind: "all", search: "" });
+  const [view, setView] = useState<ListForm>(() => (recall(VIEW_KEY) === "list" ? "list" : "tree"));
+  const folds = useFolds();
+  const [fold, chooseFold] = useFold();
+  const side = useSideWidth();
+  const pair = useDiff({ agentId, repo, mode, path, commit }, tick, follow);
+  const outward = useMemo(() => (inside: string) => (repo ? `${repo}/${inside}` : inside), [repo]);
+
+  const toggleFold = () => chooseFold({ fold: !fold.fold });
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      const ours = (event.ctrlKey || event.metaKey) && event.altKey && !event.shiftKey && event.code === "KeyU";
+      if (!ours || event.defaultPrevented) return;
+      event.preventDefault();
+      toggleFold();
+    };
+    window.addEventListener("keydown", onKey);
+    return () => window.removeEventListener("keydown", onKey);
+  });
+
+  const choose = (next: Mode) => {
+    if (next === mode) return;
+    setMode(next);
+    setPath(undefined);
+    setCommit(undefined);
+    setNotice("");
+  };
+  const act: Act = async (word, request) => {
+    setNotice("");
+    const done = await run(async () => [await request()]);
+    if (!done) return false;
+    setNotice(done[0] ? `${word}: ${done[0]}` : word);
+    await refresh();
+    return true;
+  };
+  const openCommit = (hash?: string) => {
+    setCommit(hash);
+    setPath(undefined);
+  };
+
+  const shared = { agentId, repo, path, onPick: setPath, view, run, act };
+  const said = (notice || error) && (
+    <div className="said-line" role="status">
+      {notice && <p className="notice">{notice}</p>}
+      {error && <p className="wrong">{error}</p>}
+    </div>
+  );
+  const kind = changes?.files.find((file) => file.path === path)?.status ?? "modified";
+  const compared = {
+    dirty: "uncommitted",
+    history: `in commit ${commit?.slice(0, 7)}`,
+    branch: `${COMPARED[kind]} vs ${changes?.base ?? "base"}`,
+  }[mode];
+
+  return (
+    <OutwardContext value={outward}>
+      <div className="changes" data-reveal-agent={agentId}>
+        <div className="changes-list" style={side.style}>
+          <header className="on-branch">
+            {place ? (
+              <>
+                <code className="cut" title={place.branch}>
+                  {place.branch || "(no commits yet)"}
+                </code>
+                <span className="tag" title="This agent has no branch of its own: it works in your folder">
+                  in your folder
+                </span>
+              </>
+            ) : (
+              <code className="cut" title={changes?.branch}>
+                {changes?.branch ?? "Loading…"}
+              </code>
+            )}
+            <button
+              type="button"
+              className="icon-btn small"
+              aria-label="Refresh"
+              title="Refresh"
+              onClick={() => void run(refresh)}
+            >
+              ↻
+            </button>
+          </header>
+          <ViewSwitch
+            mode={mode}
+            onChoose={choose}
+            inPlace={inPlace}
+            counts={{ branch: changes?.files.length, dirty: status && countOf(status), history: commits }}
+          />
+          {mode === "dirty" && inPlace && (
+            <p className="note" role="note">
+              {agentName} works straight in this folder, so these are all the uncommitted changes in it, not only{" "}
+              {agentName}'s.
+            </p>
+          )}
+          {mode === "branch" && (
+            <BranchList
+              {...shared}
+              changes={changes}
+              narrowed={narrowed}
+              onNarrow={(change) => setNarrowed((before) => ({ ...before, ...change }))}
+              folds={folds}
+              onView={(next) => {
+                keep(VIEW_KEY, next);
+                setView(next);
+              }}
+              onChanged={refresh}
+            />
+          )}
+          {mode === "dirty" && <UncommittedList {...shared} status={status} />}
+          {mode === "history" && (changes || inPlace) && (
+            <HistoryList
+              {...shared}
+              base={changes?.base ?? ""}
+              inPlace={inPlace}
+              startedBy={agentName}
+              branchTotal={commits}
+              tick={tick}
+              commit={commit}
+              onCommit={openCommit}
+              follow={follow}
+              notice={setNotice}
+            />
+          )}
+          {said}
+        </div>
+        <SideSizer {...side.sizer} />
+        <div className="changes-diff">
+          {path && (
+            <header className="crumb">
+              <span className="cut path" title={path} data-reveal={outward(path)}>
+                {path}
+              </span>
+              <span className="cut said">· {compared}</span>
+              <FoldControls fold={fold} onFold={chooseFold} />
+            </header>
+          )}
+          <DiffView
+            agentId={agentId}
+            agentName={agentName}
+            path={path}
+            pair={pair}
+            fold={fold}
+            onToggleFold={toggleFold}
+          />
+          <ContextTray agentId={agentId} onJump={onJump} onOpenChat={onOpenChat} />
+        </div>
+      </div>
+    </OutwardContext>
+  );
+}

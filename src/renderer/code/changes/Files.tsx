@@ -1,0 +1,221 @@
+import {
+  createContext,
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import type { FileChange } from "../../../shared/code";
+import { fileName } from "../../../shared/sentCode";
+import type { Question } from "../../ui/Modal";
+import { moveFocus } from "../../ui/Popup";
+import { FileIcon } from "../tree/FileIcon";
+import { type ChangeRow, changeRows, folderOf, sortedByName } from "../tree/rows";
+
+export const MARK = { added: "A", modified: "M", deleted: "D" } as const;
+
+export type ListForm = "tree" | "list";
+
+/** A path as the agent's folder has it: in a repository inside that folder, git's paths lack its name. */
+export const OutwardContext = createContext<(path: string) => string>((path) => path);
+
+/** The folders the person closed in one tree. */
+export function useFolds() {
+  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
+  const toggle = (path: string) =>
+    setClosed((before) => {
+      const next = new Set(before);
+      if (!next.delete(path)) next.add(path);
+      return next;
+    });
+  return { closed, toggle };
+}
+
+export type Folds = ReturnType<typeof useFolds>;
+
+function onKeyDown(event: KeyboardEvent) {
+  const row = (event.target as Element).closest<HTMLElement>(".pick");
+  if (!row) return;
+  const side = { ArrowLeft: "true", ArrowRight: "false" }[event.key];
+  if (side) {
+    event.preventDefault();
+    if (row.ariaExpanded === side) row.click();
+    return;
+  }
+  const action = { " ": ".stage", Delete: ".drop" }[event.key];
+  if (!action) return moveFocus(event, ".pick");
+  const button = row.parentElement?.querySelector<HTMLElement>(action);
+  if (!button) return;
+  event.preventDefault();
+  button.click();
+}
+
+// Only where the arrows come to rest: a held key must not ask for every diff on its way.
+function onKeyUp(event: KeyboardEvent) {
+  const row = (event.target as Element).closest<HTMLElement>(".pick[data-file]");
+  if (row && /^(Arrow(Up|Down)|Home|End)$/.test(event.key) && !row.ariaCurrent) row.click();
+}
+
+interface FileListProps {
+  ref?: Ref<HTMLDivElement>;
+  label: string;
+  form: ListForm;
+  children: ReactNode;
+}
+
+/**
+ * What changed files are listed in. The arrows walk through them and show each, Left and Right close and open folders,
+ * Space stages or unstages, Delete discards.
+ */
+export function FileList({ ref, label, form, children }: FileListProps) {
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
+    <div
+      ref={ref}
+      className="file-list"
+      role={form === "tree" ? "tree" : "group"}
+      aria-label={label}
+      onKeyDown={onKeyDown}
+      onKeyUp={onKeyUp}
+    >
+      {children}
+    </div>
+  );
+}
+
+interface FilesProps {
+  /** Tells the rows of several lists apart. */
+  group: string;
+  files: readonly FileChange[];
+  form: ListForm;
+  folds: Folds;
+  /** The file in the diff. */
+  shown?: string;
+  onPick(path: string): void;
+  /** A row's buttons. */
+  actions?(file: FileChange): ReactNode;
+  /** The most rows that are drawn. */
+  most?: number;
+}
+
+const PART = 300;
+
+/** Tells when it comes into sight. */
+function Sentinel({ onSeen }: { onSeen(): void }) {
+  const mark = useRef<HTMLDivElement>(null);
+  const latest = useRef(onSeen);
+  latest.current = onSeen;
+  useEffect(() => {
+    const look = (entries: IntersectionObserverEntry[]) => {
+      if (entries.some((entry) => entry.isIntersecting)) latest.current();
+    };
+    const watch = new IntersectionObserver(look, { rootMargin: "600px" });
+    watch.observe(mark.current!);
+    return () => watch.disconnect();
+  }, []);
+  return <div ref={mark} />;
+}
+
+/** Changed files as rows, in their folders or as one list. A long list is drawn part by part, as it is scrolled to. */
+export function Files({ group, files, form, folds, shown, onPick, actions, most }: FilesProps) {
+  const outward = useContext(OutwardContext);
+  const inTree = form === "tree";
+  const [drawn, setDrawn] = useState(PART);
+  const byPath = useMemo(() => new Map(files.map((file) => [file.path, file])), [files]);
+  const rows: readonly (ChangeRow | FileChange)[] = useMemo(
+    () => (inTree ? changeRows([...byPath.keys()], folds.closed, "") : sortedByName(files)),
+    [files, byPath, inTree, folds.closed],
+  );
+
+  const fileRow = (file: FileChange, at: number, depth?: number) => (
+    <div key={file.path} className="file-row" data-status={file.conflict ? "conflict" : file.status}>
+      <button
+        type="button"
+        className="pick"
+        {...(inTree && { role: "treeitem", "aria-level": depth! + 1 })}
+        aria-current={file.path === shown || undefined}
+        // One stop for the Tab key; from there the arrows go on.
+        tabIndex={at === 0 || file.path === shown ? 0 : -1}
+        data-file=""
+        data-key={`${group}/${file.path}`}
+        data-reveal={outward(file.path)}
+        title={file.path}
+        style={depth ? { paddingLeft: 6 + 12 * depth } : undefined}
+        onClick={() => onPick(file.path)}
+      >
+        <span className="mark">{MARK[file.status]}</span>
+        <FileIcon path={file.path} />
+        <span className="name">{fileName(file.path)}</span>
+        {!inTree && <small className="cut">{folderOf(file.path)}</small>}
+        {file.conflict && <span className="pill ask">conflict</span>}
+      </button>
+      {actions && <span className="acts">{actions(file)}</span>}
+    </div>
+  );
+
+  const folderRow = ({ path, name, depth, count }: ChangeRow, at: number) => {
+    const open = !folds.closed.has(path);
+    return (
+      <div key={`${path}/`} className="file-row folder">
+        <button
+          type="button"
+          className="pick"
+          role="treeitem"
+          aria-level={depth + 1}
+          aria-expanded={open}
+          tabIndex={at === 0 ? 0 : -1}
+          data-key={`${group}/${path}/`}
+          data-reveal={outward(path)}
+          title={path}
+          style={depth ? { paddingLeft: 6 + 12 * depth } : undefined}
+          onClick={() => folds.toggle(path)}
+        >
+          <span className="fold">{open ? "▾" : "▸"}</span>
+          <FileIcon path={path} folder open={open} />
+          <span className="name">{name}</span>
+          <span className="number">{count}</span>
+        </button>
+      </div>
+    );
+  };
+  const all = Math.min(rows.length, most ?? rows.length);
+  const count = Math.min(drawn, all);
+  return (
+    <>
+      {rows.slice(0, count).map((row, at) => {
+        if (!("dir" in row)) return fileRow(row, at);
+        return row.dir ? folderRow(row, at) : fileRow(byPath.get(row.path)!, at, row.depth);
+      })}
+      {count < all && <Sentinel key={count} onSeen={() => setDrawn(count + PART)} />}
+    </>
+  );
+}
+
+interface RowButtonProps {
+  /** What the button is for: Space presses the one that stages, Delete the one that drops. */
+  kind: "stage" | "drop";
+  sign: string;
+  label: string;
+  tip?: string;
+  onClick(): void;
+}
+
+export function RowButton({ kind, sign, label, tip = label, onClick }: RowButtonProps) {
+  return (
+    <button type="button" className={kind} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
+      {sign}
+    </button>
+  );
+}
+
+/** The question before something that nobody can bring back. */
+export const forGood = (title: string, confirm: string): Question => ({
+  title,
+  body: "This cannot be undone.",
+  confirm,
+  danger: true,
+});

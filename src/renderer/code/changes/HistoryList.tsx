@@ -1,0 +1,178 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import type { CommitEntry, HistoryPage } from "../../../shared/code";
+import { agoLabel } from "../../profile/labels";
+import { qm } from "../../ui/qm";
+import type { Follow, Run } from "../useErrors";
+import { CommitView } from "./CommitView";
+import type { ListForm } from "./Files";
+import { hireDividers } from "./hired";
+
+const PAGE = 50;
+const PAUSE_MS = 250;
+
+interface HistoryListProps {
+  agentId: string;
+  repo?: string;
+  /** Empty for an agent in place. */
+  base: string;
+  inPlace: boolean;
+  startedBy: string;
+  /** The commits since the base, once they were counted. */
+  branchTotal?: number;
+  /** Another value reads the first page again. */
+  tick: number;
+  /** The open commit's hash. */
+  commit?: string;
+  onCommit(hash?: string): void;
+  path?: string;
+  onPick(path: string): void;
+  view: ListForm;
+  run: Run;
+  follow: Follow;
+  notice(text: string): void;
+}
+
+type Scope = "branch" | "all";
+
+/** The text once the typing rests. */
+function useSettled(text: string): string {
+  const [settled, setSettled] = useState(text);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(text), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+  return settled;
+}
+
+/** The loaded commits, and the way to older ones. Of answers that overtake each other the latest question's counts. */
+function useHistory(props: HistoryListProps, scope: Scope, search: string) {
+  const { agentId, repo, tick, run, follow } = props;
+  const [page, setPage] = useState<HistoryPage>();
+  const asked = useRef(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every tick asks again
+  useEffect(() => {
+    const mine = ++asked.current;
+    void follow("history", async () => {
+      const answer = await qm.code.log(agentId, { scope, search, limit: PAGE }, repo);
+      if (mine === asked.current) setPage(answer);
+    });
+  }, [agentId, repo, scope, search, tick, follow]);
+
+  const older = () =>
+    run(async () => {
+      const mine = asked.current;
+      const skip = page!.commits.length;
+      const next = await qm.code.log(agentId, { scope, search, limit: PAGE, skip }, repo);
+      // A first page that came meanwhile doesn't end where this one begins.
+      if (mine !== asked.current) return;
+      setPage((before) => before && { ...before, commits: [...before.commits, ...next.commits], more: next.more });
+    });
+  return { page, older };
+}
+
+function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) {
+  const { hash, short, subject, author, at, files, added, deleted, head, local } = commit;
+  return (
+    <button
+      type="button"
+      className="commit-row"
+      data-head={head || undefined}
+      title={`${hash}\n${new Date(at).toLocaleString()}`}
+      onClick={onOpen}
+    >
+      <span className="knot" aria-hidden="true" />
+      <span className="subject cut">{subject}</span>
+      <span className="tags">
+        {head && <span className="tag">HEAD</span>}
+        {local && (
+          <span className="tag local" title="Not pushed yet">
+            LOCAL
+          </span>
+        )}
+      </span>
+      <small>
+        <code>{short}</code>
+        <span className="cut">
+          {author} · {agoLabel(at, Date.now())}
+        </span>
+        <span className="sizes">
+          <span>
+            {files} {files === 1 ? "file" : "files"}
+          </span>
+          <span className="added">+{added}</span>
+          <span className="deleted">−{deleted}</span>
+        </span>
+      </small>
+    </button>
+  );
+}
+
+/** A branch's commits, newest first; one of them can be opened. */
+export function HistoryList(props: HistoryListProps) {
+  const { base, inPlace, startedBy, branchTotal, commit, onCommit } = props;
+  const [scope, setScope] = useState<Scope>("branch");
+  const [text, setText] = useState("");
+  const search = useSettled(text.trim());
+  const { page, older } = useHistory(props, scope, search);
+  const loaded = page?.commits;
+
+  if (commit)
+    return <CommitView {...props} key={commit} hash={commit} row={loaded?.find((one) => one.hash === commit)} />;
+
+  const whole = inPlace || scope === "all";
+  const dividers = page && !search ? hireDividers(page, startedBy) : [];
+  const scopes: [Scope, ReactNode, string][] = [
+    [
+      "branch",
+      `Since ${base}${branchTotal === undefined ? "" : ` · ${branchTotal}`}`,
+      `Only the commits since this branch left ${base}`,
+    ],
+    ["all", "All", "Every commit that leads to this branch"],
+  ];
+  const none = search ? "No commit matches." : whole ? "No commits." : `No commits since ${base} yet.`;
+  const rest = page?.total ? ` (${(page.total - page.commits.length).toLocaleString()} more)` : "";
+
+  return (
+    <>
+      {!inPlace && (
+        <div className="seg scopes" role="group" aria-label="Which commits">
+          {scopes.map(([id, label, tip]) => (
+            <button key={id} type="button" aria-pressed={id === scope} data-hint={tip} onClick={() => setScope(id)}>
+              <span className="cut">{label}</span>
+            </button>
+          ))}
+        </div>
+      )}
+      <input
+        className="field find"
+        type="search"
+        placeholder="Search message, author or hash…"
+        aria-label="Search commits"
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+      />
+      <ol className="commits" aria-label="Commits">
+        {loaded?.map((one, at) => (
+          <li key={one.hash}>
+            {dividers[at] && <p className="hired">{dividers[at]}</p>}
+            <CommitRow commit={one} onOpen={() => onCommit(one.hash)} />
+          </li>
+        ))}
+        {!whole && !search && page && !page.more && page.commits.length > 0 && (
+          <li className="roots">
+            branch starts here · <code>{base}</code>
+          </li>
+        )}
+        {loaded?.length === 0 && <li className="nothing">{none}</li>}
+        {page?.more && (
+          <li>
+            <button type="button" className="btn small quiet" onClick={() => void older()}>
+              Show older commits{rest}
+            </button>
+          </li>
+        )}
+      </ol>
+    </>
+  );
+}

@@ -1,0 +1,56 @@
+import { fileName } from "../../../shared/sentCode";
+import { moveFocus } from "../../ui/Popup";
+import { FileIcon } from "../tree/FileIcon";
+import type { Session } from "./sessions";
+
+interface FileTabsProps {
+  session: Session;
+  onChoose(path: string): void;
+  onClose(path: string): void;
+}
+
+/** The open files. */
+export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTabsProps) {
+  return (
+    <div
+      className="file-tabs"
+      role="tablist"
+      aria-label="Open files"
+      onKeyDown={(event) => moveFocus(event, "[role=tab]")}
+    >
+      {tabs.open.map((path) => (
+        <div
+          key={path}
+          className="file-tab"
+          role="tab"
+          aria-selected={path === tabs.active}
+          tabIndex={path === tabs.active ? 0 : -1}
+          title={path}
+          data-reveal={path}
+          onClick={() => onChoose(path)}
+          onAuxClick={(event) => event.button === 1 && onClose(path)}
+          onKeyDown={(event) => {
+            if ((event.key !== "Enter" && event.key !== " ") || event.target !== event.currentTarget) return;
+            event.preventDefault();
+            onChoose(path);
+          }}
+        >
+          <FileIcon path={path} />
+          <span className="cut">{fileName(path)}</span>
+          {dirty.has(path) && <span className="dot" title="Unsaved changes" />}
+          <button
+            type="button"
+            title="Close (⌘W)"
+            aria-label={`Close ${fileName(path)}`}
+            onClick={(event) => {
+              event.stopPropagation();
+              onClose(path);
+            }}
+          >
+            ×
+          </button>
+        </div>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,268 @@
+import type { editor } from "monaco-editor/editor/editor.api";
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { OpenFile } from "../../shell/state/layout";
+import { qm } from "../../ui/qm";
+import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { ContextTray } from "../ask/ContextTray";
+import { askAbout, linesOf } from "../ask/excerpt";
+import { useAskSelection } from "../ask/useAskSelection";
+import { fileShows, openTab } from "../editor/files";
+import { loadWidget } from "../editor/load";
+import { editorOptions } from "../editor/options";
+import { useErrors } from "../useErrors";
+import { useWidget } from "../useWidget";
+import { FileTabs } from "./FileTabs";
+import { FileTree } from "./FileTree";
+import { PageFrame, Previewed } from "./PageFrame";
+import { type Question, Questions } from "./Questions";
+import { closeDoc, docOf, openDoc, saveDoc, sessionOf, setTabs, takeFromDisk, useSession } from "./sessions";
+
+interface FilesViewProps {
+  agentId: string;
+  agentName: string;
+  openFile?: OpenFile;
+  onOpenChat(): void;
+}
+
+type Range = OpenFile["range"];
+
+/** The files of an agent's folder, and an editor for them. */
+export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesViewProps) {
+  const widget = useWidget();
+  const { error, run } = useErrors();
+  const session = useSession(agentId);
+  const { active } = session.tabs;
+  const [paths, setPaths] = useState<string[]>();
+  const [filter, setFilter] = useState("");
+  const [question, setQuestion] = useState<Question>();
+  const [previewed, setPreviewed] = useState<ReadonlySet<string>>(new Set());
+  const [saves, setSaves] = useState(0);
+  const side = useSideWidth();
+  const host = useRef<HTMLDivElement>(null);
+  const code = useRef<editor.IStandaloneCodeEditor>(undefined);
+
+  const area = useRef<HTMLDivElement>(null);
+  const { attach, view: asking } = useAskSelection({
+    agentId,
+    agentName,
+    host: area,
+    describe(from, selection) {
+      const code = from.getModel()?.getValueInRange(selection);
+      return active && code !== undefined ? askAbout({ path: active, ...linesOf(selection), code }) : undefined;
+    },
+  });
+
+  const readPaths = useCallback(() => run(async () => setPaths(await qm.code.files(agentId))), [agentId, run]);
+  useEffect(() => void readPaths(), [readPaths]);
+
+  /** Remembers where the person stands in the shown file. */
+  const leave = () => {
+    const doc = docOf(agentId, sessionOf(agentId).tabs.active);
+    if (doc && code.current?.getModel() === doc.model) doc.view = code.current.saveViewState();
+  };
+
+  const show = (path?: string, range?: Range) => {
+    const shown = code.current;
+    if (!shown) return;
+    const doc = docOf(agentId, path);
+    shown.setModel(doc?.model ?? null);
+    if (!doc) return;
+    shown.updateOptions({ readOnly: doc.locked });
+    if (range) {
+      const last = Math.min(range.to, doc.model.getLineCount());
+      shown.setSelection({
+        startLineNumber: range.from,
+        startColumn: 1,
+        endLineNumber: last,
+        endColumn: doc.model.getLineMaxColumn(last),
+      });
+      shown.revealLineInCenter(range.from);
+    } else if (doc.view) shown.restoreViewState(doc.view);
+    shown.focus();
+  };
+
+  // The latest click decides what shows: a file that took longer stays a tab behind it.
+  const asked = useRef(0);
+  const open = (path: string, range?: Range) =>
+    run(async () => {
+      const mine = ++asked.current;
+      if (fileShows(path) !== "pdf") await openDoc(await loadWidget(), agentId, path);
+      const { tabs } = sessionOf(agentId);
+      if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
+      leave();
+      setQuestion(undefined);
+      setTabs(agentId, openTab(tabs, path));
+      show(path, range);
+    });
+
+  const choose = (path: string) => {
+    asked.current++;
+    if (path === sessionOf(agentId).tabs.active) return code.current?.focus();
+    leave();
+    setQuestion(undefined);
+    setTabs(agentId, { ...sessionOf(agentId).tabs, active: path });
+    show(path);
+  };
+
+  const close = (path: string, forced = false) => {
+    if (sessionOf(agentId).dirty.has(path) && !forced) {
+      choose(path);
+      setQuestion({ kind: "discard", path });
+      return;
+    }
+    leave();
+    setQuestion(undefined);
+    const before = sessionOf(agentId).tabs.active;
+    // The editor lets go of a text before that goes.
+    if (before === path) code.current?.setModel(null);
+    closeDoc(agentId, path);
+    const { active: next } = sessionOf(agentId).tabs;
+    if (next !== before) show(next);
+  };
+
+  const save = (over = false) =>
+    run(async () => {
+      const path = sessionOf(agentId).tabs.active;
+      if (!path) return;
+      setQuestion(undefined);
+      const moved = await saveDoc(agentId, path, over);
+      if (moved) setQuestion({ kind: "moved", path, onDisk: moved.text });
+      else setSaves((count) => count + 1);
+    });
+
+  const latest = useRef({ leave, show, close, save, open });
+  latest.current = { leave, show, close, save, open };
+
+  useLayoutEffect(() => {
+    if (!widget) return;
+    const { KeyMod, KeyCode, editor: editors } = widget.monaco;
+    const made = editors.create(host.current!, { ...editorOptions, model: null, unusualLineTerminators: "off" });
+    code.current = made;
+    const actions = [
+      attach(made),
+      made.addAction({
+        id: "qm.save",
+        label: "Save",
+        keybindings: [KeyMod.CtrlCmd | KeyCode.KeyS],
+        run: () => void latest.current.save(),
+      }),
+      made.addAction({
+        id: "qm.closeTab",
+        label: "Close tab",
+        keybindings: [KeyMod.CtrlCmd | KeyCode.KeyW],
+        run: () => {
+          const path = sessionOf(agentId).tabs.active;
+          if (path) latest.current.close(path);
+        },
+      }),
+    ];
+    latest.current.show(sessionOf(agentId).tabs.active);
+    return () => {
+      latest.current.leave();
+      for (const action of actions) action.dispose();
+      made.setModel(null);
+      made.dispose();
+      code.current = undefined;
+    };
+  }, [widget, agentId, attach]);
+
+  useEffect(() => {
+    if (widget && openFile?.path) void latest.current.open(openFile.path, openFile.range);
+  }, [widget, openFile]);
+
+  const shows = active === undefined ? "source" : fileShows(active);
+  const isPage = shows === "pdf" || (active !== undefined && previewed.has(active));
+  const doc = docOf(agentId, active);
+  const label = !active ? "Editor" : shows === "pdf" ? `Editor (${active} is a PDF)` : `Editing ${active}`;
+
+  return (
+    <div className="files" data-reveal-agent={agentId}>
+      <div className="files-list" style={side.style}>
+        <header>
+          <h3>Files</h3>
+          <button
+            type="button"
+            className="icon-btn small"
+            aria-label="Refresh the file list"
+            title="Refresh the file list"
+            onClick={() => void readPaths()}
+          >
+            ↻
+          </button>
+        </header>
+        <input
+          className="field find"
+          type="search"
+          placeholder="Search…"
+          aria-label="Filter files"
+          value={filter}
+          onChange={(event) => setFilter(event.target.value)}
+        />
+        <FileTree paths={paths} filter={filter} active={active} onOpen={(path) => void open(path)} />
+        {error && (
+          <p className="wrong" role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+      <SideSizer {...side.sizer} />
+      <div className="files-editor">
+        {session.tabs.open.length > 0 && <FileTabs session={session} onChoose={choose} onClose={close} />}
+        {active && (
+          <header className="crumb">
+            <span className="cut path" title={active} data-reveal={active}>
+              {active}
+            </span>
+            <span className="said">· {shows === "pdf" ? "pdf" : widget?.languageFor(active)}</span>
+            {doc?.locked && (
+              <span className="tag" title="It holds what is not text, which saving would damage">
+                read only
+              </span>
+            )}
+            <Previewed path={active} shows={shows} previewed={previewed} onChange={setPreviewed} />
+            {shows !== "pdf" && (
+              <button
+                type="button"
+                className="btn small"
+                title="Save this file (⌘S)"
+                disabled={!session.dirty.has(active)}
+                onClick={() => void save()}
+              >
+                Save{session.dirty.has(active) && " •"}
+              </button>
+            )}
+          </header>
+        )}
+        {question && (
+          <Questions
+            question={question}
+            onDiscard={() => close(question.path, true)}
+            onSaveOver={() => void save(true)}
+            onTake={(text) => {
+              takeFromDisk(agentId, question.path, text);
+              setQuestion(undefined);
+              code.current?.focus();
+            }}
+            onKeep={() => {
+              setQuestion(undefined);
+              code.current?.focus();
+            }}
+          />
+        )}
+        <div ref={area} className="editor-area" role="group" aria-label={label} aria-busy={!widget || undefined}>
+          <div ref={host} className="editor-text" hidden={!active || isPage} />
+          {active && isPage && (
+            <PageFrame key={active} agentId={agentId} path={active} shows={shows} saves={saves} text={doc?.model} />
+          )}
+          {!active && <p className="diff-hint">Pick a file to edit it</p>}
+          {asking}
+        </div>
+        <ContextTray
+          agentId={agentId}
+          onJump={({ path, ...range }) => void open(path, range)}
+          onOpenChat={onOpenChat}
+        />
+      </div>
+    </div>
+  );
+}

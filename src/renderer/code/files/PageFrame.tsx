@@ -1,0 +1,76 @@
+import type { editor } from "monaco-editor/editor/editor.api";
+import { useEffect, useState } from "react";
+import { fileName } from "../../../shared/sentCode";
+import { Markdown } from "../../chat/cards/markdown/Markdown";
+import { qm } from "../../ui/qm";
+import type { FileShows } from "../editor/files";
+
+interface PreviewedProps {
+  path: string;
+  shows: FileShows;
+  previewed: ReadonlySet<string>;
+  onChange(previewed: ReadonlySet<string>): void;
+}
+
+/** Turns a page or a formatted text over, from its source to how it looks and back. */
+export function Previewed({ path, shows, previewed, onChange }: PreviewedProps) {
+  if (shows !== "markdown" && shows !== "html") return null;
+  const on = previewed.has(path);
+  const tip = shows === "html" ? "Read it as a page (the file as saved)" : "Read it as formatted text";
+  return (
+    <button
+      type="button"
+      className="btn small"
+      aria-pressed={on}
+      title={on ? "Back to the source" : tip}
+      onClick={() => onChange(new Set(on ? [...previewed].filter((one) => one !== path) : [...previewed, path]))}
+    >
+      {on ? "Source" : "Preview"}
+    </button>
+  );
+}
+
+interface PageFrameProps {
+  agentId: string;
+  path: string;
+  shows: FileShows;
+  /** Another count means another page on disk. */
+  saves: number;
+  text?: editor.ITextModel;
+}
+
+/** A file as it looks: Markdown with the edits, a web page or a PDF as it stands on disk. */
+export function PageFrame({ agentId, path, shows, saves, text }: PageFrameProps) {
+  const [page, setPage] = useState<{ url: string; saves: number }>();
+  useEffect(() => {
+    if (shows === "markdown") return;
+    let here = true;
+    qm.fileUrl(agentId, path).then(
+      ({ url }) => here && setPage({ url, saves }),
+      () => here && setPage(undefined),
+    );
+    return () => {
+      here = false;
+    };
+  }, [agentId, path, shows, saves]);
+
+  if (shows === "markdown")
+    return (
+      <article className="page-text" aria-label={`Preview of ${path}`}>
+        <Markdown text={text?.getValue() ?? ""} agentId={agentId} />
+      </article>
+    );
+  if (!page) return null;
+  // The browser's own PDF view doesn't run in a sandbox; here it is too narrow for its list of pages.
+  return shows === "pdf" ? (
+    <iframe key={page.url} className="page-frame" title={fileName(path)} src={`${page.url}#navpanes=0`} />
+  ) : (
+    <iframe
+      key={`${page.url} ${page.saves}`}
+      className="page-frame"
+      title={`Preview of ${path}`}
+      sandbox="allow-scripts allow-forms allow-popups"
+      src={page.url}
+    />
+  );
+}

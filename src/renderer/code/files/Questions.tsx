@@ -1,0 +1,57 @@
+import { fileName } from "../../../shared/sentCode";
+
+/** What must be decided about a file with unsaved edits. */
+export type Question =
+  | { kind: "discard"; path: string }
+  /** Someone else changed the file; without a text on disk it is gone. */
+  | { kind: "moved"; path: string; onDisk?: string };
+
+interface QuestionsProps {
+  question: Question;
+  onDiscard(): void;
+  onSaveOver(): void;
+  onTake(text: string): void;
+  onKeep(): void;
+}
+
+/** Asks above the editor, which stays in sight. */
+export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: QuestionsProps) {
+  const name = <b>{fileName(question.path)}</b>;
+  const onDisk = question.kind === "moved" ? question.onDisk : undefined;
+  return (
+    <div className="file-question" role="alert">
+      {question.kind === "discard" && (
+        <>
+          <p>Discard unsaved changes to {name}?</p>
+          <button type="button" className="btn small danger" onClick={onDiscard}>
+            Discard
+          </button>
+        </>
+      )}
+      {question.kind === "moved" && (
+        <>
+          <p>
+            {name} {onDisk === undefined ? "is not there any more" : "changed on disk"} since you opened it. Save over
+            it?
+          </p>
+          <button type="button" className="btn small danger" onClick={onSaveOver}>
+            Save mine
+          </button>
+          {onDisk !== undefined && (
+            <button
+              type="button"
+              className="btn small"
+              title="Replaces your edits; undo brings them back"
+              onClick={() => onTake(onDisk)}
+            >
+              Load the other
+            </button>
+          )}
+        </>
+      )}
+      <button type="button" className="btn small quiet" onClick={onKeep}>
+        Keep editing
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,127 @@
+// The files that the person has open, by agent. They outlive the views, so that nobody loses an edit by looking elsewhere.
+import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
+import { create } from "zustand";
+import { agentOf } from "../../shell/state/agents";
+import { qm } from "../../ui/qm";
+import { closeTab, type TabState } from "../editor/files";
+import type { Widget } from "../useWidget";
+import { isDamaged, toDisk, toEditor } from "./text";
+
+/** An open file's text. A PDF has none. */
+export interface Doc {
+  model: editor.ITextModel;
+  /** As it stands on disk, as far as we know. */
+  saved: string;
+  /** The editor's text when that was so. */
+  clean: string;
+  /** It holds what was not text: saving would damage it. */
+  locked: boolean;
+  /** Where the person left it. */
+  view?: editor.ICodeEditorViewState | null;
+  watch: IDisposable;
+}
+
+export interface Session {
+  tabs: TabState;
+  /** The files with unsaved edits. */
+  dirty: ReadonlySet<string>;
+}
+
+const EMPTY: Session = { tabs: { open: [] }, dirty: new Set() };
+
+const useSessions = create<Readonly<Record<string, Session>>>(() => ({}));
+const docs = new Map<string, Doc>();
+
+const keyOf = (agentId: string, path: string) => `${agentId}/${path}`;
+export const sessionOf = (agentId: string): Session => useSessions.getState()[agentId] ?? EMPTY;
+export const useSession = (agentId: string): Session => useSessions((sessions) => sessions[agentId] ?? EMPTY);
+export const docOf = (agentId: string, path?: string): Doc | undefined =>
+  path === undefined ? undefined : docs.get(keyOf(agentId, path));
+
+function change(agentId: string, part: Partial<Session>): void {
+  useSessions.setState({ [agentId]: { ...sessionOf(agentId), ...part } });
+}
+
+export function setTabs(agentId: string, tabs: TabState): void {
+  change(agentId, { tabs });
+}
+
+function markDirty(agentId: string, path: string): void {
+  const { dirty } = sessionOf(agentId);
+  const doc = docOf(agentId, path);
+  const is =
+    doc !== undefined && (doc.model.getValueLength() !== doc.clean.length || doc.model.getValue() !== doc.clean);
+  if (dirty.has(path) === is) return;
+  const next = new Set(dirty);
+  if (is) next.add(path);
+  else next.delete(path);
+  change(agentId, { dirty: next });
+}
+
+/** The text of a file, read from disk unless it is open. */
+export async function openDoc({ monaco, languageFor }: Widget, agentId: string, path: string): Promise<void> {
+  if (docOf(agentId, path)) return;
+  const saved = await qm.code.read(agentId, path);
+  // Another click may have been quicker.
+  if (docOf(agentId, path)) return;
+  const clean = toEditor(saved);
+  const address = monaco.Uri.from({ scheme: "qm-file", authority: agentId, path: `/${path}` });
+  const model = monaco.editor.createModel(clean, languageFor(path), address);
+  model.setEOL(monaco.editor.EndOfLineSequence.LF);
+  const watch = model.onDidChangeContent(() => markDirty(agentId, path));
+  docs.set(keyOf(agentId, path), { model, saved, clean, locked: isDamaged(saved), watch });
+}
+
+export function closeDoc(agentId: string, path: string): void {
+  const doc = docOf(agentId, path);
+  docs.delete(keyOf(agentId, path));
+  markDirty(agentId, path);
+  setTabs(agentId, closeTab(sessionOf(agentId).tabs, path));
+  doc?.watch.dispose();
+  doc?.model.dispose();
+}
+
+/** What stands on disk in place of the text that was read. */
+export interface Moved {
+  /** Absent when the file can't be read any more. */
+  text?: string;
+}
+
+/** Writes the edits to disk. When someone else changed the file meanwhile, nothing is written unless `over` says so. */
+export async function saveDoc(agentId: string, path: string, over = false): Promise<Moved | undefined> {
+  const doc = docOf(agentId, path);
+  if (!doc || doc.locked) return undefined;
+  const clean = doc.model.getValue();
+  const text = toDisk(doc.saved, clean);
+  if (!over) {
+    const now = await qm.code.read(agentId, path).then(
+      (read): Moved => ({ text: read }),
+      (): Moved => ({}),
+    );
+    if (now.text !== doc.saved && now.text !== text) return now;
+  }
+  await qm.code.write(agentId, path, text);
+  Object.assign(doc, { saved: text, clean });
+  markDirty(agentId, path);
+  return undefined;
+}
+
+/** Takes what stands on disk into the editor, where it can still be undone. */
+export function takeFromDisk(agentId: string, path: string, text: string): void {
+  const doc = docOf(agentId, path);
+  if (!doc) return;
+  const clean = toEditor(text);
+  doc.model.pushStackElement();
+  doc.model.pushEditOperations([], [{ range: doc.model.getFullModelRange(), text: clean }], () => null);
+  doc.model.pushStackElement();
+  Object.assign(doc, { saved: text, clean, locked: isDamaged(text) });
+  markDirty(agentId, path);
+}
+
+// Edits of an agent that is gone have nowhere to go any more.
+const unsaved = () =>
+  Object.entries(useSessions.getState()).some(([agentId, { dirty }]) => dirty.size > 0 && agentOf(agentId));
+
+window.addEventListener("beforeunload", (event) => {
+  if (unsaved()) event.preventDefault();
+});

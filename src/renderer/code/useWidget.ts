@@ -1,0 +1,18 @@
+import { useEffect, useState } from "react";
+import { toast } from "../ui/toasts";
+import { loadWidget } from "./editor/load";
+
+export type Widget = Awaited<ReturnType<typeof loadWidget>>;
+
+/** The code editor, once it is loaded. */
+export function useWidget(): Widget | undefined {
+  const [widget, setWidget] = useState<Widget>();
+  useEffect(() => {
+    let here = true;
+    loadWidget().then((loaded) => here && setWidget(loaded), toast);
+    return () => {
+      here = false;
+    };
+  }, []);
+  return widget;
+}

@@ -1,0 +1,35 @@
+import { type AnimationEvent, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from "react";
+
+/** Nobody reads a prompt faster than this. */
+export const READ_MS = 500;
+
+/**
+ * Keeps away the presses that were on their way to something else when a prompt came into sight: an Enter for the
+ * message box, the second half of a double click. Goes on the element around the answers, which has to run an
+ * animation, for that starts anew whenever the element is shown. `shown` changes with what the prompt says.
+ */
+export function useReadFirst(shown: string) {
+  const since = useRef(0);
+  const begin = () => {
+    since.current = performance.now();
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words have to be read again
+  useLayoutEffect(begin, [shown]);
+
+  const keepAway = (event: SyntheticEvent) => {
+    if (performance.now() - since.current >= READ_MS) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return {
+    onAnimationStart: (event: AnimationEvent) => {
+      if (event.target === event.currentTarget) begin();
+    },
+    onClickCapture: keepAway,
+    onKeyDownCapture: (event: KeyboardEvent) => {
+      // A key that is held down was pressed for what stood here before.
+      if (event.repeat && (event.key === "Enter" || event.key === " ")) event.preventDefault();
+      if (event.key !== "Tab" && event.key !== "Escape") keepAway(event);
+    },
+  };
+}

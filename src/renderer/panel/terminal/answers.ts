@@ -1,0 +1,24 @@
+// A terminal answers what its program asks: what it is, where its cursor stands, which colours it has.
+import type { IFunctionIdentifier, IParser } from "@xterm/xterm";
+
+const CSI: IFunctionIdentifier[] = [
+  { final: "c" },
+  { prefix: ">", final: "c" },
+  { prefix: "=", final: "c" },
+  { final: "n" },
+  { prefix: "?", final: "n" },
+  { prefix: ">", final: "q" },
+  { intermediates: "$", final: "p" },
+  { prefix: "?", intermediates: "$", final: "p" },
+];
+const COLOURS = [4, 10, 11, 12];
+
+/** Whether the widget tells of its focus, which it does unasked when a program wants to know. */
+export const isFocusReport = (data: string) => data === "\x1b[I" || data === "\x1b[O";
+
+/** While `silent` holds, the widget answers nothing: the answers would be typed into a program that doesn't wait for them. */
+export function silenceAnswers(parser: IParser, silent: () => boolean): void {
+  for (const id of CSI) parser.registerCsiHandler(id, silent);
+  parser.registerDcsHandler({ intermediates: "$", final: "q" }, silent);
+  for (const id of COLOURS) parser.registerOscHandler(id, (data) => data.includes("?") && silent());
+}

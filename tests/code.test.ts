@@ -1,0 +1,207 @@
+// The Code tab in a real browser, over a made-up repository.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { ContextChip } from "../src/renderer/ui/context";
+import { type OpenStage, openStage } from "./stage/browser";
+import type { Repository } from "./stage/repository";
+import type { Stage } from "./stage/stage";
+
+interface StageWindow extends Window {
+  stage: Stage;
+  repo: Repository;
+  /** The agent did something. */
+  work(): void;
+}
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+/** What the page asked of the main process on a channel, without the agent's id. */
+const asked = (channel: string) =>
+  page.evaluate(
+    (name) =>
+      (window as unknown as StageWindow).stage.asked
+        .filter((request) => request.channel === name)
+        .map((request) => request.args.slice(1).filter((arg) => arg !== undefined)),
+    channel,
+  );
+const inPage = <T>(action: (page: StageWindow) => T) => page.evaluate(`(${action})(window)`) as Promise<Awaited<T>>;
+const button = (name: string | RegExp) => page.getByRole("button", { name });
+const row = (name: string, list = "Changed files") =>
+  page.getByRole("tree", { name: list }).locator(`.pick[title="${name}"]`);
+/** The new side of the diff, or the editor's text. */
+const lines = (part: string) => page.locator(`${part} .view-lines`).last();
+
+test("a slow answer for one file never shows under another's name", async () => {
+  page = await stage.open("code/pending");
+  await button(/^Branch/).click();
+  await inPage(({ repo }) => {
+    repo.slow["cart/order.ts"] = 1500;
+  });
+  await row("cart/order.ts").click();
+  await row("package.json").click();
+  await lines(".diff").getByText("// package.json").waitFor();
+  await page.waitForTimeout(1800);
+  expect(await lines(".diff").textContent()).not.toContain("order.ts");
+  // While a file is read, the one before it is gone from sight.
+  await row("cart/order.ts").click();
+  await page.getByRole("group", { name: "Diff of cart/order.ts" }).waitFor();
+  expect(await lines(".diff").isVisible()).toBe(false);
+  await lines(".diff").getByText("// cart/order.ts").waitFor();
+});
+
+test("the keyboard alone stages and commits", async () => {
+  page = await stage.open("code/pending");
+  const list = "Uncommitted files";
+  await row("cart/order.ts", list).click();
+  await page.keyboard.press("Space");
+  await button("Commit 3 staged").waitFor();
+  // The next file took the keyboard over.
+  await page.keyboard.press("Space");
+  await button("Commit 4 staged").waitFor();
+  expect(await asked("code:stage")).toEqual([[["cart/order.ts"]], [["cart/total.ts"]]]);
+
+  await page.getByRole("textbox", { name: "Commit message" }).fill("Round once");
+  await page.keyboard.press("Enter");
+  await page.getByText("Committed", { exact: true }).waitFor();
+  expect(await asked("code:commit-staged")).toEqual([["Round once"]]);
+  expect(await page.getByRole("textbox", { name: "Commit message" }).inputValue()).toBe("");
+  await page.getByText("Nothing is staged, so Commit all takes every change above, new files included.").waitFor();
+});
+
+test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
+  page = await stage.open("code/refused");
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    stage.line.ask = (channel, args) => {
+      if (channel === "code:place") return Promise.resolve({ git: true, branch: "try-out" });
+      if (channel === "code:merge") return Promise.reject(new Error("/home/kim/shop has uncommitted changes."));
+      return ask(channel, args);
+    };
+  });
+  await button("Merge into main").click();
+  const question = page.getByRole("alertdialog", { name: "Merge qm/ann into main in your checkout?" });
+  await question.getByText("7 listed files are not committed and stay behind.").waitFor();
+  await question.getByText("The worktree stands on try-out, not on qm/ann.").waitFor();
+  await question.getByRole("button", { name: "Merge" }).click();
+  const refusal = page.getByRole("status").getByText("/home/kim/shop has uncommitted changes.");
+  await refusal.waitFor();
+  const before = (await asked("code:changes")).length;
+  await inPage(({ work }) => work());
+  await expect.poll(async () => (await asked("code:changes")).length).toBeGreaterThan(before);
+  expect(await refusal.isVisible()).toBe(true);
+});
+
+test("work that goes on while the changes are read is looked at once more, not once each", async () => {
+  page = await stage.open("code/branch");
+  await row("cart/total.ts").waitFor();
+  const before = (await asked("code:changes")).length;
+  await inPage(({ repo }) => {
+    repo.slow[""] = 600;
+  });
+  for (let i = 0; i < 5; i++) {
+    await inPage(({ work }) => work());
+    await page.waitForTimeout(30);
+  }
+  await inPage(({ repo }) => {
+    repo.changes.files = [{ path: "last.ts", status: "added" }];
+  });
+  await row("last.ts").waitFor();
+  await page.waitForTimeout(800);
+  expect((await asked("code:changes")).length - before).toBe(2);
+});
+
+test("in a repository inside the folder, git gets its own paths and the outside gets the whole ones", async () => {
+  page = await stage.open("code/repositories");
+  const file = row("cart/order.ts", "Uncommitted files");
+  await file.click();
+  expect(await asked("code:dirty-diff")).toEqual([["cart/order.ts", "shop"]]);
+  expect(await file.getAttribute("data-reveal")).toBe("shop/cart/order.ts");
+
+  await lines(".diff").getByText("export const now = 2;").click();
+  await inPage((there) => {
+    there.addEventListener("qm-context", (event) => Object.assign(there, { offered: (event as CustomEvent).detail }));
+  });
+  await page.keyboard.press("Home");
+  await page.keyboard.press("Shift+End");
+  await button("Ask ann").click();
+  const offered = await inPage((there) => (there as unknown as { offered: ContextChip }).offered);
+  expect(offered).toMatchObject({ label: "order.ts:2", jump: { path: "shop/cart/order.ts", from: 2, to: 2 } });
+  expect(offered.text).toBe(
+    [
+      "Code from shop/cart/order.ts, line 2 (after the change):",
+      "```ts\nexport const now = 2;\n```",
+      "Before the change, line 2 was:",
+      "```ts\nexport const old = 1;\n```",
+    ].join("\n"),
+  );
+});
+
+const write = async (text: string) => {
+  await page.locator(".editor-text .view-line").first().click();
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type(text);
+};
+
+test("a saved file keeps its line ends and byte-order mark, and nobody else's change is written over unasked", async () => {
+  page = await stage.open("code/plain");
+  await inPage(({ repo }) => {
+    repo.disk["notes.txt"] = "\uFEFFone\r\ntwo\nthree\r\n";
+    repo.files.push("notes.txt");
+  });
+  await button("Refresh the file list").click();
+  await page.getByRole("treeitem", { name: "notes.txt" }).click();
+  await lines(".editor-text").getByText("three").waitFor();
+  await write("zero ");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => asked("code:write")).toEqual([["notes.txt", "\uFEFFzero one\r\ntwo\nthree\r\n"]]);
+
+  await inPage(({ repo }) => {
+    repo.disk["notes.txt"] = "the agent's\n";
+  });
+  await write("my ");
+  await button("Save •").click();
+  const question = page.getByRole("alert");
+  await question.getByText("changed on disk since you opened it").waitFor();
+  expect(await asked("code:write")).toHaveLength(1);
+  await question.getByRole("button", { name: "Load the other" }).click();
+  await lines(".editor-text").getByText("the agent's").waitFor();
+  expect(await button("Save").isDisabled()).toBe(true);
+  await page.keyboard.press("Control+z");
+  await lines(".editor-text").getByText("my zero").waitFor();
+  await page.keyboard.press("Control+s");
+  await expect.poll(async () => (await asked("code:write"))[1]?.[1]).toContain("my zero one");
+});
+
+test("unsaved edits outlive the view, and go only when the person says so", async () => {
+  page = await stage.open("code/files");
+  await lines(".editor-text").getByText("What a customer pays").waitFor();
+  await write("// mine\n");
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await lines(".editor-text").getByText("// mine").waitFor();
+  await page.getByTitle("Unsaved changes").waitFor();
+  await button("Close total.ts").click();
+  await page.getByRole("alert").getByText("Discard unsaved changes to total.ts?").waitFor();
+  await button("Keep editing").click();
+  await page.keyboard.press("Control+w");
+  await button("Discard").click();
+  await page.getByText("Pick a file to edit it").waitFor();
+});
+
+test("what is not text can be read but not typed into", async () => {
+  page = await stage.open("code/plain");
+  await inPage(({ repo }) => {
+    repo.disk.LICENSE = "latin \uFFFD text";
+  });
+  await page.getByRole("treeitem", { name: "LICENSE" }).click();
+  await page.getByText("read only").waitFor();
+  await write("x");
+  expect(await lines(".editor-text").textContent()).toMatch(/^latin/);
+});

@@ -1,0 +1,198 @@
+// Terminals, prompts, hiring and the first steps, in a real browser over a made-up main process.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
+import { until } from "./support/window";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+const asked = (channel: string) => askedOf(page, channel);
+const typed = async (id: string) =>
+  (await asked("pty-write"))
+    .filter(([to]) => to === id)
+    .map(([, keys]) => keys)
+    .join("");
+/** What a terminal prints from now on. */
+const print = (id: string, text: string, end: number) =>
+  page.evaluate(([id, text, end]) => (window as unknown as { stage: Stage }).stage.push("pty-data", id, text, end), [
+    id,
+    text,
+    end,
+  ] as const);
+const answered = () => page.evaluate(() => (window as unknown as { answers: unknown[] }).answers);
+
+/** What a terminal asks for on start, printed long ago: who it is, where its cursor stands, its colours. */
+const QUESTIONS = "\x1b[c\x1b[>c\x1b[6n\x1b]11;?\x07";
+
+test("a terminal doesn't answer what was asked in old output, and answers what a shell asks now", async () => {
+  page = await stage.open("terminal/asking");
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await page.waitForTimeout(500);
+  expect(await typed("term:1")).toBe("");
+  await print("term:1", "\x1b[6n", QUESTIONS.length + 4);
+  await until(async () => /^\x1b\[\d+;\d+R$/.test(await typed("term:1")), 5000, "the answer");
+  // An agent's terminal is answered by the main process.
+  await page.evaluate(() => (window as unknown as { show(id: string): void }).show("agent-0"));
+  await until(async () => (await asked("pty-resize")).some(([id]) => id === "agent-0"), 5000, "the agent's size");
+  await print("agent-0", "\x1b[6n", QUESTIONS.length + 4);
+  await page.waitForTimeout(300);
+  expect(await typed("agent-0")).toBe("");
+  await page.keyboard.type("ls");
+  expect(await typed("agent-0")).toBe("ls");
+});
+
+test("a hidden terminal sends no size and holds no graphics context", async () => {
+  page = await stage.open("terminal/views");
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  const contexts = () =>
+    page.locator(".xterm-screen canvas").evaluateAll((all) => all.filter((one) => one.className === "").length);
+  await until(async () => (await contexts()) === 1, 5000, "its graphics");
+  await page.evaluate(() => (window as unknown as { show(id: string): void }).show("term:1"));
+  await until(async () => (await asked("pty-resize")).some(([id]) => id === "term:1"), 5000, "the other's size");
+  expect(await contexts()).toBe(1);
+  const sizes = async () => (await asked("pty-resize")).filter(([id]) => id === "agent-0").length;
+  const before = await sizes();
+  await page.setViewportSize({ width: 700, height: 400 });
+  await page.waitForTimeout(500);
+  expect(await sizes()).toBe(before);
+});
+
+test("a busy shell asks before it is closed; the last one leaves an empty drawer", async () => {
+  page = await stage.open("terminal/drawer");
+  await page.getByRole("tab", { name: "node" }).click({ button: "middle" });
+  const question = page.getByRole("alert").filter({ hasText: "node is still running" });
+  await question.getByRole("button", { name: "Keep" }).click();
+  expect(await asked("shell:close")).toEqual([]);
+  await page.getByRole("button", { name: "Close node" }).click();
+  await question.getByRole("button", { name: "Stop and close" }).click();
+  await page.getByRole("button", { name: "Close -zsh" }).click();
+  expect(await asked("shell:close")).toEqual([["term:2"], ["term:1"]]);
+  await page.getByText("No terminals in shop").waitFor();
+  expect(await asked("shell:open")).toEqual([]);
+  await page.getByRole("button", { name: "Terminal", exact: true }).click();
+  await page.getByRole("button", { name: "Terminal", exact: true }).click();
+  await page.getByRole("tab", { name: "zsh" }).waitFor();
+  expect(await asked("shell:open")).toEqual([["/home/kim/shop"]]);
+});
+
+test("an Enter on its way to the message box answers no prompt that just came", async () => {
+  page = await stage.open("needs/menu");
+  const show = (name?: string) =>
+    page.evaluate((need) => (window as unknown as { setNeed(name?: string): void }).setNeed(need), name);
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await show();
+  await message.click();
+  for (const need of ["permission", "question", "plan"]) {
+    await show(need);
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("1");
+    expect(await message.evaluate((field) => field === document.activeElement)).toBe(true);
+    await show();
+  }
+  // Nor does the second half of a double click.
+  await show("permission");
+  const allow = page.getByRole("button", { name: "Allow" });
+  await allow.click();
+  expect(await answered()).toEqual([]);
+  await page.waitForTimeout(600);
+  await allow.click();
+  expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
+});
+
+test("questions are answered by keys alone, and sent again they keep what was picked", async () => {
+  page = await stage.open("needs/question");
+  await page.waitForTimeout(600);
+  await page.keyboard.press("2");
+  await page.keyboard.press("3");
+  await page.keyboard.press("1");
+  await page.evaluate(() => (window as unknown as { setNeed(name: string): void }).setNeed("question"));
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(2);
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("4");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await page.getByText("not answered yet").waitFor();
+  expect(await answered()).toEqual([]);
+  await page.getByRole("button", { name: /^Change the answer to: Where/ }).click();
+  await page.getByRole("textbox", { name: "Your own answer" }).fill(" in cents ");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await until(async () => (await answered()).length > 0, 3000, "the answers");
+  expect(await answered()).toEqual([["answer", [{ picks: [], other: "in cents" }, { picks: [0, 2] }]]]);
+});
+
+test("what an earlier agent left is asked about before anything is deleted; a refusal keeps the form", async () => {
+  page = await stage.open("hire/form");
+  const form = page.getByRole("form", { name: "Hire an agent" });
+  await form.getByRole("textbox", { name: "Name" }).waitFor();
+  await page.keyboard.type("scout");
+  await form.getByText("2 commits not merged").waitFor();
+  await page.keyboard.press("Enter");
+  await form.getByRole("button", { name: "Remove it and hire" }).click();
+  expect(await asked("add-agent")).toEqual([]);
+  await form.getByRole("button", { name: "Delete it and hire" }).click();
+  await form.getByText("There is already an agent named scout.").waitFor();
+  expect((await asked("add-agent")).map((args) => args.at(-1))).toEqual(["replace"]);
+  expect(await form.getByRole("textbox", { name: "Name" }).inputValue()).toBe("scout");
+
+  await form.getByRole("textbox", { name: "Name" }).fill("ann");
+  await form.getByText("is left over").waitFor({ state: "detached" });
+  await form.getByRole("combobox", { name: "Role" }).selectOption("Reviewer");
+  await form.getByRole("button", { name: "Save as role…" }).click();
+  await page.keyboard.type("Strict");
+  await page.keyboard.press("Enter");
+  await until(async () => (await asked("roles:save")).length > 0, 3000, "the saved role");
+  expect(await asked("add-agent")).toHaveLength(1);
+  await form.getByRole("button", { name: "Hire", exact: true }).click();
+  await until(async () => (await asked("add-agent")).length > 1, 3000, "the hire");
+  const [folder, options, name, base, leftover] = (await asked("add-agent"))[1]!;
+  expect([folder, name, base, leftover]).toEqual(["/home/kim/shop", "ann", undefined, undefined]);
+  expect(options).toMatchObject({ provider: "claude", permissionMode: "plan", role: "Reviewer" });
+});
+
+test("the first steps by keyboard alone: install, folder, first agent", async () => {
+  page = await stage.open("hire/setup-install");
+  const steps = page.getByRole("region", { name: "Set up" });
+  await steps.getByRole("button", { name: "Install" }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.locator(".setup-terminal .xterm").waitFor();
+  expect(await asked("provider:install")).toEqual([["claude"]]);
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; detect(to: { state: string }): void };
+    scene.detect({ state: "ready" });
+    scene.stage.push("pty-exit", "term:install");
+  });
+  await steps.getByRole("button", { name: "Open folder…" }).waitFor();
+  await page.keyboard.press("Enter");
+  await steps.getByRole("textbox", { name: "Name" }).waitFor();
+  await page.keyboard.type("ann");
+  await page.keyboard.press("Enter");
+  await steps.getByRole("alert").getByText("already an agent named ann").waitFor();
+  expect(await asked("prefs:set")).toEqual([]);
+});
+
+test("held keys step through the agents; letting them go switches, Esc doesn't", async () => {
+  page = await stage.open("window/three");
+  const chat = (name: string) => page.getByRole("region", { name: `Chat with ${name}` });
+  await chat("ann").waitFor();
+  await page.keyboard.down("Control");
+  await page.keyboard.press("Tab");
+  await page.getByRole("region", { name: "Switch agent" }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.up("Control");
+  await page.getByRole("region", { name: "Switch agent" }).waitFor({ state: "detached" });
+  expect(await chat("ann").isVisible()).toBe(true);
+  // The last active comes first: cleo, bob, ann.
+  await page.keyboard.press("Control+Tab");
+  await chat("cleo").waitFor();
+});

@@ -1,0 +1,144 @@
+import { useState } from "react";
+import { CodePanel } from "../../../src/renderer/code/CodePanel";
+import { App } from "../../../src/renderer/shell/App";
+import { AskContext } from "../../../src/renderer/shell/AskContext";
+import { type OpenFile, showPanel, showView } from "../../../src/renderer/shell/state/layout";
+import { useConfirm } from "../../../src/renderer/ui/Modal";
+import { crew, stir } from "../crew";
+import { codeAnswers, commits, type Repository, repository } from "../repository";
+import type { Answers, Scene } from "../stage";
+
+interface CodeScene {
+  change?(repo: Repository): void;
+  answers?: Answers;
+  memory?: Record<string, string>;
+  openFile?: OpenFile;
+  inPlace?: boolean;
+  /** Names of buttons and rows that are pressed one after another. */
+  steps?: string[];
+}
+
+/** The panel as the side panel holds it, for an agent that works on. */
+function Panel({ openFile, inPlace }: Pick<CodeScene, "openFile" | "inPlace">) {
+  const [ask, question] = useConfirm();
+  const [workDone, setWorkDone] = useState(0);
+  const [request, setRequest] = useState(openFile);
+  Object.assign(window, { work: () => setWorkDone((n) => n + 1), openFile: setRequest });
+  return (
+    <AskContext value={ask}>
+      <main style={{ display: "flex", height: "100%" }}>
+        <div style={{ flex: 1 }} />
+        <aside className={innerWidth > 1100 ? "column" : "drawer"}>
+          <CodePanel
+            agentId="agent-0"
+            agentName="ann"
+            workDone={workDone}
+            inPlace={inPlace ? { path: "/home/kim/shop" } : undefined}
+            openFile={request}
+            onOpenChat={() => {}}
+          />
+        </aside>
+      </main>
+      {question}
+    </AskContext>
+  );
+}
+
+function press(name: string): void {
+  const all = [...document.querySelectorAll<HTMLElement>(".code-panel button")];
+  const nameOf = (one: HTMLElement) => one.ariaLabel || one.title || one.textContent || "";
+  (all.find((one) => nameOf(one) === name) ?? all.find((one) => nameOf(one).startsWith(name)))?.click();
+}
+
+function code({ change, answers, memory, steps = [], ...props }: CodeScene = {}): Scene {
+  const repo = repository();
+  change?.(repo);
+  return {
+    answers: { ...codeAnswers(repo), ...answers },
+    memory,
+    view: () => <Panel {...props} />,
+    async play() {
+      Object.assign(window, { repo });
+      for (const step of steps) {
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        press(step);
+      }
+    },
+  };
+}
+
+const refuse = (sentence: string) => () => {
+  throw new Error(sentence);
+};
+const asList = { "qm.changes.view": "list" };
+
+export const scenes: Record<string, Scene> = {
+  branch: code({ steps: ["cart/total.ts"] }),
+  list: code({ memory: asList, steps: ["public/images/receipt@2x.png"] }),
+  pending: code({ steps: ["Uncommitted", "money/round.ts"] }),
+  history: code({ steps: ["History"] }),
+  commit: code({ steps: ["History", "4", "cart/total.test.ts"] }),
+  nothing: code({
+    change(repo) {
+      repo.changes.files = [];
+      Object.assign(repo.status, { staged: [], changed: [], untracked: [] });
+      repo.log = [];
+    },
+  }),
+  stale: code({
+    change(repo) {
+      repo.changes.base = "release/2025-06-before-the-big-cleanup";
+      repo.changes.hint = { branch: "main", files: 3 };
+    },
+  }),
+  refused: code({
+    answers: {
+      "code:commit": refuse(
+        "money/round.ts still holds conflict markers: settle the conflict before you commit everything.",
+      ),
+    },
+  }),
+  many: code({
+    change(repo) {
+      repo.changes.files = Array.from({ length: 650 }, (_, i) => ({
+        path: `src/part-${i % 20}/file-${i}.ts`,
+        status: i < 3 ? "deleted" : "modified",
+      }));
+      repo.log = commits(120);
+    },
+    memory: asList,
+  }),
+  "in-place": code({
+    inPlace: true,
+    answers: { "code:place": () => ({ git: true, branch: "main" }) },
+    steps: ["Commits"],
+  }),
+  repositories: code({
+    inPlace: true,
+    answers: {
+      "code:place": () => ({ git: false, branch: "" }),
+      "code:repos": () => [
+        { name: "billing-service-with-a-long-name", branch: "main", dirty: 0 },
+        { name: "shop", branch: "feature/round-once-at-the-end", dirty: 8 },
+        { name: "site", branch: "", dirty: 2 },
+      ],
+    },
+    memory: { "qm.repo.agent-0": "shop" },
+  }),
+  plain: code({
+    inPlace: true,
+    answers: { "code:place": () => ({ git: false, branch: "" }), "code:repos": () => [] },
+  }),
+  files: code({ openFile: { path: "cart/total.ts", range: { from: 6, to: 9 } } }),
+  window: {
+    answers: { ...crew(), ...codeAnswers(repository()) },
+    memory: { "qm.selected": "agent-0" },
+    view: () => <App />,
+    play(stage) {
+      stir(stage, 3);
+      showPanel();
+      showView("code");
+      setTimeout(() => press("cart/total.ts"), 500);
+    },
+  },
+};

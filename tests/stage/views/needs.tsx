@@ -1,0 +1,141 @@
+import { useState } from "react";
+import { InputDialog } from "../../../src/renderer/panel/InputDialog";
+import { NeedPanel } from "../../../src/renderer/panel/NeedPanel";
+import type { Need, NeedActions } from "../../../src/renderer/shell/needs";
+import type { AskQuestion } from "../../../src/shared/events";
+import type { Scene } from "../stage";
+
+/** What was answered, for a test to look at. */
+const answers: unknown[] = [];
+const note =
+  (name: string) =>
+  (...args: unknown[]) =>
+    void answers.push([name, ...args]);
+const later =
+  (name: string) =>
+  async (...args: unknown[]) =>
+    note(name)(...args);
+const refuse = async () => {
+  throw new Error("Could not answer the plan menu; answer it in the terminal.");
+};
+
+const actions: NeedActions = {
+  trust: note("trust"),
+  decide: note("decide"),
+  plan: later("plan"),
+  answer: later("answer"),
+  menu: later("menu"),
+  cancelMenu: later("cancelMenu"),
+  cancelNeed: later("cancelNeed"),
+};
+
+const card = { id: "card-1", agentId: "agent-0", sessionId: "s" };
+const command = `cd /home/kim/shop-worktrees/ann && npm test -- cart --run --reporter=verbose 2>&1 | tee /tmp/cart.log && \\
+  grep -c "✓" /tmp/cart.log`;
+
+export const QUESTIONS: AskQuestion[] = [
+  {
+    question: "Where should a discounted total be rounded?",
+    header: "Rounding",
+    multiSelect: false,
+    options: [
+      {
+        label: "Once, at the end (Recommended)",
+        description: "Matches the invoices; old carts change by at most a cent",
+      },
+      { label: "Per line", description: "As today, with the tax computed on the rounded lines" },
+      { label: "Never", description: "Keep fractions of a cent until payment" },
+    ],
+  },
+  {
+    question: "Which parts should the new tests cover?",
+    header: "Tests",
+    multiSelect: true,
+    options: [
+      { label: "Discounts", description: "" },
+      { label: "Taxes", description: "" },
+      { label: "Refunds", description: "" },
+    ],
+  },
+];
+
+const plan = `## Round once, at the end
+
+1. Drop the per-line rounding in \`cart/total.ts\`
+2. Round the sum of net and tax once
+3. Add a test with a **10 % discount** over three lines
+
+Old carts are recomputed when they are opened.`;
+
+export const NEEDS: Record<string, Need> = {
+  trust: { kind: "trust", path: "/home/kim/shop-worktrees/ann" },
+  permission: { kind: "permission", request: { ...card, tool: "Bash", detail: command } },
+  file: {
+    kind: "permission",
+    request: {
+      ...card,
+      kind: "file",
+      tool: "Edit",
+      detail: "Edit: /srv/app/notes.txt\nReason: outside the workspace\n12 - old line\n12 + new line",
+      options: ["Yes", "Yes, and don't ask again for this folder", "No"],
+    },
+  },
+  plan: {
+    kind: "plan",
+    text: plan,
+    options: ["Yes, and use auto mode", "Yes, manually approve edits", "Tell Claude what to change"],
+  },
+  question: { kind: "question", questions: QUESTIONS },
+  menu: {
+    kind: "menu",
+    title: "You've hit your usage limit",
+    context: "It resets at 3 pm.",
+    options: ["Stop and wait for the limit to reset", "Switch to extra usage"],
+    hint: "Enter to confirm · Esc to cancel",
+  },
+};
+
+/** A prompt as the chat shows it, under a message being typed. */
+function Inline({ need }: { need: Need }) {
+  const [shown, setShown] = useState<Need | undefined>(need);
+  Object.assign(window, {
+    setNeed: (name?: string) => setShown(name ? structuredClone(NEEDS[name]) : undefined),
+    answers,
+  });
+  return (
+    <div
+      style={{
+        width: 620,
+        maxWidth: "100%",
+        margin: "0 auto",
+        padding: 20,
+        background: "var(--panel)",
+        minHeight: "100%",
+      }}
+    >
+      {shown && <NeedPanel need={shown} actions={actions} onFinishInTerminal={note("terminal")} />}
+      <textarea className="field" aria-label="Message ann" defaultValue="" style={{ marginTop: 12 }} />
+    </div>
+  );
+}
+
+const inline = (need: Need): Scene => ({ view: () => <Inline need={need} /> });
+const dialog = (need: Need, more: number, its = actions): Scene => ({
+  view: () => (
+    <InputDialog
+      agentName="ann"
+      need={need}
+      more={more}
+      actions={its}
+      onClose={note("close")}
+      onFinishInTerminal={note("terminal")}
+    />
+  ),
+});
+
+export const scenes: Record<string, Scene> = {
+  ...Object.fromEntries(Object.entries(NEEDS).map(([name, need]) => [name, inline(need)])),
+  "dialog-permission": dialog(NEEDS.permission!, 2),
+  "dialog-question": dialog(NEEDS.question!, 0),
+  "dialog-plan": dialog(NEEDS.plan!, 0, { ...actions, plan: refuse }),
+};
