@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
 import type { HireOptions } from "../../src/shared/agents";
 import { type Office, openOffice } from "../support/office";
@@ -81,19 +83,26 @@ describe("what the person says", () => {
   });
 
   test("is said once, whenever a restart comes in between", async () => {
-    office = await openOffice({ steer: true });
-    const { id } = await hire();
-    const texts = [0, 100, 200, 300].map((delay) => `after ${delay}`);
-    for (const text of texts) {
-      await ready(id);
-      const sent = office.ask("chat:send", id, text);
-      await pause(Number(text.slice(6)));
-      await office.ask("agent:restart", id);
-      await sent;
-    }
-    const said = () => office.standins.all.flatMap(({ prompts }) => prompts);
-    await office.until(() => said().length >= texts.length);
-    expect(said()).toEqual(texts);
+    office = await openOffice();
+    const delays = [0, 100, 200, 300];
+    await Promise.all(
+      delays.map(async (delay) => {
+        const { id } = await hire();
+        await ready(id);
+        const sent = office.ask("chat:send", id, `after ${delay}`);
+        await pause(delay);
+        await office.ask("agent:restart", id);
+        await sent;
+      }),
+    );
+    const projects = join(office.home, ".claude/projects");
+    const said = () =>
+      readdirSync(projects, { recursive: true, encoding: "utf8" })
+        .filter((name) => name.endsWith(".jsonl"))
+        .flatMap((name) => readFileSync(join(projects, name), "utf8").split("\n"))
+        .flatMap((line) => (line.includes('"type":"user"') ? [JSON.parse(line).message.content] : []));
+    await office.until(() => said().length >= delays.length);
+    expect(said().sort()).toEqual(delays.map((delay) => `after ${delay}`));
   });
 
   test("is taken back while it waits in the program's queue", async () => {

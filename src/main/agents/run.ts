@@ -171,9 +171,9 @@ export function startRun(
     end() {
       if (run.stopping || run.over) return gone;
       run.stopping = true;
-      const wait = Math.max(0, run.submittedAt + RECORD_MS - Date.now());
-      run.later(wait, () => terminal.end(false));
-      run.later(wait + KILL_AFTER_MS, () => terminal.end(true));
+      const spoken = Date.now() - run.submittedAt < RECORD_MS;
+      void run.keyboard.rest().then(() => run.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
+      run.later(KILL_AFTER_MS, () => terminal.end(true));
       return gone;
     },
     later(ms, job) {

@@ -1,6 +1,6 @@
 // How a text gets into an agent's input box, and nowhere else.
+import { setTimeout as pause } from "node:timers/promises";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
-import { ProgramGone } from "./keyboard";
 import type { Run } from "./run";
 
 /**
@@ -87,20 +87,18 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
   io.write(keys.submit);
   run.submittedAt = Date.now();
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
-  const stands = () => held !== "" && !run.interrupt && head(read()).startsWith(head(held));
-  try {
-    for (let enters = 1; ; enters++) {
-      for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
-        if (!stands()) return "typed";
-        await io.sleep(LOOK_MS);
-      }
-      if (enters === MAX_ENTERS) return "later";
-      io.write(keys.submit);
+  const stands = () =>
+    held !== "" && !run.over && !run.interrupt && head(ui.typedText?.(run.screen())).startsWith(head(held));
+  for (let enters = 1; ; enters++) {
+    // Whoever comes next, the program's end too, should find a box that has let go of this text.
+    for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
+      if (!stands()) return "typed";
+      await pause(LOOK_MS);
     }
-  } catch (error) {
-    // It was said, whatever became of the program: said again, it would be done twice.
-    if (error instanceof ProgramGone) return "typed";
-    throw error;
+    // Once the program is told to end, nothing is said again: it might be done twice.
+    if (run.stopping) return "typed";
+    if (enters === MAX_ENTERS) return "later";
+    io.write(keys.submit);
   }
 }
 
