@@ -56,8 +56,8 @@ export interface Prompts {
   trust?: string;
   question: boolean;
   plan?: string[];
-  /** A menu showed while one of its permission requests was held. */
-  menuWhileHeld: boolean;
+  /** The menu that showed while one of its permission requests was held. */
+  menuWhileHeld?: "open" | "gone";
   /** The screen has named a permission mode of its own. */
   leftStartMode: boolean;
   trustAnswer?: "under way" | "failed";
@@ -153,7 +153,7 @@ export function startRun(
     draft: false,
     submittedAt: 0,
     tail: "",
-    prompts: { question: false, menuWhileHeld: false, leftStartMode: false, addingFolder: false, refused: false },
+    prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     btw: { shown: "", closeWhenSeen: false, closedAt: 0 },
     keyboard: createKeyboard({

@@ -66,13 +66,14 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
     if (run.interrupt) run.interrupt.done = true;
     run.interrupt = undefined;
     run.draft = false;
-    // Enter behind a backslash would begin a new line.
-    const text = what.text.endsWith("\\") ? `${what.text} ` : what.text;
-    io.write(what.plain ? text : keys.paste(text));
+    io.write(what.plain ? what.text : keys.paste(what.text));
     await io.sleep(keys.submitDelayMs);
-    return submit(run, io, { screen: ui, keys }, text);
+    return submit(run, io, { screen: ui, keys }, what.text);
   });
 }
+
+/** The program may break lines anywhere. */
+const head = (text = "") => text.replace(/\s+/g, "").slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
 async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
@@ -83,7 +84,7 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
   const screen = io.screen();
-  if (!startsAlike(held, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
+  if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
   io.write(keys.submit);
   run.submittedAt = Date.now();
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
@@ -111,7 +112,7 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
 export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
   const typed = provider.screen.typedText?.(io.screen());
   const { rewind, interrupt } = run;
-  if (typed && rewind && startsAlike(typed, rewind.text)) {
+  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.text)) {
     run.rewind = undefined;
     rewind.giveBack(rewind.text, "rewind");
   } else if (typed && interrupt?.giveBack) {
@@ -121,13 +122,6 @@ export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<
   }
   return emptyBox(io, provider);
 }
-
-const HEAD_CHARS = 30;
-const head = (text = "") => text.replace(/\s+/g, "").slice(0, HEAD_CHARS);
-
-/** The box holds that text, as far as its first words tell; the program may break its lines anywhere. */
-export const startsAlike = (typed: string | undefined, text: string): boolean =>
-  head(typed) !== "" && head(typed) === head(text);
 
 /** Empties the input box, a line with each press; false when something stays that nothing may be typed behind. */
 export async function emptyBox(io: ScreenIo, { screen: ui, keys }: Driven): Promise<boolean> {

@@ -19,8 +19,22 @@ function shellCommand(lines: readonly string[]): string {
   if (!open?.rows.some((row) => /^\s*! for shell mode/.test(row))) return "";
   const bottom = open.from - 1;
   const top = lines.findLastIndex((line, at) => at < bottom && isRule(line));
+  if (!lines[top + 1]?.startsWith("!")) return "";
   const text = lines.slice(top + 1, bottom).map((row) => row.slice(2));
   return text.some((row) => row.trim()) ? `!${text.join("\n")}` : "";
+}
+
+/** In place of a long text, with the number of its line breaks. */
+const FOLDED = /^\[Pasted text #\d+(?: \+(\d+) lines?)?\]$/;
+const HEAD_CHARS = 30;
+const headOf = (text: string) => text.replace(/\s+/g, "").slice(0, HEAD_CHARS);
+
+/** The box holds that text, by its first words: the program may break its lines anywhere. */
+export function holdsText(screen: string, text: string): boolean {
+  const typed = typedText(screen).trim();
+  const folded = typed.match(FOLDED);
+  if (folded) return text.trim().split("\n").length - 1 === Number(folded[1] ?? 0);
+  return typed !== "" && headOf(typed) === headOf(text);
 }
 
 /** What stands in the box, the program's own hint as well, on one line. */
