@@ -1,6 +1,5 @@
 import { Container } from "pixi.js";
 import { WORKING } from "../../shared/agents";
-import { lensFor } from "./agent/tag";
 import { Ambience } from "./ambience/ambience";
 import { anchors } from "./anchors";
 import { Camera, type Placed } from "./camera";
@@ -28,6 +27,7 @@ import { elapsedSince, Pacer } from "./pacer";
 import type { OfficeAgent } from "./state";
 import { still } from "./surface";
 import { clockNow, motionSetting } from "./switches";
+import { lensFor } from "./zoom";
 
 export interface OfficeHandlers {
   /** The book on an agent's desk was opened. */
