@@ -99,6 +99,32 @@ test("a reply's command never reaches a program that runs in front", async () =>
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
 });
 
+test("the buttons over a terminal can be pressed: back to the newest line, and selected words to the message", async () => {
+  page = await stage.open("terminal/views");
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await page.evaluate(() => {
+    window.addEventListener("qm-context", (event) =>
+      Object.assign(window, { attached: (event as CustomEvent<{ text: string }>).detail.text }),
+    );
+  });
+  const lines = Array.from({ length: 99 }, (_, i) => `\r\nline ${i}   `).join("");
+  await print("agent-0", lines, 1e6);
+  await page.waitForTimeout(300);
+  const { x, y } = (await page.locator(".terminal-host").first().boundingBox())!;
+  await page.mouse.move(x + 50, y + 50);
+  await page.mouse.wheel(0, -400);
+  const latest = page.getByRole("button", { name: "Scroll to the latest output" });
+  await latest.click();
+  await latest.waitFor({ state: "detached" });
+  await page.mouse.move(x + 2, y + 60);
+  await page.mouse.down();
+  await page.mouse.move(x + 200, y + 75, { steps: 4 });
+  await page.mouse.up();
+  await page.getByRole("button", { name: "Add selection to message" }).click();
+  const attached = await page.evaluate(() => (window as unknown as { attached: string }).attached);
+  expect(attached).toMatch(/^From the terminal:\n> line \d+(?:\n> line \d+)?$/);
+});
+
 test("a hidden terminal sends no size and holds no graphics context", async () => {
   page = await stage.open("terminal/views");
   await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
