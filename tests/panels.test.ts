@@ -47,6 +47,23 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
   expect(await typed("agent-0")).toBe("");
   await page.keyboard.type("ls");
   expect(await typed("agent-0")).toBe("ls");
+  // A dropped file's name is no answer to a menu that may stand there.
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([""], "1.png"));
+    document.activeElement!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  });
+  await until(async () => (await typed("agent-0")).endsWith('\x1b[200~@"/home/kim/1.png" \x1b[201~'), 3000, "the path");
+});
+
+test("a shell that two windows show gets one answer", async () => {
+  page = await stage.open("terminal/twice");
+  await until(async () => (await asked("pty-buffer")).length > 1, 5000, "both");
+  await page.waitForTimeout(500);
+  await print("term:1", "\x1b[c", QUESTIONS.length + 3);
+  await until(async () => (await typed("term:1")) !== "", 5000, "the answer");
+  await page.waitForTimeout(300);
+  expect(await typed("term:1")).toBe("\x1b[?1;2c");
 });
 
 test("a shell answers its program once, also when its project is left and comes back", async () => {
