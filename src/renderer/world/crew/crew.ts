@@ -8,6 +8,7 @@ import type { Shouts } from "../cars/shouts";
 import { OFFICE, type Spot, type Tile } from "../layout";
 import { CAR_COLORS } from "../outside/car";
 import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../state";
+import type { Lens } from "../zoom";
 import { isDesk, Seats } from "./seats";
 
 /** How much faster than a walk a subagent moves between its car and its seat. */
@@ -18,6 +19,7 @@ const FRONT_OF_DOOR = { x: 144, y: 286 };
 interface Deps {
   sorted: Container;
   overlays: Container;
+  tags: Container;
   fleet: Fleet;
   shouts: Shouts;
   select: (agentId: string) => void;
@@ -76,10 +78,10 @@ export class Crew {
   }
 
   /** Moves everyone; answers whether anybody is on the way. */
-  update(dtMs: number, t: number): boolean {
+  update(dtMs: number, t: number, lens: Lens): boolean {
     let walking = false;
     for (const [key, figure] of this.figures) {
-      figure.update(dtMs, t);
+      figure.update(dtMs, t, lens);
       if (!figure.arrived) walking ||= !figure.waiting;
       else if (figure.leaving) {
         this.deps.fleet.leave(key);
@@ -147,6 +149,7 @@ export class Crew {
     this.figures.set(key, figure);
     this.deps.sorted.addChild(figure.view);
     this.deps.overlays.addChild(figure.overlay);
+    this.deps.tags.addChild(figure.tag.view);
     return figure;
   }
 
