@@ -81,6 +81,8 @@ test("the panel's edge keeps its width within the window, and forgets it", async
   await edge.focus();
   for (let i = 0; i < 12; i++) await page.keyboard.press("ArrowRight");
   expect(await width()).toBe(340);
+  const line = page.getByRole("region", { name: "Selected agent" });
+  expect(await line.evaluate((element) => element.scrollWidth - element.clientWidth)).toBe(0);
   for (let i = 0; i < 30; i++) await page.keyboard.press("ArrowLeft");
   expect(await width()).toBe(960);
   await edge.dblclick();
