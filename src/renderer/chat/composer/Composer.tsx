@@ -99,10 +99,12 @@ function Awake(props: ComposerProps) {
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus]);
 
-  const attach = (files: Iterable<File>) => void attachFiles(agentId, box, files, onError);
+  const attach = (files: Iterable<File>) => attachFiles(agentId, box, files, onError);
   const empty = !text.trim() && !quotes.length && !attachments.length;
 
-  const submit = () => {
+  // A picture pasted right before Enter belongs to the message.
+  const submit = () => box.whenWhole(sendAll);
+  const sendAll = () => {
     const { words, ...more } = box.parts();
     if (words.toLowerCase() === "/help" && !more.quotes.length && !more.attachments.length) {
       box.clear();
