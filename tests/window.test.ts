@@ -160,3 +160,16 @@ test("nothing stands out of the window, and every control has a name", async () 
     }
   }
 }, 120_000);
+
+test("after the graphics card was reset the office is drawn anew", async () => {
+  page = await stage.open("window/one");
+  const canvas = await page.locator(".stage canvas").elementHandle();
+  await canvas?.evaluate((element) => {
+    const card = (element as HTMLCanvasElement).getContext("webgl2")?.getExtension("WEBGL_lose_context");
+    card?.loseContext();
+    // Only once the page has heard of the loss.
+    element.addEventListener("webglcontextlost", () => setTimeout(() => card?.restoreContext()));
+  });
+  await expect.poll(() => canvas?.evaluate((element) => element.isConnected), { timeout: 10_000 }).toBe(false);
+  await page.locator(".stage canvas").waitFor();
+});
