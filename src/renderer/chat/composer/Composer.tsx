@@ -48,6 +48,9 @@ export interface ComposerProps {
   latest?: ReactNode;
 }
 
+const keysHint = () =>
+  `${keysOf("send")} sends · ${keysOf("newline")} new line · ${keysOf("history")} earlier messages · ${keysOf("search-sent")} search them`;
+
 const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
 
 function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
@@ -238,6 +241,7 @@ function Awake(props: ComposerProps) {
           caret={caret}
           placeholder={placeholder}
           label={`Message ${agentName}`}
+          hint={keysHint()}
           onChange={box.typed}
           onSelect={box.moved}
           onPaste={onPaste}
