@@ -302,6 +302,8 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         projectKey: slug,
         pageOf: (asker) => windows.withId(asker.id) ?? windows.front(),
         showInFolder: desktop.showInFolder,
+        costOf: agents.costOf,
+        hidden: app.hidden,
         revealLog: process.env.QM_REVEAL_LOG,
       }),
     );

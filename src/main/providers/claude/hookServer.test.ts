@@ -6,7 +6,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
 import type { EventHandle } from "../provider";
 import { startHookServer } from "./hookServer";
-import type { Json } from "./json";
 
 let hooks: EventHandle;
 let seen: string[];
@@ -164,7 +163,7 @@ describe("a held permission", () => {
 test("a session that was split off into the background is not taken for the agent's own", async () => {
   const config = mkdtempSync(join(tmpdir(), "claude-"));
   const from = (id: string) => ({ session_id: id, transcript_path: join(config, "projects", "-p", `${id}.jsonl`) });
-  const [own, split, cleared] = ["11111111-own", "22222222-split", "33333333-cleared"].map(from) as [Json, Json, Json];
+  const [own, split, cleared] = [from("11111111-own"), from("22222222-split"), from("33333333-cleared")];
   // The launched one may have run in the background once.
   for (const name of ["11111111", "22222222"]) mkdirSync(join(config, "jobs", name), { recursive: true });
   try {
