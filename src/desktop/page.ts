@@ -26,9 +26,10 @@ const TYPES: Record<string, string> = {
   ".ogg": "audio/ogg",
 };
 
-/** Where each window begins, in the app's colour, until everything is in place for the page. */
+/** Where each window begins, in the app's colour and with its icon, until everything is in place for the page. */
 export const START_PATH = "/start";
-const START_PAGE = "<!doctype html><title>Quillmoor</title><style>html { background: #14121c }</style>";
+const START_PAGE = `<!doctype html><title>Quillmoor</title><link rel="icon" href="/icon.svg">
+<style>html { background: #14121c }</style>`;
 
 interface PageServer {
   answer: HostHandler;
