@@ -105,7 +105,10 @@ test("a plan is sent back with words, and then approved", async () => {
   expect(model.requests.at(-1)!.results).toContain("1. make it two files");
 
   await send("call ExitPlanMode {}");
-  await hears("onPlanMenu", 3);
+  // The words that were typed into the first menu have changed its options, too.
+  await expect
+    .poll(async () => (await heard("onPlanMenu")).at(-1), { timeout: 20_000 })
+    .toEqual(["onPlanMenu", id, true, options]);
   await app.ask((qm, id) => qm.answerPlan(id, 1), id);
   await atRest();
   expect(model.requests.at(-1)!.body).toMatch(/approved your plan/i);
