@@ -168,6 +168,7 @@ function askPermission({ agentId, payload, options, held, res, inBackground }: C
   );
   // The program gave up waiting, or went away.
   res.on("close", request.settle);
+  request.tell();
   return "held";
 }
 
