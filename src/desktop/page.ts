@@ -55,7 +55,7 @@ function contentPolicy(origin: string): string {
     "default-src 'self'",
     // Editors, terminals and diagrams write their own style elements.
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: http: https:",
+    "img-src 'self' data: blob: https: http://localhost:* http://*.localhost:* http://127.0.0.1:*",
     "font-src 'self' data:",
     "media-src 'self' data: blob:",
     `connect-src 'self' data: blob: ${origin.replace("http", "ws")}`,

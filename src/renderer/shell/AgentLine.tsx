@@ -58,7 +58,7 @@ function Box({ label, value, longest, placeholder, known = [], onEnter, onClose 
   );
 }
 
-function Name({ agent }: { agent: ListedAgent }) {
+export function Name({ agent }: { agent: ListedAgent }) {
   const renaming = useDialogs((dialogs) => dialogs.renaming === agent.id);
   if (renaming)
     return (
@@ -77,7 +77,7 @@ function Name({ agent }: { agent: ListedAgent }) {
   );
 }
 
-function Group({ agent }: { agent: ListedAgent }) {
+export function Group({ agent }: { agent: ListedAgent }) {
   const grouping = useDialogs((dialogs) => dialogs.grouping === agent.id);
   const agents = useAgentsHere();
   if (grouping)

@@ -6,13 +6,23 @@ import { TerminalView } from "../panel/TerminalView";
 import { Welcome } from "../panel/Welcome";
 import type { IconName } from "../ui/icons";
 import { moveFocus } from "../ui/Popup";
-import { AgentLine } from "./AgentLine";
+import { AgentLine, Group, Name } from "./AgentLine";
 import { hireCrew, pickFolder, remove, showChat } from "./actions";
 import { ChatPane } from "./ChatPane";
 import { Roster } from "./Roster";
 import { useAgentsHere, useCurrent } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
-import { chooseTalk, clampPanel, setFileTab, setPanelWidth, showView, useLayout, type View } from "./state/layout";
+import {
+  chooseTalk,
+  clampPanel,
+  foldsRoster,
+  MIN_PANEL,
+  setFileTab,
+  setPanelWidth,
+  showView,
+  useLayout,
+  type View,
+} from "./state/layout";
 import { folderName, useFolder } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 import { ViewTab } from "./ViewTab";
@@ -49,6 +59,8 @@ function Edge() {
       role="separator"
       aria-orientation="vertical"
       aria-label="Resize the panel"
+      aria-valuemin={MIN_PANEL}
+      aria-valuemax={clampPanel(Number.POSITIVE_INFINITY)}
       aria-valuenow={panelW}
       title="Drag to resize · double-click to reset"
       tabIndex={0}
@@ -109,10 +121,30 @@ function tabsOf(agent: ListedAgent, file: string | undefined): Tab[] {
   return tabs;
 }
 
+/** Stands in for the agent's line while the office is hidden; the boxes for its name and group open here then. */
+function WhoIsHere({ agent }: { agent: ListedAgent }) {
+  const activity = useActivity(agent.id);
+  const renaming = useDialogs((dialogs) => dialogs.renaming === agent.id);
+  const grouping = useDialogs((dialogs) => dialogs.grouping === agent.id);
+  return (
+    <span className="who-here">
+      {renaming ? (
+        <Name agent={agent} />
+      ) : grouping ? (
+        <Group agent={agent} />
+      ) : (
+        <>
+          <strong className="cut">{agent.name}</strong>
+          <small className="cut">{[agent.branch, activity].filter(Boolean).join(" · ")}</small>
+        </>
+      )}
+    </span>
+  );
+}
+
 function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   const view = useLayout((layout) => layout.view);
   const file = useLayout((layout) => layout.fileTab[agent.id]);
-  const activity = useActivity(agent.id);
   const row = useRef<HTMLDivElement>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view is another selected tab
@@ -122,12 +154,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
 
   return (
     <div className="view-tabs">
-      {noOffice && (
-        <span className="who-here">
-          <strong className="cut">{agent.name}</strong>
-          <small className="cut">{[agent.branch, activity].filter(Boolean).join(" · ")}</small>
-        </span>
-      )}
+      {noOffice && <WhoIsHere agent={agent} />}
       <div
         ref={row}
         className="tabs"
@@ -256,7 +283,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
   return (
     <aside className={form} hidden={!shown} style={solo ? undefined : { width }} aria-label="Agent">
       {!solo && <Edge />}
-      {agents.length > 0 && <Roster hidden={current !== undefined} />}
+      {agents.length > 0 && <Roster hidden={current !== undefined && foldsRoster()} />}
       {!current &&
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>

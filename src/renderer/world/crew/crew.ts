@@ -5,9 +5,10 @@ import { Character } from "../agent/character";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
 import type { Shouts } from "../cars/shouts";
-import { OFFICE, type Spot, type Tile } from "../layout";
+import { OFFICE, type Spot, seatKey, type Tile } from "../layout";
 import { CAR_COLORS } from "../outside/car";
 import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../state";
+import type { Lens } from "../zoom";
 import { isDesk, Seats } from "./seats";
 
 /** How much faster than a walk a subagent moves between its car and its seat. */
@@ -18,6 +19,7 @@ const FRONT_OF_DOOR = { x: 144, y: 286 };
 interface Deps {
   sorted: Container;
   overlays: Container;
+  tags: Container;
   fleet: Fleet;
   shouts: Shouts;
   select: (agentId: string) => void;
@@ -61,6 +63,7 @@ export class Crew {
   sync(agents: readonly OfficeAgent[]): void {
     const live = new Set<string>();
     for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
+    this.makeRoom(agents);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
       if (this.deps.drawing()) {
@@ -76,10 +79,10 @@ export class Crew {
   }
 
   /** Moves everyone; answers whether anybody is on the way. */
-  update(dtMs: number, t: number): boolean {
+  update(dtMs: number, t: number, lens: Lens): boolean {
     let walking = false;
     for (const [key, figure] of this.figures) {
-      figure.update(dtMs, t);
+      figure.update(dtMs, t, lens);
       if (!figure.arrived) walking ||= !figure.waiting;
       else if (figure.leaving) {
         this.deps.fleet.leave(key);
@@ -147,6 +150,7 @@ export class Crew {
     this.figures.set(key, figure);
     this.deps.sorted.addChild(figure.view);
     this.deps.overlays.addChild(figure.overlay);
+    this.deps.tags.addChild(figure.tag.view);
     return figure;
   }
 
@@ -172,7 +176,34 @@ export class Crew {
   }
 
   private spotFor(key: string, home: Spot, place: PlaceWord): Spot {
-    return place === "desk" || place === "intern" || place === "gone" ? home : this.seats.claim(key, place);
+    if (place !== "desk" && place !== "intern" && place !== "gone") return this.seats.claim(key, place);
+    this.seats.goHome(key);
+    return home;
+  }
+
+  /** With more agents than places, one that works takes the desk of one that rests rather than stand on a colleague. */
+  private makeRoom(agents: readonly OfficeAgent[]): void {
+    const used = new Set<string>();
+    const crowded: Character[] = [];
+    const resting: Character[] = [];
+    for (const { id, state, reading } of agents) {
+      const figure = this.figures.get(id);
+      const place = placeFor(state.activity, false, state.mode, reading);
+      if (!figure || place === "gone") continue;
+      if (place !== "desk") {
+        // Its subagents would stay behind.
+        if (!state.interns.size) resting.push(figure);
+      } else if (used.has(seatKey(figure.home))) crowded.push(figure);
+      else used.add(seatKey(figure.home));
+    }
+    for (const figure of crowded) {
+      const owner = resting.find(({ home }) => !used.has(seatKey(home)));
+      if (!owner) return;
+      this.seats.trade(figure.key, owner.key);
+      [figure.home, owner.home] = [owner.home, figure.home];
+      used.add(seatKey(figure.home));
+      figure.goTo(figure.home);
+    }
   }
 
   private sendAway(key: string, figure: Character): void {
