@@ -54,7 +54,10 @@ import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
 const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
-const lock = await lockInstance(home);
+const lock = await lockInstance(home).catch((error) => {
+  console.error(`Quillmoor can't keep its things in ${home}: ${error.message}`);
+  process.exit(1);
+});
 clearTimeout(slow);
 if (!lock) process.exit(0);
 

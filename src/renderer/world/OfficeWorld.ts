@@ -32,6 +32,8 @@ import { lensFor } from "./zoom";
 export interface OfficeHandlers {
   /** The book on an agent's desk was opened. */
   handbook: (agentId: string) => void;
+  /** The graphics card was reset and forgot what stays still in the office: it has to be made anew. */
+  forgotten: () => void;
 }
 
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
@@ -81,6 +83,7 @@ export class OfficeWorld {
     let world: OfficeWorld | null = null;
     const canvas = await officeCanvas(host, () => world?.resized());
     world = new OfficeWorld(host, canvas, select, handlers);
+    canvas.element.addEventListener("webglcontextrestored", handlers.forgotten, { once: true });
     return world;
   }
 
