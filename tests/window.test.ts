@@ -65,6 +65,8 @@ test("an agent is renamed in its place; a refusal keeps what was typed", async (
   await box.fill("anna");
   await box.press("Enter");
   await page.getByRole("button", { name: "anna", exact: true }).waitFor();
+  // The keyboard goes on in the message box.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute("aria-label"))).toMatch(/^Message/);
   await page.getByRole("button", { name: "anna", exact: true }).click();
   await box.fill("bob");
   await box.press("Enter");

@@ -8,6 +8,7 @@ import { AgentsMenu } from "./AgentsMenu";
 import { regroup, rename, step } from "./actions";
 import { useAgentsHere } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
+import { takeFocus } from "./state/layout";
 import { useActivity, useWorld } from "./state/world";
 
 interface BoxProps {
@@ -26,11 +27,17 @@ interface BoxProps {
 function Box({ label, value, longest, placeholder, known = [], onEnter, onClose }: BoxProps) {
   const [text, setText] = useState(value);
   const list = useId();
+  const leave = () => {
+    onClose();
+    takeFocus();
+  };
   const onKeyDown = (event: KeyboardEvent) => {
+    // A name that is still being composed takes its own Enter and Esc.
+    if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
       event.stopPropagation();
-      onClose();
-    } else if (event.key === "Enter") onEnter(text).then(onClose, toast);
+      leave();
+    } else if (event.key === "Enter") onEnter(text).then(leave, toast);
   };
   return (
     <>

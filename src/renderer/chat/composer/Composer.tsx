@@ -23,6 +23,7 @@ import type { Suggestion } from "./suggest";
 import { UsageRing } from "./UsageRing";
 import { useOffers } from "./useOffers";
 import "./composer.css";
+import "./menus.css";
 
 export interface ComposerProps {
   agentId: string;
@@ -118,6 +119,7 @@ function Awake(props: ComposerProps) {
   const pick = (name: string) => {
     setHelp(false);
     box.replace(`/${name} `);
+    box.wantFocus();
   };
 
   /** Whether the key was the suggestions'. */
@@ -157,7 +159,8 @@ function Awake(props: ComposerProps) {
       return true;
     }
     const state = box.state.getState();
-    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey && state.sent.length) {
+    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey) {
+      // Also without anything to find: left to the window, the key would load the page anew, and the draft be gone.
       box.search();
       return true;
     }
