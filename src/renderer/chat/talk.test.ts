@@ -153,6 +153,14 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
   expect(said()).toEqual(["hello", "one"]);
 });
 
+test("a rewound message comes back with its files, and only where it was asked for", async () => {
+  const whole = '@"/a.png"\nfix it';
+  talk.onItems("s", [user("2", whole, 2), user("3", "please fix it soon", 3)]);
+  await talk.rewind("fix it", whole);
+  expect([talk.onPrefill("fix it", "rewind"), said()]).toEqual([whole, ["hello"]]);
+  expect(talk.onPrefill("fix it", "rewind")).toBeUndefined();
+});
+
 test("a rewind takes out what followed, and nothing that comes later", async () => {
   talk.onItems("s", [user("2", "wrong way", 2), user("3", "more of it", 3)]);
   talk.onPrefill("wrong way", "rewind");

@@ -79,7 +79,8 @@ export interface Talk {
   stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
-  rewind(text: string): Promise<void>;
+  /** The program finds the message by its words; `whole` is what comes back to the box. */
+  rewind(words: string, whole: string): Promise<void>;
   dismissBtw(): void;
   tell(error: string): void;
   /** The agent says that it works, or that it doesn't any more. */
@@ -93,8 +94,8 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box. Whether a rewind that this window asked for brings it. */
-  onPrefill(text: string, reason: PrefillReason): boolean;
+  /** A message comes back to the box. When a rewind that this window asked for brings it: the whole message. */
+  onPrefill(text: string, reason: PrefillReason): string | undefined;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -133,7 +134,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   /** What was pushed while a snapshot was on its way: it may be newer. */
   let since: ChatItem[] | undefined;
   let lastAt = 0;
-  let rewinding = false;
+  let rewinding: string | undefined;
   /** Messages on their way to the program. */
   const sending = new Map<string, Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
@@ -249,10 +250,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         .map(({ text }) => text.trim())
         .join("\n");
     },
-    async rewind(text) {
-      rewinding = true;
-      await qm.rewindTo(agentId, text).catch((error) => {
-        rewinding = false;
+    async rewind(words, whole) {
+      rewinding = whole;
+      await qm.rewindTo(agentId, words).catch((error) => {
+        rewinding = undefined;
         set({ error: errText(error) });
       });
     },
@@ -317,7 +318,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return false;
+        return undefined;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
@@ -326,7 +327,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
       const own = rewinding;
-      rewinding = false;
+      rewinding = undefined;
       return own;
     },
   };
