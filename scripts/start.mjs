@@ -5,6 +5,7 @@ import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
 import { preparePackages } from "./prepare.mjs";
 
+endWithNpm();
 preparePackages();
 prepareBrowser();
 const build = ensureBuilt();
@@ -19,6 +20,18 @@ if (
 }
 leaveNpm();
 await import(pathToFileURL(join(build, "main/index.js")).href);
+
+/** Who kills npm means the app; npm passes on only what it can hear. */
+function endWithNpm() {
+  if (process.env.npm_lifecycle_event !== "start") return;
+  const npm = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === npm) return;
+    clearInterval(watch);
+    process.kill(process.pid, "SIGTERM");
+  }, 500);
+  watch.unref();
+}
 
 /** What npm tells its scripts is not for the agents: theirs would install into this one's places, and nvm refuses to work. */
 function leaveNpm() {

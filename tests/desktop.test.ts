@@ -7,7 +7,7 @@ import { WebSocket } from "ws";
 import type { ContextMenu, EmbeddedPage } from "../src/desktop";
 import type { KeyPress } from "../src/shared/keys";
 import type { PageLine } from "../src/shared/line";
-import { buildPage, startDesktop, startSite, type TestDesktop } from "./support/desktop";
+import { buildPage, freshFolder, openDesktop, startDesktop, startSite, type TestDesktop } from "./support/desktop";
 
 declare const line: PageLine;
 declare const pushes: unknown[][];
@@ -121,6 +121,8 @@ test("a site of any kind stands in a frame, apart from the page", async () => {
   expect(embedded.name).toBe("view");
   const frame = page.frame({ name: "view" })!;
   await frame.waitForSelector("#in");
+  // The app's zoom is not the site's.
+  expect(await frame.evaluate(() => devicePixelRatio)).toBe(1);
 
   // Nothing of the desktop is within reach of the site's scripts.
   const seen = await frame.evaluate(() =>
@@ -134,7 +136,9 @@ test("a site of any kind stands in a frame, apart from the page", async () => {
   expect(await frame.inputValue("#in")).toBe("abc");
   await expect.poll(() => keys.map(({ key }) => key)).toEqual(["k"]);
 
-  await frame.click("#out");
+  // The driver's own clicks miss in a frame with a zoom of its own.
+  await frame.focus("#out");
+  await page.keyboard.press("Enter");
   await frame.evaluate(() => void window.open("/scripted"));
   await expect.poll(() => popups).toEqual([`${site.url}/out`, `${site.url}/scripted`]);
   await expect.poll(() => browser.contexts()[0]?.pages().length).toBe(1);
@@ -212,12 +216,16 @@ test("the browser's own shortcuts do nothing, the page's own do", async () => {
   });
   expect(left).toBe(0);
   await page.locator("#field").focus();
-  for (const key of ["Control+w", "Control+p", "F5", "Control+s", "a"]) await page.keyboard.press(key);
+  const wipe = "Control+Shift+Delete";
+  for (const key of ["Control+w", "Control+F4", "Control+p", "F5", wipe, "Control+Delete", "Control+s", "a"])
+    await page.keyboard.press(key);
   await expect
     .poll(() =>
-      page.evaluate(() => (window as unknown as { seen: string[] }).seen.filter((key) => key !== "Control false")),
+      page.evaluate(() =>
+        (window as unknown as { seen: string[] }).seen.filter((key) => !/^(Control|Shift) /.test(key)),
+      ),
     )
-    .toEqual(["w true", "p true", "F5 true", "s true", "a false"]);
+    .toEqual(["w true", "F4 true", "p true", "F5 true", "Delete true", "Delete false", "s true", "a false"]);
   expect(page.url()).toBe(address);
 });
 
@@ -237,6 +245,31 @@ test("files have their places, text goes through the clipboard", async () => {
   await running.desktop.clipboard.writeText("quill & møør");
   expect(await running.desktop.clipboard.readText()).toBe("quill & møør");
   expect(await running.desktop.notify({ title: "T", body: "b" })).toBe(true);
+});
+
+test("a window made too small grows back, each time", async () => {
+  const window = await running.desktop.openWindow({ least: { width: 980, height: 640 } });
+  for (const width of [500, 500]) {
+    await window.setBounds({ width, height: 700 });
+    await expect.poll(async () => (await window.bounds()).width, { timeout: 5_000 }).toBe(980);
+    expect((await window.bounds()).height).toBe(700);
+    // It hears of its own growth, too.
+    await new Promise((resolve) => setTimeout(resolve, 500));
+  }
+  await window.close();
+});
+
+test("a window that nobody sees is drawn only for its picture", async () => {
+  const home = freshFolder();
+  const desktop = await openDesktop(built, {}, home);
+  const window = await desktop.openWindow({ size: { width: 1100, height: 700 } });
+  await expect.poll(() => window.ask("hidden")).toBe(true);
+  await window.focus();
+  const picture = Buffer.from(await window.capture());
+  expect(picture.readUInt32BE(16)).toBe(1100);
+  await expect.poll(() => window.ask("hidden")).toBe(true);
+  await desktop.close();
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });
 
 test("a page that crashes and a browser that dies are there again", async () => {

@@ -49,6 +49,56 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
   expect(await typed("agent-0")).toBe("ls");
 });
 
+test("a shell answers its program once, also when its project is left and comes back", async () => {
+  page = await stage.open("terminal/typing");
+  const go = (folder: string) =>
+    page.evaluate((to) => (window as unknown as { setFolder(to: string): void }).setFolder(to), folder);
+  await page.getByRole("button", { name: "New terminal in shop" }).click();
+  await until(async () => (await typed("term:3")).includes("rgb:"), 5000, "the answers to a new shell");
+  const once = await typed("term:3");
+  await go("/home/kim/elsewhere");
+  await page.getByText("No terminals in shop").waitFor();
+  await go("/home/kim/shop");
+  await page.getByRole("tab").nth(2).waitFor();
+  await until(
+    async () => (await asked("pty-buffer")).filter(([id]) => id === "term:3").length > 1,
+    5000,
+    "its old output",
+  );
+  await page.waitForTimeout(500);
+  expect(await typed("term:3")).toBe(once);
+});
+
+test("a terminal that shows by itself leaves the keyboard to the message; a paste presses no keys in it", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await page.waitForTimeout(300);
+  await page.keyboard.type("rm it");
+  expect(await message.inputValue()).toBe("rm it");
+  expect(await typed("term:1")).toBe("");
+  await page.getByRole("tab", { name: "zsh" }).click();
+  await print("term:1", "\x1b[?2004h", QUESTIONS.length + 8);
+  await page.waitForTimeout(300);
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", "ls\x1b[201~\x03\rrm it\r\n");
+    const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement!.dispatchEvent(event);
+  });
+  expect(await typed("term:1")).toBe("\x1b[200~ls \rrm it\r\x1b[201~");
+});
+
+test("a reply's command never reaches a program that runs in front", async () => {
+  page = await stage.open("terminal/drawer");
+  await page.getByRole("tab", { name: "node" }).click();
+  const run = (text: string) =>
+    page.evaluate((text) => window.dispatchEvent(new CustomEvent("qm-run-in-terminal", { detail: { text } })), text);
+  await run("cd a\nls");
+  await until(async () => (await typed("term:3")) !== "", 5000, "the command in a shell of its own");
+  expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
+});
+
 test("a hidden terminal sends no size and holds no graphics context", async () => {
   page = await stage.open("terminal/views");
   await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
@@ -131,12 +181,68 @@ test("questions are answered by keys alone, and sent again they keep what was pi
   expect(await answered()).toEqual([["answer", [{ picks: [], other: "in cents" }, { picks: [0, 2] }]]]);
 });
 
+test("a held key and a double click answer one question, not those nobody has read", async () => {
+  page = await stage.open("needs/question");
+  await page.waitForTimeout(600);
+  const keys = page.keyboard;
+  // Playwright repeats a key that is already down.
+  for (let i = 0; i < 4; i++) await keys.down("1");
+  await keys.up("1");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(0);
+  await keys.press("1");
+  await keys.press("ArrowRight");
+  await page.getByText("Check your answers").waitFor();
+  await keys.press("ArrowLeft");
+  await keys.press("ArrowLeft");
+  for (let i = 0; i < 8; i++) await keys.down("Enter");
+  await keys.up("Enter");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  await keys.press("ArrowLeft");
+  await page.getByRole("radio", { name: /Per line/ }).dblclick();
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  expect(await answered()).toEqual([]);
+});
+
+test("half-made answers wait while another prompt is answered first", async () => {
+  page = await stage.open("needs/dialog-question");
+  const show = (name: string) =>
+    page.evaluate((need) => (window as unknown as { setNeed(name: string): void }).setNeed(need), name);
+  await page.getByRole("textbox", { name: "Your own answer" }).fill("in cents");
+  await show("permission");
+  await page.waitForTimeout(600);
+  await page.getByRole("button", { name: "Allow" }).click();
+  await show("plan");
+  // The keyboard stays in the box when what had it goes.
+  await page.waitForFunction(() => document.activeElement?.closest("dialog"));
+  await page.getByRole("textbox", { name: "Plan feedback" }).fill("No new files");
+  await show("question");
+  expect(await page.getByRole("textbox", { name: "Your own answer" }).inputValue()).toBe("in cents");
+});
+
 test("what an earlier agent left is asked about before anything is deleted; a refusal keeps the form", async () => {
   page = await stage.open("hire/form");
   const form = page.getByRole("form", { name: "Hire an agent" });
   await form.getByRole("textbox", { name: "Name" }).waitFor();
   await page.keyboard.type("scout");
   await form.getByText("2 commits not merged").waitFor();
+  // What is shown for one name is no answer for the next.
+  const offered = await page.evaluate(async () => {
+    const field = document.activeElement as HTMLInputElement;
+    const buttons = () =>
+      [...document.querySelectorAll<HTMLButtonElement>(".leftover button")].map((one) => one.disabled);
+    const type = async (name: string) => {
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")!.set!.call(field, name);
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+      await Promise.resolve();
+      return buttons();
+    };
+    return [buttons(), await type("scouts"), await type("scout")];
+  });
+  expect(offered).toEqual([
+    [false, false],
+    [true, true],
+    [false, false],
+  ]);
   await page.keyboard.press("Enter");
   await form.getByRole("button", { name: "Remove it and hire" }).click();
   expect(await asked("add-agent")).toEqual([]);
@@ -167,6 +273,8 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   await page.keyboard.press("Enter");
   await page.locator(".setup-terminal .xterm").waitFor();
   expect(await asked("provider:install")).toEqual([["claude"]]);
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("pty-exit", "term:install"));
+  await steps.getByText("Claude Code is still not installed").waitFor();
   await page.evaluate(() => {
     const scene = window as unknown as { stage: Stage; detect(to: { state: string }): void };
     scene.detect({ state: "ready" });

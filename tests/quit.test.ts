@@ -42,6 +42,7 @@ async function appWithWork() {
 
 test("work in a worktree is committed before the app ends; a start meanwhile becomes the next app", async () => {
   const { app, agent, program } = await appWithWork();
+  app.process.kill("SIGINT");
   app.process.kill("SIGTERM");
   const next = launch(home, env);
   expect(await exitOf(app.process)).toBe(0);

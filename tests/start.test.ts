@@ -1,9 +1,10 @@
 // The app as a whole: it starts, keeps what it has, and ends without leaving anything behind.
+import { spawn } from "node:child_process";
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { exitOf, freshHome, launch, processesOf, removeHome, startApp } from "./support/app";
-import { until } from "./support/window";
+import { exitOf, freshHome, launch, processesOf, removeHome, startApp, surroundings } from "./support/app";
+import { driveWindow, until } from "./support/window";
 
 let home: string;
 beforeEach(() => {
@@ -48,6 +49,13 @@ test("damaged files cost only their own settings", async () => {
     ).toBe(true);
   }
   await app.quit();
+});
+
+test("ends with the npm that started it", async () => {
+  const npm = spawn("npm", ["start"], { env: surroundings(home), stdio: "ignore" });
+  await driveWindow(home, 60_000);
+  npm.kill("SIGKILL");
+  await until(() => processesOf(home).length === 0, 15_000, "the app's end");
 });
 
 test("killed at any moment, it starts again with whole stores and no browser left over", async () => {

@@ -104,10 +104,35 @@ test("a question over the window leaves the pop-up under it alone, and Enter nev
   await question.waitFor({ state: "detached" });
 });
 
-test("a toast lies over an open dialog and can be closed there", async () => {
+test("a toast lies over an open dialog and outlives it", async () => {
   page = await stage.open("kit/dialog");
+  await page.locator("dialog").getByRole("alert").waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator("dialog").waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Dismiss" }).click();
   await page.getByRole("alert").waitFor({ state: "detached" });
+});
+
+test("without the top bars a click in them leaves them hidden, the keyboard brings them back", async () => {
+  page = await stage.open("window/three");
+  const top = async () => Math.round((await page.locator("header").first().boundingBox())!.y);
+  await page.getByRole("button", { name: "Full screen" }).click();
+  await page.mouse.move(300, 400);
+  await expect.poll(top).toBeLessThan(-30);
+  await page.keyboard.press("Shift+Tab");
+  await expect.poll(top).toBe(0);
+});
+
+test("the keyboard goes into the agents' menu and comes back to its button", async () => {
+  page = await stage.open("window/three");
+  const button = page.getByRole("button", { name: "Agents", exact: true });
+  await button.focus();
+  await page.keyboard.press("ArrowDown");
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("role"));
+  await expect.poll(focused).toBe("menuitem");
+  await page.keyboard.press("Escape");
+  await page.getByRole("menu", { name: "Agents" }).waitFor({ state: "detached" });
+  expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
 });
 
 test("nothing stands out of the window, and every control has a name", async () => {

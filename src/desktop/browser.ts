@@ -32,7 +32,14 @@ const QUIET = [
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",
 ];
-const HIDDEN = ["--headless=new", "--password-store=basic", "--use-mock-keychain"];
+const HIDDEN = [
+  "--headless=new",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  // Its windows are never in front, and work all the same.
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+];
 const NONE = "No browser was found to draw the window. Install Chromium or Google Chrome.";
 const START_MS = 30_000;
 const CLOSE_MS = 3_000;

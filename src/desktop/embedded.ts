@@ -5,7 +5,7 @@ import type { FrameTold } from "./frameScript";
 import { type Frame, guardFrames, watchFrames } from "./frames";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, EmbeddedEvents, EmbeddedPage, EmbeddedRules } from "./types";
-import { capture, createMenus, type Menus } from "./view";
+import { type Clip, createMenus, type Menus } from "./view";
 
 export interface EmbeddedPages {
   all(): EmbeddedPage[];
@@ -13,13 +13,15 @@ export interface EmbeddedPages {
   watch(browser: Connection, session: Session): Promise<void>;
 }
 
-interface EmbeddedDeps {
+export interface EmbeddedDeps {
   window: DesktopWindow;
   /** Of the app's page. */
   origin: string;
   rules: EmbeddedRules;
   /** The app's zoom, which an embedded page doesn't share. */
   appZoom: number;
+  /** A picture of a part of the window. */
+  picture(clip: Clip): Promise<Uint8Array>;
   copyPicture(dataUrl: string): Promise<unknown>;
   log(message: string): void;
 }
@@ -72,6 +74,8 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
     const { id, session } = frame;
     const { frameTree } = await session.send("Page.getFrameTree");
     const own = within ?? createPage(deps, frame, frameTree.frame);
+    // Until someone zooms it, a site is as large as in any browser.
+    if (!within) await own.page.setZoom(1);
     session.on("Page.windowOpen", ({ url }) => rules.onNewWindow?.(own.page, url));
     await Promise.all([
       session.send("Page.enable"),
@@ -102,7 +106,7 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
 }
 
 function createPage(
-  { window, appZoom, copyPicture }: EmbeddedDeps,
+  { window, appZoom, picture, copyPicture }: EmbeddedDeps,
   frame: Frame,
   now: { name?: string; url: string },
 ): OwnPage {
@@ -140,8 +144,7 @@ function createPage(
     focus: () => onElement("function () { this.focus(); }"),
     // A frame can't be pictured alone, so its part of the window is.
     capture: async () =>
-      capture(
-        frame.around,
+      picture(
         await onElement(
           "function () { const { x, y, width, height } = this.getBoundingClientRect(); return { x, y, width, height }; }",
         ),

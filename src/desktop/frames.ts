@@ -15,8 +15,6 @@ export interface Point {
 export interface Frame {
   id: string;
   session: Session;
-  /** The page around it. */
-  around: Session;
   /** The frame's element in the page around it, on which a function can be called. */
   onElement<T>(body: string): Promise<T>;
   /** A point of the frame as a point of the window's page. */
@@ -89,7 +87,6 @@ function createFrame(around: Around, session: Session, id: string): Frame {
   return {
     id,
     session,
-    around: around.session,
     onElement,
     async toWindow({ x, y }) {
       const inside = await onElement<Point & { zoom: number }>(`function () {

@@ -49,7 +49,10 @@ export function guards(config: GuardConfig, tell: (told: GuardTold) => void): vo
     const ours =
       plain.includes(press.key) ||
       (press.altKey && withAlt.includes(press.key)) ||
-      (command(press) && letter(press, config.mac ? "psoujrdy" : "psouhjrd"));
+      (command(press) && (press.key === "F4" || letter(press, config.mac ? "psoujrdyfg" : "psouhjrdfg"))) ||
+      // Its task manager, the deletion of all it keeps, its inspector where others copy.
+      (press.shiftKey && press.key === "Escape") ||
+      (command(press) && press.shiftKey && (["Delete", "Backspace"].includes(press.key) || letter(press, "c")));
     if (ours) press.preventDefault();
   });
 

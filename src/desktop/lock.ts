@@ -19,10 +19,7 @@ const SOCKET_PATH = 100;
 export async function lockInstance(home: string): Promise<InstanceLock | null> {
   const folder = join(home, "desktop");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  let starts = 0;
-  let tell = (): void => {
-    starts++;
-  };
+  let tell = () => {};
   let server: Server | undefined;
   let leaving = false;
   const waiting = new Set<Socket>();
@@ -59,7 +56,6 @@ export async function lockInstance(home: string): Promise<InstanceLock | null> {
   return {
     onSecondLaunch(listener) {
       tell = listener;
-      for (; starts > 0; starts--) listener();
     },
     leave() {
       leaving = true;

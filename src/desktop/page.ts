@@ -26,9 +26,10 @@ const TYPES: Record<string, string> = {
   ".ogg": "audio/ogg",
 };
 
-/** Where each window begins, in the app's colour, until everything is in place for the page. */
+/** Where each window begins, in the app's colour and with its icon, until everything is in place for the page. */
 export const START_PATH = "/start";
-const START_PAGE = "<!doctype html><title>Quillmoor</title><style>html { background: #14121c }</style>";
+const START_PAGE = `<!doctype html><title>Quillmoor</title><link rel="icon" href="/icon.svg">
+<style>html { background: #14121c }</style>`;
 
 interface PageServer {
   answer: HostHandler;
@@ -54,7 +55,7 @@ function contentPolicy(origin: string): string {
     "default-src 'self'",
     // Editors, terminals and diagrams write their own style elements.
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: http: https:",
+    "img-src 'self' data: blob: https: http://localhost:* http://*.localhost:* http://127.0.0.1:*",
     "font-src 'self' data:",
     "media-src 'self' data: blob:",
     `connect-src 'self' data: blob: ${origin.replace("http", "ws")}`,

@@ -9,31 +9,43 @@ const SIZE = { width: 1440, height: 900 };
 type State = "normal" | "minimized" | "maximized" | "fullscreen";
 export type Wish = Partial<Bounds> & Size;
 
-/** Where a window stands on the screen. Without a browser it keeps what it last was. */
+/**
+ * Where a window stands on the screen. Without a browser it keeps what it last was. One that rests is never shown: it
+ * stays minimized, since the browser draws no such page, and nobody is told so.
+ */
 export interface Place {
   /** What the window should have, or had last. */
   readonly wish: Wish;
   state(): State;
   want(wish: Partial<Bounds>): void;
+  /** The browser has no least size of its own. */
+  limit(least: Size): void;
   apply(): Promise<void>;
   read(): Promise<Bounds>;
   set(state: "normal" | "minimized" | "fullscreen"): Promise<void>;
+  /** Sees to it that the browser draws the window while `use` runs. */
+  drawn<T>(use: () => Promise<T>): Promise<T>;
   moved(): void;
 }
 
 export function createPlace(
   target: () => { browser: Connection; target: string } | undefined,
   events: Emitter<WindowEvents>,
+  rests: boolean,
 ): Place {
   let wish: Wish = SIZE;
   let state: State = "normal";
   let arriving: NodeJS.Timeout | undefined;
+  let looking = 0;
+  let least: Size = { width: 0, height: 0 };
+  let refused = "";
 
   async function read(): Promise<Bounds> {
     const at = target();
     if (!at) return { x: 0, y: 0, ...wish };
     const { bounds } = await at.browser.send("Browser.getWindowForTarget", { targetId: at.target });
     const { left: x = 0, top: y = 0, width = wish.width, height = wish.height, windowState = "normal" } = bounds;
+    if (rests) return { x, y, width, height };
     const full = windowState === "fullscreen";
     const changed = full !== (state === "fullscreen");
     state = windowState;
@@ -42,11 +54,23 @@ export function createPlace(
     return { x, y, width, height };
   }
 
-  async function change(bounds: { left?: number; top?: number; width?: number; height?: number; windowState?: State }) {
+  type Change = { left?: number; top?: number; width?: number; height?: number; windowState?: State };
+
+  async function change(...changes: Change[]) {
     const at = target();
     if (!at) return;
     const { windowId } = await at.browser.send("Browser.getWindowForTarget", { targetId: at.target });
-    await at.browser.send("Browser.setWindowBounds", { windowId, bounds });
+    for (const bounds of changes) await at.browser.send("Browser.setWindowBounds", { windowId, bounds });
+  }
+
+  /** Asked once for each size: some desktops give a window the size they like. */
+  async function grow({ width, height }: Size) {
+    const fits = width >= least.width && height >= least.height;
+    const size = fits ? "" : `${width}×${height}`;
+    if (state !== "normal" || size === refused) return;
+    refused = size;
+    if (fits) return;
+    await change({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
   }
 
   return {
@@ -57,9 +81,25 @@ export function createPlace(
     want(next) {
       wish = { ...wish, ...next };
     },
-    apply: () => change({ left: wish.x, top: wish.y, width: wish.width, height: wish.height }),
+    limit(next) {
+      least = next;
+    },
+    apply() {
+      const bounds = { left: wish.x, top: wish.y, width: wish.width, height: wish.height };
+      return rests ? change({ windowState: "normal" }, bounds, { windowState: "minimized" }) : change(bounds);
+    },
+    async drawn(use) {
+      if (!rests) return use();
+      if (looking++ === 0) await change({ windowState: "normal" });
+      try {
+        return await use();
+      } finally {
+        if (--looking === 0) await change({ windowState: "minimized" });
+      }
+    },
     read,
     async set(next) {
+      if (rests) return;
       await change({ windowState: next });
       await read();
     },
@@ -67,10 +107,12 @@ export function createPlace(
       clearTimeout(arriving);
       arriving = setTimeout(() => {
         if (!target()) return;
-        read().then(
-          (bounds) => events.emit("bounds", bounds),
-          () => {},
-        );
+        read()
+          .then((bounds) => {
+            events.emit("bounds", bounds);
+            return grow(bounds);
+          })
+          .catch(() => {});
       }, ARRIVED_MS);
     },
   };

@@ -68,7 +68,7 @@ export interface Desktop {
 
 /** The one running app of a home folder. */
 export interface InstanceLock {
-  /** Replaces what a later start of the app does here; starts before the first call are kept for it. */
+  /** Called for each later start of the app. */
   onSecondLaunch(listener: () => void): void;
   /** The app is ending: who starts it from now on waits for that end and then becomes the app. */
   leave(): void;
@@ -94,6 +94,8 @@ export interface WindowOptions {
   title?: string;
   /** 1440 × 900 when absent. */
   size?: Size;
+  /** A window that the person makes smaller grows back to this. */
+  least?: Size;
   /** Where the window goes; the system's choice when absent. */
   position?: { x: number; y: number };
 }

@@ -3,7 +3,7 @@ import type { ContextMenu, EditCommand, PageView } from "./types";
 
 const PICTURE_MS = 10_000;
 
-interface Clip {
+export interface Clip {
   x: number;
   y: number;
   width: number;

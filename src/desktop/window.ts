@@ -3,14 +3,14 @@ import { HOOK } from "../shared/line";
 import { type Bridge, createBridge } from "./bridge";
 import { keepLocalCookies } from "./cookies";
 import { guardDocuments, isIn } from "./documents";
-import type { EmbeddedPages } from "./embedded";
+import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
 import { guardFrames } from "./frames";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { capture, createMenus } from "./view";
+import { type Clip, capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
 
@@ -20,12 +20,14 @@ const UNANSWERED_MS = 3_000;
 export interface WindowDeps {
   id: string;
   hidden: boolean;
+  /** Nobody looks at the window, so it is drawn only for its pictures. */
+  unseen: boolean;
   origin: string;
   onRequest(window: DesktopWindow, channel: string, args: unknown[]): unknown;
   onSend(window: DesktopWindow, channel: string, args: unknown[]): void;
   onExternal(window: DesktopWindow, url: string): void;
   onNoticeClick(notice: number): void;
-  embeddedOf(window: DesktopWindow, copyPicture: (dataUrl: string) => Promise<unknown>): EmbeddedPages;
+  embeddedOf(around: Pick<EmbeddedDeps, "window" | "picture" | "copyPicture">): EmbeddedPages;
   log(message: string): void;
 }
 
@@ -68,7 +70,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   let reloading = false;
   let focused = false;
 
-  const place = createPlace(() => page, events);
+  const place = createPlace(() => page, events, deps.unseen);
   const bridge = createBridge({
     onRequest: (channel, args) => deps.onRequest(window, channel, args),
     onSend: (channel, args) => deps.onSend(window, channel, args),
@@ -79,10 +81,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     return page;
   };
 
-  const menus = createMenus(
-    () => here().session,
-    (dataUrl) => own.tool("writeImage", dataUrl),
-  );
+  const picture = (clip?: Clip) => place.drawn(async () => capture(here().session, clip));
+  const copyPicture = (dataUrl: string) => own.tool("writeImage", dataUrl);
+  const menus = createMenus(() => here().session, copyPicture);
 
   async function pathOfFile(id: number): Promise<void> {
     const { session } = here();
@@ -162,13 +163,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await page.browser.send("Target.closeTarget", { targetId: page.target });
       await closed;
     },
-    capture: async () => capture(here().session),
+    capture: () => picture(),
     edit: menus.edit,
     copyImageAt: menus.copyImageAt,
     embedded: () => embedded.all(),
     on: events.on,
   };
-  const embedded = deps.embeddedOf(window, (dataUrl) => own.tool("writeImage", dataUrl));
+  const embedded = deps.embeddedOf({ window, picture, copyPicture });
 
   const own: OwnWindow = {
     window,
@@ -184,6 +185,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       address = `${deps.origin}/?${query}${options.fragment ? `#${options.fragment}` : ""}`;
       title = options.title ?? "";
       place.want({ ...options.size, ...options.position });
+      if (options.least) place.limit(options.least);
       settled.open();
     },
 

@@ -48,18 +48,19 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     const own = createWindow({
       id: String(++last),
       hidden: options.hidden,
+      // A driver at the debugging port may look at any time.
+      unseen: options.hidden && !options.debug,
       origin: server().origin,
       onRequest: options.onRequest,
       onSend: options.onSend,
       onExternal: (window, url) => options.onOpenExternal?.(window, url),
       onNoticeClick,
-      embeddedOf: (window, copyPicture) =>
+      embeddedOf: (around) =>
         createEmbedded({
-          window,
+          ...around,
           origin: server().origin,
           rules: options.embedded ?? {},
           appZoom: options.zoom ?? ZOOM,
-          copyPicture,
           log,
         }),
       log,
@@ -109,9 +110,9 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       const session = started.session(sessionId);
       const own = ownerOf(targetInfo.url);
       if (own && !own.target) {
-        own
-          .attach(started, session, targetInfo.targetId)
-          .catch((error) => log(`A window could not be made ready: ${(error as Error).message}`));
+        own.attach(started, session, targetInfo.targetId).catch((error) => {
+          if (!closing) log(`A window could not be made ready: ${(error as Error).message}`);
+        });
       } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
       // Whatever else wants a window is a page's doing.
       else started.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});

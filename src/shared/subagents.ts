@@ -10,11 +10,12 @@ const RETURN_MS = 2_000;
 /** How a subagent's task reads in a list; also what ties a call to the subagent that it started. */
 export const spawnLabel = (task: string): string => task.replace(/\s+/g, " ").trim().slice(0, LABEL_LENGTH);
 
-const toolOf = (name: string) => name.split("__").at(-1);
+/** The name alone, or after that of its server. */
+const names = (name: string, tool: string) => name === tool || name.endsWith(`__${tool}`);
 /** The call starts a subagent of the office. */
-export const isSpawnCall = (name: string): boolean => toolOf(name) === "spawn_subagent";
+export const isSpawnCall = (name: string): boolean => names(name, "spawn_subagent");
 /** The call waits for subagents of the office. */
-export const isAwaitCall = (name: string): boolean => toolOf(name) === "await_subagents";
+export const isAwaitCall = (name: string): boolean => names(name, "await_subagents");
 
 export type SubagentState = "waiting" | "working" | "done" | "stopped";
 

@@ -65,6 +65,34 @@ describe("prompts", () => {
     expect(office.of("permission-settled")).toHaveLength(2);
   });
 
+  test("a request stays while its dialog is still to come, and goes when that was answered in the terminal", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const dialog = (command: string) =>
+      program.screen(`${"─".repeat(80)}\n Bash command\n ${command}\n\n ❯ 1. Yes\n   2. No\n\n esc to cancel`);
+    const wants = (command: string) =>
+      program.hook("PermissionRequest", { tool_name: "Bash", tool_input: { command } });
+    const card = (n: number) => office.until(() => office.of("permission")[n]?.[0]);
+
+    dialog("one");
+    await office.until(async () => (await office.screen(id)).includes("one"));
+    const first = wants("one");
+    await office.ask("decide", (await card(0)).id, "allow");
+    await first;
+    const second = wants("two");
+    await card(1);
+    // The dialog of the first goes only now.
+    program.box();
+    await office.until(async () => !(await office.screen(id)).includes("one"));
+    dialog("two");
+    await new Promise((done) => setTimeout(done, 1_300));
+    expect(office.of("permission-settled")).toHaveLength(1);
+    program.box();
+    expect(await second).toMatchObject({ status: 200, body: "" });
+  });
+
   test("stopping an agent refuses what it had asked for", async () => {
     office = await openOffice();
     const { id } = await hire();

@@ -103,6 +103,13 @@ async function send(text: string) {
   terminal.write(keys.submit);
 }
 
+async function emptyBox() {
+  for (let text = ui.typedText!(terminal.screen()); text; text = ui.typedText!(terminal.screen())) {
+    terminal.write(keys.clearInput);
+    await terminal.until((screen: string) => ui.typedText!(screen) !== text);
+  }
+}
+
 const seen = <T>(list: T[], what: (item: T) => unknown) =>
   vi.waitFor(() => {
     const found = list.find(what);
@@ -161,6 +168,37 @@ test("a request that is answered in the terminal lets the card go", async () => 
   await seen(settled, (id) => id === card.id);
   await vi.waitFor(() => expect(existsSync(join(cwd, "c.txt"))).toBe(true));
   expect(settled).toHaveLength(1);
+});
+
+test("what subagents ask in the background waits for the person, past the end of the turn", async () => {
+  await launch();
+  const ask = (n: number) => {
+    const prompt = `call Bash {"command":"touch ${n}.txt","description":"touch"}\nthen\nsay made`;
+    return `call Agent ${JSON.stringify({ description: `job ${n}`, subagent_type: "general-purpose", prompt })}`;
+  };
+  await send(`${ask(1)}\n${ask(2)}\nthen\nsay sent them`);
+  await vi.waitFor(() => expect(cards).toHaveLength(2), 15_000);
+  await seen(events, isIdle);
+  events.length = 0;
+  await send("say meanwhile");
+  await seen(events, isIdle);
+  expect(settled).toEqual([]);
+  for (const card of cards) hooks.decide(card.id, "allow");
+  await vi.waitFor(() => expect([1, 2].every((n) => existsSync(join(cwd, `${n}.txt`)))).toBe(true), 10_000);
+  expect(settled).toHaveLength(2);
+});
+
+test("what is written arrives as it is, whatever it ends or begins with", async () => {
+  await launch();
+  for (const text of ["the folder C:\\", "/tmp/a is broken"]) {
+    events.length = 0;
+    await send(text);
+    await seen(events, isIdle);
+    expect(model.requests.at(-1)?.prompt.trim()).toBe(text);
+  }
+  // The program folds a text of so many lines.
+  await send("/btw what\nis\nall\nof\nthis");
+  expect(ui.btwOverlay(await terminal.until(ui.btwOverlay))).toMatchObject({ question: "what is all of this" });
 });
 
 test.each([
@@ -231,11 +269,7 @@ test("queued messages are taken back; an interrupt stops the turn and nothing is
   await terminal.until((screen: string) => !ui.looksWorking(screen));
   await terminal.sleep(500);
   expect(keys.interrupted!(before, terminal.screen()) || ui.typedText!(terminal.screen())).toBeTruthy();
-  for (let text = ui.typedText!(terminal.screen()); text; text = ui.typedText!(terminal.screen())) {
-    terminal.write(keys.clearInput);
-    await terminal.sleep(150);
-    expect(ui.typedText!(terminal.screen())).not.toBe(text);
-  }
+  await emptyBox();
   await send("say only this");
   await terminal.until("● only this");
   expect(model.requests.at(-1)?.prompt).toBe("say only this");
@@ -257,6 +291,17 @@ test("the conversation goes back to a message of two lines", async () => {
   expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
   await terminal.until(ui.inputReady);
   await terminal.until((screen: string) => ui.typedText!(screen) === "say two\nanother line");
+
+  const long = "say five\n2\n3\n4\n5";
+  await emptyBox();
+  events.length = 0;
+  await send(long);
+  await seen(events, isIdle);
+  expect(await ui.openRewindList(terminal)).toBeNull();
+  expect(await ui.driveRewind(terminal, long)).toBe(true);
+  await terminal.until(ui.genericMenu);
+  expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
+  await terminal.until((screen: string) => ui.holdsText!(screen, long));
 });
 
 test("a side question is read and closed; status line, transcript and telemetry arrive", async () => {
@@ -273,8 +318,8 @@ test("a side question is read and closed; status line, transcript and telemetry 
   await terminal.until(ui.inputReady);
 
   await terminal.until(/Quillmoor · Opus/);
-  const reading = await seen(statuses, (status) => status.costUsd > 0);
-  expect(reading).toMatchObject({ sessionId, tokenTotals: { input: 1200, output: 40 } });
+  const reading = await seen(statuses, (status) => status.sessionId === sessionId && status.costUsd > 0);
+  expect(reading).toMatchObject({ tokenTotals: { input: 1200, output: 40 } });
   const file = transcripts.get(sessionId)!;
   expect(readFileSync(file, "utf8")).toContain("say hello");
   await vi.waitFor(() => expect(told.onUsage).toHaveBeenCalled(), 20_000);

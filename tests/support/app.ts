@@ -46,10 +46,19 @@ export async function removeHome(home: string): Promise<void> {
   rmSync(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
 }
 
+/** What a test's app is told of its surroundings. */
+export const surroundings = (home: string) => ({
+  ...process.env,
+  QM_HOME: home,
+  QM_USER_HOME: join(home, "person"),
+  QM_HIDDEN: "1",
+  QM_DEBUG: "1",
+});
+
 /** Runs the start script; the app's output goes to `onOutput`. */
 export function launch(home: string, env: Record<string, string> = {}, onOutput = (_text: string) => {}): ChildProcess {
   const child = spawn(process.execPath, ["--import", WATCH, START], {
-    env: { ...process.env, QM_HOME: home, QM_USER_HOME: join(home, "person"), QM_HIDDEN: "1", QM_DEBUG: "1", ...env },
+    env: { ...surroundings(home), ...env },
     stdio: ["ignore", "pipe", "pipe"],
   });
   child.stdout?.on("data", (data) => onOutput(String(data)));

@@ -26,6 +26,7 @@ export async function buildPage(): Promise<string> {
     `import { openLine } from ${JSON.stringify(join(import.meta.dirname, "../../src/shared/line"))};
      window.line = openLine();
      line.answer("add", (a, b) => a + b);
+     line.answer("hidden", () => document.hidden);
      window.pushes = [];
      line.hear("push", (...args) => pushes.push(args));`,
   );
@@ -42,25 +43,33 @@ export interface TestDesktop extends Driver {
 
 export const freshFolder = () => mkdtempSync(join(tmpdir(), "desktop-home-"));
 
-/** Starts a hidden desktop on the test page and attaches to its first window. */
-export async function startDesktop(
+/** A hidden desktop on the test page. */
+export async function openDesktop(
   page: string,
   options: Partial<DesktopOptions> = {},
   home = freshFolder(),
-): Promise<TestDesktop> {
+): Promise<Desktop> {
   const lock = await lockInstance(home);
   if (!lock) throw new Error("The folder is locked.");
-  const desktop = await createDesktop({
+  return createDesktop({
     lock,
     home,
     hidden: true,
-    debug: true,
     page: { folder: page },
     onRequest: () => undefined,
     onSend: () => {},
     log: () => {},
     ...options,
   });
+}
+
+/** Starts a desktop and attaches to its first window. */
+export async function startDesktop(
+  page: string,
+  options: Partial<DesktopOptions> = {},
+  home = freshFolder(),
+): Promise<TestDesktop> {
+  const desktop = await openDesktop(page, { debug: true, ...options }, home);
   await desktop.openWindow();
   const driver = await driveWindow(home);
   await driver.page.waitForFunction("window.line");

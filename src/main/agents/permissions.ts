@@ -46,8 +46,9 @@ export function createPermissions(
     opened(card) {
       cards.set(card.id, card);
       const asker = roster.byId(card.agentId);
-      if (asker?.run && providerOf(asker.record).screen.anyMenu(asker.run.screen())) {
-        asker.run.prompts.menuWhileHeld = true;
+      if (asker?.run) {
+        const menu = providerOf(asker.record).screen.anyMenu(asker.run.screen());
+        asker.run.prompts.menuWhileHeld = menu ? "open" : undefined;
       }
       attention().refresh();
       const seen = shown(card);

@@ -32,10 +32,10 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
 
   async function finish(agent: Agent, run: Run) {
     const provider = providerOf(agent.record);
-    const { at } = run.rewind!;
+    const { at, text } = run.rewind!;
     await run.keyboard.take(async (io) => {
-      const screen = io.screen();
-      if (provider.screen.inputReady(screen) && !provider.screen.anyMenu(screen)) await returnPrompt(run, io, provider);
+      // Anything else that stands there by now is the person's own.
+      if (provider.screen.holdsText?.(io.screen(), text)) await returnPrompt(run, io, provider);
     });
     run.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));

@@ -50,8 +50,8 @@ export interface Prompts {
   trust?: string;
   question: boolean;
   plan?: string[];
-  /** A menu showed while one of its permission requests was held. */
-  menuWhileHeld: boolean;
+  /** The menu that showed while one of its permission requests was held. */
+  menuWhileHeld?: "open" | "gone";
   /** The screen has named a permission mode of its own. */
   leftStartMode: boolean;
   trustAnswer?: "under way" | "failed";
@@ -146,7 +146,7 @@ export function startRun(
     lastOutput: 0,
     typedAt: 0,
     draft: false,
-    prompts: { question: false, menuWhileHeld: false, leftStartMode: false, addingFolder: false, refused: false },
+    prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     btw: { shown: "", closeWhenSeen: false, closedAt: 0 },
     keyboard: createKeyboard({ caughtUp: terminal.caughtUp, screen: terminal.screen, write, over: () => run.over }),

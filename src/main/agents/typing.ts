@@ -60,7 +60,7 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
     await io.sleep(keys.submitDelayMs);
     // A prompt may have come up since: Enter would answer it. What stands in the box is cleared the next time.
     const shown = io.screen();
-    if (ui.anyMenu(shown) && !startsAlike(ui.typedText?.(shown), what.text)) return "menu";
+    if (ui.anyMenu(shown) && !ui.holdsText?.(shown, what.text)) return "menu";
     io.write(keys.submit);
     run.draft = false;
     // Whoever comes next should see a box that has let go of this text.
@@ -81,7 +81,7 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
 export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
   const typed = provider.screen.typedText?.(io.screen());
   const { rewind, interrupt } = run;
-  if (typed && rewind && startsAlike(typed, rewind.text)) {
+  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.text)) {
     run.rewind = undefined;
     rewind.giveBack(rewind.text, "rewind");
   } else if (typed && interrupt?.giveBack) {
@@ -91,13 +91,6 @@ export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<
   }
   return emptyBox(io, provider);
 }
-
-const HEAD_CHARS = 30;
-const head = (text = "") => text.replace(/\s+/g, " ").trim().slice(0, HEAD_CHARS);
-
-/** The box holds that text, as far as its first words tell; the program may break its lines anywhere. */
-export const startsAlike = (typed: string | undefined, text: string): boolean =>
-  head(typed) !== "" && head(typed) === head(text);
 
 /** Empties the input box, a line with each press; false when something stays that nothing may be typed behind. */
 export async function emptyBox(io: ScreenIo, { screen: ui, keys }: Driven): Promise<boolean> {

@@ -14,6 +14,8 @@ import type { Run } from "./run";
 const NO_MODE = "request-review";
 /** Enough of the newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
+/** Between the dialogs of two requests the screen is free for a moment. */
+const ANSWERED_MS = 1_000;
 
 export interface Watch {
   /** Reads one screen, in a fixed order. */
@@ -36,13 +38,16 @@ export function createWatch(
   const worktrees = join(home, "worktrees");
 
   function heldPermission({ record }: Agent, run: Run, provider: AgentProvider, screen: string) {
+    const { prompts } = run;
     const source = eventsOf(provider);
-    if (!source?.hasPending(record.id)) run.prompts.menuWhileHeld = false;
-    else if (provider.screen.anyMenu(screen)) run.prompts.menuWhileHeld = true;
-    else if (run.prompts.menuWhileHeld) {
-      // The person answered the program's own dialog.
-      run.prompts.menuWhileHeld = false;
-      source.dismiss(record.id);
+    if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
+    else if (provider.screen.anyMenu(screen)) prompts.menuWhileHeld = "open";
+    else if (prompts.menuWhileHeld === "open") {
+      prompts.menuWhileHeld = "gone";
+      run.later(ANSWERED_MS, () => {
+        // The person answered the program's own dialog.
+        if (prompts.menuWhileHeld === "gone") source.dismiss(record.id);
+      });
     }
   }
 

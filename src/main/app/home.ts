@@ -1,7 +1,7 @@
 // The two folders that the app stands on: its own, with what comes with it, and the home folder with all it keeps.
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { changelogSection } from "../../shared/changelog";
 import type { AppInfo } from "../../shared/providers";
@@ -36,9 +36,9 @@ export function homeDirName(manifest: string): string {
   }
 }
 
-/** Chooses the home folder, and tells every program the app will start where it is. */
+/** Chooses the home folder, and tells every program the app will start where it is, whichever folder that works in. */
 export function chooseHome(): string {
-  const home = process.env.QM_HOME || join(homedir(), homeDirName(ownFile("package.json")));
+  const home = resolve(process.env.QM_HOME || join(homedir(), homeDirName(ownFile("package.json"))));
   process.env.QM_APP_HOME = home;
   return home;
 }

@@ -60,8 +60,17 @@ export function createQuit(exit: () => void = process.exit): Quit {
   };
 }
 
+/** Ctrl+C comes from the terminal and again from npm: that is one request, not an impatient second one. */
+const ONE_REQUEST_MS = 1_000;
+
 /** The system's ways to ask for the end; a closed terminal can't be written to any more, which is no fault. */
 export function quitOnSignals(quit: Quit): void {
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, quit.request);
+  let last = Number.NEGATIVE_INFINITY;
+  const request = () => {
+    const now = performance.now();
+    if (now - last > ONE_REQUEST_MS) quit.request();
+    last = now;
+  };
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, request);
   for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
 }

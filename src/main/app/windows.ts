@@ -28,6 +28,7 @@ export interface Windows {
 const SIZE = { width: 1440, height: 900 };
 /** A window without a frame of its own has the size of what a shown one has inside. */
 const HIDDEN_SIZE = { width: 1440, height: 868 };
+const LEAST = { width: 980, height: 640 };
 const STEP = 32;
 
 export function createWindows(deps: WindowsDeps): Windows {
@@ -40,7 +41,11 @@ export function createWindows(deps: WindowsDeps): Windows {
 
   return {
     async open() {
-      const options: WindowOptions = { title: "Quillmoor", size: deps.hidden ? HIDDEN_SIZE : SIZE };
+      const options: WindowOptions = {
+        title: "Quillmoor",
+        size: deps.hidden ? HIDDEN_SIZE : SIZE,
+        least: LEAST,
+      };
       const before = await front()?.bounds();
       if (before) options.position = { x: before.x + STEP, y: before.y + STEP };
       const window = await deps.desktop.openWindow(options);

@@ -1,7 +1,11 @@
-import { expect, test } from "vitest";
+import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
+import { TranscriptTail } from "../providers/claude/transcript/tail";
 import type { OnItems, TranscriptFollower } from "../providers/provider";
 import { chatFollower } from "./follower";
 
@@ -121,4 +125,46 @@ test("only the twelve newest pictures stay", () => {
   tails[0]!.give(pictures, true);
   const kept = chats.itemsOf("a").map((item) => item.kind === "image" && item.src !== "");
   expect(kept).toEqual([false, ...Array.from({ length: 12 }, () => true)]);
+});
+
+test("older messages that are fetched while the conversation grows leave no gap, and none comes twice", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "chat-"));
+  const file = join(folder, "s.jsonl");
+  let said = 0;
+  const add = (count: number) => {
+    for (let end = said + count; said < end; said++) {
+      const record = { uuid: `m${said}`, parentUuid: said ? `m${said - 1}` : null, type: "user" };
+      appendFileSync(file, `${JSON.stringify({ ...record, message: { content: `m${said}` } })}\n`);
+    }
+  };
+  add(200);
+  const agent = { id: "a", sessionId: "s" } as AgentRecord;
+  const small = { chunk: 1_000, want: 20, budget: 4_000, keep: 50 };
+  const tails: TranscriptTail[] = [];
+  const chats = chatFollower({
+    push: () => {},
+    byId: () => agent,
+    max: 40,
+    follow: (_, give) => (tails[0] = new TranscriptTail(file, give, small)),
+  });
+  const shown = () => ids(chats.itemsOf("a"));
+  const newest = () => ids(items(said - shown().length, said));
+  try {
+    chats.follow(agent);
+    await tails[0]!.ready;
+    for (let round = 0; round < 12; round++) {
+      add(9);
+      tails[0]!.poll();
+      const older = chats.earlier("a");
+      add(3);
+      await older;
+      await vi.waitFor(() => expect(shown().at(-1)).toBe(`m${said - 1}`));
+      expect(shown()).toEqual(newest());
+    }
+    while (chats.visit("a").more) await chats.earlier("a");
+    expect(shown()).toEqual(ids(items(0, said)));
+  } finally {
+    chats.forget("a");
+    rmSync(folder, { recursive: true });
+  }
 });

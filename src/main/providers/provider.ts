@@ -176,6 +176,8 @@ export interface ScreenReader {
   readRemote?(text: string): { link: string } | { unavailable: string } | null;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
   typedText?(screen: string): string;
+  /** The input box holds that text, as far as it shows it: a long one may be folded. */
+  holdsText?(screen: string, text: string): boolean;
   /** The last line the program drew, for a program that ended during its launch. */
   lastLine?(screen: string): string;
 }

@@ -1,20 +1,35 @@
-import { useEffect, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AgentActivity } from "../../shared/agents";
-import type { ChatItem } from "../../shared/chat";
 import type { AccountLimits, RemoteState } from "../../shared/events";
-import { NeedPanel } from "../panel/NeedPanel";
+import { parseAgentMail } from "../../shared/mail";
 import type { AgentActions, AgentInfo } from "../shell/agentInfo";
-import { type Need, type NeedActions, needKey } from "../shell/needs";
-import { qm } from "../ui/qm";
-
-/** A wish to show one message of a chat. */
-export interface Jump {
-  agentId: string;
-  itemId?: string;
-  excerpt: string;
-  /** Changes with every wish. */
-  n: number;
-}
+import type { Need, NeedActions } from "../shell/needs";
+import { AgentIdContext } from "../ui/links";
+import { hint, jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
+import { AskSelection } from "./AskSelection";
+import { toMarkdown } from "./asMarkdown";
+import { Blank } from "./Blank";
+import { ChatMenu } from "./ChatMenu";
+import { groupSteps, Lightbox, type PictureSet, type ShowPicture } from "./cards";
+import type { Parts } from "./composer/box";
+import { messageOf } from "./composer/box";
+import { Composer } from "./composer/Composer";
+import { rowKeeper } from "./keepRows";
+import { LiveLine } from "./LiveLine";
+import { chunker, newest } from "./log/chunks";
+import { Rows } from "./log/Rows";
+import { SearchBar } from "./log/SearchBar";
+import { useFollow } from "./log/useFollow";
+import { fromView, lastJump, neighbour, show } from "./log/userJump";
+import { type Jump, useJumpTo, useWindow } from "./log/useWindow";
+import { ProcBar } from "./ProcBar";
+import type { HandoffItem, UserRow } from "./row";
+import { mergeItems, toRows } from "./rows";
+import type { RowActions } from "./rows/RowView";
+import { shownItems } from "./talk";
+import { useTalk } from "./useTalk";
+import { NeedBox, SideQuestion } from "./Waiting";
+import "./chat.css";
 
 export interface ChatViewProps {
   agentId: string;
@@ -37,59 +52,276 @@ export interface ChatViewProps {
   actions: AgentActions;
   /** The subagents that wait for a permission. */
   waitingSubagents: string[];
+  /** The hand-offs that it sent. */
+  outgoing?: readonly HandoffItem[];
   /** Only for a program that can be steered from a phone. */
   remote?: RemoteState;
   onWake(): void;
   onTerminal(): void;
 }
 
-/** The conversation with one agent. */
-export function ChatView({ agentId, agentName, need, needActions, visible, onTerminal }: ChatViewProps) {
-  const [items, setItems] = useState<ChatItem[]>([]);
-  const [text, setText] = useState("");
+const NONE: readonly HandoffItem[] = [];
+const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
+/** Something lies over the chat, and Esc is its. */
+const covered = () =>
+  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some((one) => one.checkVisibility());
+
+/** The conversation with one agent. */
+export function ChatView(props: ChatViewProps) {
+  const { agentId, agentName, activity, asleep, need, visible, info, actions, onTerminal } = props;
+  const { talk, box, state, busy, working } = useTalk(props);
+  const { items, sent, gone, cut, more, loading, btw, stopping, error } = state;
+  const chat = useRef<HTMLElement>(null);
+  const log = useRef<HTMLDivElement>(null);
+  const flow = useRef<HTMLDivElement>(null);
+
+  const { outgoing = NONE } = props;
+  const all = useMemo(
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent),
+    [items, gone, cut, sent, outgoing],
+  );
+  // What only the program's queue knows is sure to wait only while it works.
+  const found = useMemo(
+    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting)),
+    [all, working],
+  );
+  const [query, setQuery] = useState<string>();
+  const [queryTick, setQueryTick] = useState(0);
+  const searching = Boolean(query?.trim());
+  const [{ keep, cut: intoChunks }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
+  const rows = useMemo(() => keep(groupSteps(found)), [keep, found]);
+  const chunks = useMemo(() => intoChunks(rows), [intoChunks, rows]);
+  const { shown, setShown, showEarlier } = useWindow(talk, more, rows.length);
+  const drawn = useMemo(() => (searching ? chunks : newest(chunks, shown)), [chunks, searching, shown]);
+  const hidden = useMemo(() => rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0), [rows, drawn]);
+
+  const earlier = () => void showEarlier(() => follow.holdPlace());
+  const follow = useFollow(log, flow, visible, () => !searching && earlier());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows may have come in above what is being read
+  useLayoutEffect(() => follow.keepPlace(), [drawn]);
+  const [lost, forgetLost] = useJumpTo({
+    jump: props.jump,
+    rows: state.known && !loading ? rows : undefined,
+    talk,
+    more,
+    log,
+    follow,
+    setShown,
+  });
+
+  const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
+  const onImage = useCallback<ShowPicture>((src, set) => setPicture({ src, set }), []);
+  const latest = useRef({ found, follow });
+  latest.current = { found, follow };
+  const rowActions = useMemo<RowActions>(
+    () => ({
+      onImage,
+      onRewind: (text) => void talk.rewind(text),
+      async onTakeBack() {
+        const queued = latest.current.found.filter(
+          (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
+        );
+        const words = await talk.takeBack(queued);
+        if (words) box.add(words);
+      },
+    }),
+    [talk, box, onImage],
+  );
+
+  const send = (parts: Parts) => {
+    follow.toLatest();
+    talk.send(messageOf(parts), busy).catch(() => box.putBack(parts));
+  };
+  const stop = () => {
+    const last = found.findLast((row) => row.kind !== "user" || !row.queued);
+    const own = last?.kind === "user" && !parseAgentMail(last.text);
+    talk.stop(own ? last.text : undefined);
+  };
+
+  const [closedNeed, setClosedNeed] = useState("");
+  const needText = need ? JSON.stringify(need) : "";
+  const needClosed = needText === closedNeed;
+  const closeNeed = (closed: boolean) => setClosedNeed(closed ? needText : "");
+
+  const openSearch = (text: string) => {
+    setQuery(text);
+    setQueryTick((tick) => tick + 1);
+  };
+  const jumpMessages = (dir: 1 | -1) => {
+    const element = log.current!;
+    const from = lastJump(element);
+    const to = from ? neighbour(element, from, dir) : fromView(element, dir, follow.follows());
+    if (to) show(to);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (SCROLLS.has(event.key) && !typingIn(event.target)) follow.reader();
+    const press = event.nativeEvent;
+    if (event.defaultPrevented) return;
+    if (matches(press, "chat-find")) openSearch(query ?? "");
+    else if (jumpsToLatest(press, event.target)) follow.toLatest();
+    else if (matches(press, "jump-messages")) jumpMessages(event.key === "ArrowUp" ? -1 : 1);
+    else if (event.key === "Escape" && !press.isComposing && !covered()) {
+      // The innermost thing first.
+      if (btw) talk.dismissBtw();
+      else if (need && !needClosed) closeNeed(true);
+      else if (busy && !stopping) stop();
+      else return;
+    } else return;
+    event.preventDefault();
+  };
   useEffect(() => {
     if (!visible) return;
-    const load = () =>
-      void qm.chatGet(agentId).then(
-        (chat) => setItems(chat.items),
-        () => {},
-      );
-    load();
-    const stops = [
-      qm.onChatReset((id) => id === agentId && load()),
-      qm.onChatItems((id, _session, more) => id === agentId && setItems((before) => [...before, ...more])),
-    ];
-    return () => {
-      for (const stop of stops) stop();
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      const inside = event.target instanceof Node && chat.current?.contains(event.target);
+      if (inside || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
+      event.preventDefault();
+      latest.current.follow.toLatest();
     };
-  }, [agentId, visible]);
+    window.addEventListener("keydown", onKey);
+    return () => window.removeEventListener("keydown", onKey);
+  }, [visible]);
 
-  if (!visible) return null;
+  // Subagent cards quote through the view that holds them.
+  useEffect(() => {
+    const element = chat.current!;
+    const onQuote = (event: Event) => {
+      const { detail } = event as CustomEvent<string | { text: string; note?: string }>;
+      if (typeof detail === "string") box.quote(detail);
+      else box.quote(detail.text, detail.note);
+    };
+    element.addEventListener("qm-quote", onQuote);
+    return () => element.removeEventListener("qm-quote", onQuote);
+  }, [box]);
+
+  // The turn began with what the person said last, unless the agent has rested since.
+  const restedAt = useRef(0);
+  useEffect(() => {
+    if (!busy) restedAt.current = Date.now();
+  }, [busy]);
+  const saidAt = useMemo(() => items.findLast((item) => item.kind === "user")?.at ?? 0, [items]);
+  const since = saidAt >= restedAt.current ? saidAt : 0;
+
   return (
-    <section className="chat" aria-label={`Chat with ${agentName}`}>
-      <div className="chat-log" style={{ flex: 1, overflow: "auto", padding: 16 }}>
-        {items.map((item) => "text" in item && <p key={item.id}>{item.text}</p>)}
-      </div>
-      {need && <NeedPanel key={needKey(need)} need={need} actions={needActions} onFinishInTerminal={onTerminal} />}
-      <form
-        className="composer"
-        style={{ padding: 16 }}
-        onSubmit={(event) => {
-          event.preventDefault();
-          qm.chatSend(agentId, text).then(
-            () => setText(""),
-            () => {},
-          );
-        }}
+    <AgentIdContext value={agentId}>
+      <section
+        ref={chat}
+        className="chat"
+        data-agent={agentId}
+        data-busy={busy || undefined}
+        data-asleep={asleep || undefined}
+        aria-label={`Chat with ${agentName}`}
+        tabIndex={-1}
+        hidden={!visible}
+        onKeyDown={onKeyDown}
       >
-        <input
-          className="field"
-          aria-label={`Message ${agentName}`}
-          value={text}
-          onChange={(event) => setText(event.target.value)}
-        />
-      </form>
-    </section>
+        <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
+        {query !== undefined && (
+          <SearchBar
+            query={query}
+            onQuery={setQuery}
+            onClose={() => setQuery(undefined)}
+            flow={flow}
+            rows={drawn}
+            visible={visible}
+            onMatch={follow.leave}
+            focusTick={queryTick}
+          />
+        )}
+        <ChatMenu markdown={() => toMarkdown(all, agentName)} onSearch={() => openSearch("")} />
+        <div ref={log} className="chat-log" role="log" aria-label={`Conversation with ${agentName}`}>
+          <div ref={flow} className="chat-flow">
+            {!rows.length && (
+              <Blank
+                agentId={agentId}
+                name={agentName}
+                asleep={asleep}
+                loading={loading || !state.known}
+                bytes={state.bytes}
+              />
+            )}
+            {lost !== undefined && (
+              <div className="msg note td-lost" role="note" aria-label="Message not found">
+                <b>That message is no longer in this chat.</b>
+                {lost && ` It said: “${lost}”`}
+                <button type="button" aria-label="Dismiss" onClick={forgetLost}>
+                  ×
+                </button>
+              </div>
+            )}
+            {(hidden > 0 || more) && (
+              <button type="button" className="earlier" onClick={earlier}>
+                Show earlier{hidden > 0 && ` (${hidden} more)`}
+              </button>
+            )}
+            <Rows chunks={drawn} rows={rows} agentId={agentId} agentName={agentName} busy={busy} actions={rowActions} />
+            {busy && (
+              <LiveLine
+                agentName={agentName}
+                activity={activity}
+                detail={props.detail}
+                stopping={stopping}
+                since={since}
+                visible={visible}
+              />
+            )}
+          </div>
+        </div>
+        <div className="chat-foot">
+          {need && (
+            <NeedBox
+              agentName={agentName}
+              need={need}
+              more={props.moreNeeds}
+              actions={props.needActions}
+              closed={needClosed}
+              onClose={closeNeed}
+              onTerminal={onTerminal}
+            />
+          )}
+          {error && (
+            <div className="chat-banner bad" role="alert">
+              <span className="grow">{error}</span>
+              <button type="button" className="btn small" onClick={onTerminal}>
+                Open terminal
+              </button>
+            </div>
+          )}
+          {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
+          {!asleep && (
+            <div className="statusrow">
+              <ProcBar agentId={agentId} visible={visible} />
+            </div>
+          )}
+          <Composer
+            agentId={agentId}
+            agentName={agentName}
+            box={box}
+            asleep={asleep}
+            busy={busy}
+            blocked={need !== undefined}
+            mode={props.mode}
+            visible={visible}
+            focusTick={props.focusTick}
+            info={info}
+            actions={actions}
+            limits={props.limits}
+            stopping={stopping}
+            onSend={send}
+            onWake={props.onWake}
+            onStop={() => talk.stop()}
+            onError={talk.tell}
+            latest={
+              follow.away && (
+                <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
+                  ↓ Latest
+                </button>
+              )
+            }
+          />
+        </div>
+        {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
+      </section>
+    </AgentIdContext>
   );
 }

@@ -1,6 +1,27 @@
 // What the chat draws: one row for a message, a call with its result, a burst of small events.
-import type { HookReport, NoteEvent } from "../../shared/chat";
+import type { ChatItem, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
+
+/** A hand-off that the agent sent: the window's own item among the program's. */
+export interface HandoffItem {
+  kind: "handoff-out";
+  id: string;
+  at: number;
+  to: string;
+  status: "queued" | "delivered" | "dropped";
+  text: string;
+}
+
+export type PageItem = ChatItem | HandoffItem;
+
+/** A message of the person's that the conversation may not show yet. */
+export interface PendingSend {
+  id: string;
+  text: string;
+  at: number;
+  /** The agent was busy: its program holds it until the step is over. */
+  queued: boolean;
+}
 
 export interface Firing {
   at: number;
@@ -31,6 +52,7 @@ export interface DelegationCall {
   toolUseId: string;
   description: string;
   subagentType: string;
+  run: ToolRun;
 }
 
 export interface UserRow {
@@ -87,7 +109,7 @@ export type HandoffRow = {
   kind: "handoff-out";
   id: string;
   to: string;
-  status: "queued" | "delivered" | "dropped";
+  status: HandoffItem["status"];
   handoff: Handoff;
   text: string;
 };

@@ -7,6 +7,7 @@ import { IconButton } from "../ui/Icons";
 import { linkName } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
+import { sizeWords } from "./sizeWords";
 import "./file.css";
 
 interface FileViewProps {
@@ -19,11 +20,6 @@ interface FileViewProps {
 
 const TEXT = new Set(["code", "text", "markdown"]);
 const BUTTON_ABOVE = 32;
-
-export function sizeWords(bytes: number): string {
-  if (bytes < 1024) return `${bytes} B`;
-  return bytes < 1024 ** 2 ? `${Math.round(bytes / 1024)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
-}
 
 interface Shown {
   info?: FileInfo;
@@ -96,7 +92,8 @@ function FileText({ name, markdown, text, truncated, agentId, onAttached }: Text
     <div
       ref={area}
       className="file-text"
-      onMouseUp={() => setPick(pickIn(area.current!))}
+      // A click into a selection takes it away only after this event.
+      onMouseUp={() => requestAnimationFrame(() => area.current && setPick(pickIn(area.current)))}
       onScroll={() => setPick(undefined)}
     >
       {truncated && <p className="note">Only the first 2 MB are shown.</p>}

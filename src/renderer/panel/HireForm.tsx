@@ -1,4 +1,4 @@
-import { type FormEvent, type KeyboardEvent, useCallback, useEffect, useState } from "react";
+import { type FormEvent, type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { accountColor, accountName } from "../../shared/accounts";
 import type { HireOptions, LeftoverChoice } from "../../shared/agents";
@@ -9,6 +9,7 @@ import type { ProviderSummary } from "../../shared/providers";
 import { BasePicker } from "../ui/BasePicker";
 import { Check, Labelled } from "../ui/Controls";
 import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
 import { FigureSpot } from "./FigureSpot";
 import { LeftoverNotice } from "./hire/LeftoverNotice";
 import { OptionCards } from "./hire/OptionCards";
@@ -122,6 +123,7 @@ export function HireForm(props: HireFormProps) {
     base: "",
   });
   const set = (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change }));
+  const form = useRef<HTMLFormElement>(null);
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
   const [sure, setSure] = useState(false);
@@ -129,7 +131,7 @@ export function HireForm(props: HireFormProps) {
   const loadBranches = useCallback(async () => facts, [facts]);
 
   const { name, inPlace } = fields;
-  const { left, lookAgain } = useLeftover(folder, name, inPlace);
+  const { left, current, lookAgain } = useLeftover(folder, name, inPlace);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another name or place is another question
   useEffect(() => {
     setSure(false);
@@ -159,6 +161,8 @@ export function HireForm(props: HireFormProps) {
     try {
       await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
     } catch (failure) {
+      // Closed meanwhile, the form can't tell.
+      if (!form.current) toast(errText(failure));
       setError(errText(failure));
       void lookAgain();
     } finally {
@@ -171,7 +175,7 @@ export function HireForm(props: HireFormProps) {
   };
 
   return (
-    <form className="hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
+    <form ref={form} className="hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
       <div className="hire-body">
         <div className="hire-who">
           <FigureSpot name={name.trim() || "New hire"} scale={4} />
@@ -187,7 +191,7 @@ export function HireForm(props: HireFormProps) {
               onChange={(event) => set({ name: event.target.value })}
             />
           </Labelled>
-          {left && <LeftoverNotice left={left} busy={busy} sure={sure} onAsk={setSure} onChoose={hire} />}
+          {left && <LeftoverNotice left={left} busy={busy || !current} sure={sure} onAsk={setSure} onChoose={hire} />}
           {providers.length + unready.length > 1 && (
             <OptionCards
               legend="Provider"

@@ -42,6 +42,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
         <Questions
           key={words}
           questions={need.questions}
+          sheet={need.sheet}
           onSend={(answers) => attempt(actions.answer(answers))}
           onCancel={() => attempt(actions.cancelNeed())}
           error={error}
@@ -59,12 +60,14 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
         <Plan
           text={need.text}
           options={need.options ?? []}
+          sheet={need.sheet}
           onAnswer={(choice, feedback) => attempt(actions.plan(choice, feedback))}
           onCancel={() => attempt(actions.cancelNeed())}
         />
       )}
       {need.kind === "menu" && (
         <TerminalChoice
+          key={words}
           menu={need}
           onPick={(index) => attempt(actions.menu(index))}
           onCancel={() => attempt(actions.cancelMenu())}

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { RemoteState } from "../../shared/events";
 import type { SlashCommand } from "../../shared/providers";
 import { Modal } from "../ui/Modal";
@@ -45,8 +45,11 @@ export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteP
     .filter(({ name, description }) => `${name}\n${description}`.toLowerCase().includes(word))
     .slice(0, MOST);
 
+  const running = useRef(false);
   const run = async (entry: (typeof shown)[number] | undefined) => {
-    if (!entry) return;
+    // A command takes a moment to be typed; a second Enter would type it again.
+    if (!entry || running.current) return;
+    running.current = true;
     const verb = verbs.find(({ name }) => name === entry.name);
     if (verb) askRemote(agentId, verb.action);
     else await onRun(entry.name, entry.args ? args : "");
@@ -55,7 +58,7 @@ export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteP
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === "ArrowDown") setAt(Math.min(shown.length - 1, at + 1));
+    if (event.key === "ArrowDown") setAt(Math.max(0, Math.min(shown.length - 1, at + 1)));
     else if (event.key === "ArrowUp") setAt(Math.max(0, at - 1));
     else if (event.key === "Enter") void run(shown[at]);
     else return;

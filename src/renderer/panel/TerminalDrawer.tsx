@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import { typeable } from "../../shared/typed";
 import { IconButton } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -89,18 +90,24 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       wasOpen.current = open;
       return;
     }
-    if (open && !wasOpen.current && !ids.length) void start();
+    if (open && !wasOpen.current) {
+      if (ids.length) focus();
+      else void start();
+    }
     wasOpen.current = open;
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nobody asked for another project's terminals yet
+  useEffect(() => setFocusTick(0), [folder]);
 
   const run = async (text: string) => {
     wasOpen.current = true;
     onShow();
-    const target = active && !shells.busy(active) ? active : await start();
+    const target = active && !(await shells.busyNow(active)) ? active : await start();
     if (!target) return;
     shells.choose(target);
     focus();
-    qm.ptyWrite(target, `${text.replace(/\r?\n/g, "\r")}\r`);
+    // What nobody sees in a reply doesn't press keys.
+    qm.ptyWrite(target, `${typeable(text.replace(/\r\n?/g, "\n")).replaceAll("\n", "\r")}\r`);
   };
   const latestRun = useRef(run);
   latestRun.current = run;
@@ -113,14 +120,15 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
     return () => window.removeEventListener(RUN_EVENT, listener);
   }, [folder]);
 
-  const close = (id: string) => {
-    if (shells.busy(id) && asking !== id) {
-      shells.choose(id);
-      return setAsking(id);
-    }
+  const end = (id: string) => {
     shells.close(id);
     setAsking(undefined);
     focus();
+  };
+  const close = async (id: string) => {
+    if (!(await shells.busyNow(id))) return end(id);
+    shells.choose(id);
+    setAsking(id);
   };
 
   const choose = (id: string) => {
@@ -152,7 +160,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
               <span
                 key={id}
                 className="term-tab"
-                onAuxClick={(event) => event.button === 1 && close(id)}
+                onAuxClick={(event) => event.button === 1 && void close(id)}
                 title={busy ? `${name} is running` : `A shell in ${folderName}`}
               >
                 <button
@@ -165,7 +173,12 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
                   <span className={`dot ${busy ? "running" : ""}`} />
                   <span className="cut">{name}</span>
                 </button>
-                <IconButton icon="cross" label={`Close ${name}`} tip="Close this terminal" onClick={() => close(id)} />
+                <IconButton
+                  icon="cross"
+                  label={`Close ${name}`}
+                  tip="Close this terminal"
+                  onClick={() => void close(id)}
+                />
               </span>
             );
           })}
@@ -194,7 +207,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           <span>
             <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
           </span>
-          <button type="button" className="btn small danger" onClick={() => close(asking)}>
+          <button type="button" className="btn small danger" onClick={() => end(asking)}>
             Stop and close
           </button>
           <button type="button" className="btn small" onClick={() => choose(asking)}>

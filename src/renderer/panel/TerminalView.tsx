@@ -3,7 +3,7 @@ import { attachSelection, onAddSelection } from "../ui/context";
 import { OutlineIcon } from "../ui/Icons";
 import { mentionText, quotedPaths } from "../ui/paths";
 import { qm } from "../ui/qm";
-import { keysOf } from "../ui/shortcuts";
+import { keysOf, typingIn } from "../ui/shortcuts";
 import { FindBox } from "./terminal/FindBox";
 import { fontReady } from "./terminal/theme";
 import { isShell, openWidget, type Widget } from "./terminal/widget";
@@ -21,7 +21,7 @@ interface TerminalViewProps {
   ptyId: string;
   /** A hidden view stays in the page and never sends a size. */
   visible: boolean;
-  /** Any change takes the keyboard. */
+  /** Any change takes the keyboard; coming into sight takes it only from nobody who types. */
   focusTick: number;
   ask?: SelectionTarget;
   /** Its program was started just now, for this view. */
@@ -107,13 +107,15 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
     };
   }, [ptyId, seen]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed tick is the wish for the keyboard
+  const tickSeen = useRef(0);
   useEffect(() => {
     if (!widget || !visible) return;
     let settled: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
       widget.sync();
-      widget.term.focus();
+      // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
+      if (focusTick !== tickSeen.current || !typingIn(document.activeElement)) widget.term.focus();
+      tickSeen.current = focusTick;
       // What opened the view may still be moving.
       settled = setTimeout(() => widget.sync(), SETTLE_MS);
     });
@@ -149,7 +151,7 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
   const onContextMenu = (event: MouseEvent) => {
     event.preventDefault();
     qm.terminalMenu(widget?.term.getSelection() ?? "").then(
-      (text) => text && widget?.term.paste(text),
+      (text) => text && widget?.paste(text),
       () => {},
     );
   };

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import type { Mark, ProjectActivity } from "../shell/finished";
 import { activityByProject, projectsByRecent } from "../shell/order";
@@ -105,8 +105,7 @@ function Tile({ item, number, current, activity, done, onOpen, onForget }: TileP
 /** The header's project switcher: the one worked in last comes first. */
 export function WorkspaceMenu(props: WorkspaceMenuProps) {
   const { workspaces, activity, dot, finished, onOpen, onPick, onForget, onNewWindow } = props;
-  const { open, menu, wrap } = useHoverMenu<HTMLSpanElement>();
-  const button = useRef<HTMLButtonElement>(null);
+  const { open, menu, wrap, onKeyDown } = useHoverMenu<HTMLSpanElement>();
   const [search, setSearch] = useState("");
   const activeAt = useActiveAt(open);
   const items = workspaces?.items ?? [];
@@ -124,12 +123,6 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
   const act = (action: () => void) => () => {
     menu.chosen();
     action();
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== "ArrowDown") return;
-    event.preventDefault();
-    if (!open) menu.click();
-    requestAnimationFrame(() => wrap.current?.querySelector<HTMLElement>("[role=menuitem]:enabled")?.focus());
   };
 
   const footer = (
@@ -152,7 +145,6 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
   return (
     <span className="pop-anchor projects-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
       <button
-        ref={button}
         type="button"
         className="btn small quiet"
         aria-haspopup="menu"

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { quotedPaths } from "../ui/paths";
-import { sizeWords } from "./FileView";
 import { readCommand } from "./Palette";
 import { parentOf } from "./projects/words";
+import { sizeWords } from "./sizeWords";
 import { spaceOrder, stepped } from "./useSwitcher";
 
 test("presses of the switcher's key lead around the list, and nowhere when there is only one", () => {

@@ -88,7 +88,7 @@ export function AgentsMenu({ current }: { current: string }) {
   const marks = useAttention((attention) => attention.marks);
   const dot = useAttention((attention) => attention.agentsDot);
   const others = Object.values(marks).includes("need");
-  const { open: shown, pinned, menu, wrap } = useHoverMenu<HTMLSpanElement>();
+  const { open: shown, pinned, menu, wrap, onKeyDown } = useHoverMenu<HTMLSpanElement>();
   const seenAt = useSeenAt(shown);
   const cells = shown
     ? agentsByRecent(agents.map((agent) => ({ ...agent, activeAt: seenAt[agent.id] ?? agent.activeAt })))
@@ -106,6 +106,7 @@ export function AgentsMenu({ current }: { current: string }) {
           aria-expanded={shown}
           title={`All agents in this project${dot ? NEWS[dot] : ""}`}
           onClick={menu.click}
+          onKeyDown={onKeyDown}
         >
           {agents.length}
           <OutlineIcon name="chevron" size={12} />

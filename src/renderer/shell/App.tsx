@@ -75,7 +75,7 @@ function SetupOverlay() {
   );
 }
 
-function Main() {
+function Main({ behind }: { behind: boolean }) {
   const width = useWindowWidth();
   const narrow = useNarrow();
   const nobody = useAgentsHere().length === 0;
@@ -91,7 +91,7 @@ function Main() {
       <Header panel={shown} noOffice={noOffice} />
       <main style={{ "--covered": `${covered}px` } as React.CSSProperties}>
         {noOffice && <Rail />}
-        <Stage noOffice={noOffice} windowWidth={width} />
+        <Stage noOffice={noOffice} behind={behind} windowWidth={width} />
         <SidePanel
           shown={shown}
           form={noOffice ? "solo" : narrow ? "drawer" : "column"}
@@ -124,7 +124,7 @@ export function App() {
     <AskContext value={ask}>
       <div className={`app ${barsOff ? "bars-off" : ""} ${barsPeek ? "bars-peek" : ""}`}>
         <div className="window" inert={beginning !== undefined}>
-          <Main />
+          <Main behind={beginning !== undefined} />
         </div>
         {beginning === undefined && <Dialogs />}
         {beginning === "setup" && <SetupOverlay />}

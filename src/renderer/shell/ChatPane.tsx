@@ -2,7 +2,9 @@ import { memo, useContext, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
+import { parseHandoff } from "../../shared/handoff";
 import * as chat from "../chat/ChatView";
+import type { HandoffItem } from "../chat/row";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { AskContext } from "./AskContext";
@@ -12,6 +14,7 @@ import { changeAgent, useAgentsHere } from "./state/agents";
 import { open } from "./state/dialogs";
 import { useHeld, useNeeds } from "./state/held";
 import { useLayout } from "./state/layout";
+import { useMail } from "./state/mail";
 import { useProjects } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 
@@ -62,6 +65,21 @@ function useInfo(agent: ListedAgent) {
   );
 }
 
+/** The hand-offs that the agent sent, as far as the window has heard of them. */
+function useOutgoing(id: string): readonly HandoffItem[] {
+  const messages = useMail((mail) => mail.messages);
+  const here = useAgentsHere();
+  return useMemo(
+    () =>
+      messages.flatMap(({ id: mail, fromId, toId, status, at, text }): HandoffItem[] => {
+        if (fromId !== id || status === "asleep" || status === "limit" || !parseHandoff(text)) return [];
+        const to = here.find((one) => one.id === toId)?.name ?? "another agent";
+        return [{ kind: "handoff-out", id: `handoff:${mail}`, at, to, status, text }];
+      }),
+    [id, messages, here],
+  );
+}
+
 /**
  * The chat of one agent with all that the window knows of it. It keeps its state while its project is open; hidden, it
  * isn't drawn again for what happens meanwhile, but hears of it when it is shown.
@@ -76,6 +94,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
       [...(world.get(id)?.interns ?? [])].flatMap(([sub, { activity }]) => (activity === "permission" ? sub : [])),
     ),
   );
+  const outgoing = useOutgoing(id);
   const needs = useNeeds(id);
   const info = useInfo(agent);
   const actions = useActions(agent);
@@ -103,6 +122,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     info,
     actions,
     waitingSubagents,
+    outgoing,
     remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);

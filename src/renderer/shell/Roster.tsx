@@ -5,7 +5,7 @@ import { select } from "./actions";
 import { byGroup } from "./order";
 import { useAgentsHere, useTeam } from "./state/agents";
 import { useAttention } from "./state/attention";
-import { useProjects } from "./state/projects";
+import { folderName, useFolder, useProjects } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 
 /** What the pane grid takes to add an agent. */
@@ -25,6 +25,13 @@ function useProgram(agent: ListedAgent): { id: string; label: string } | undefin
   return mixed || ready > 1 ? { id, label } : undefined;
 }
 
+/** Without a project of its own the window lists every project's agents, each with its folder. */
+function useHomeFolder({ repoPath }: ListedAgent): string | undefined {
+  const folder = useFolder();
+  const several = useTeam(({ all }) => all.some((one) => one.repoPath !== repoPath));
+  return folder === null && several ? repoPath : undefined;
+}
+
 const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }) => {
   const activity = useActivity(agent.id);
   const ask = useAttention(({ asks }) => asks[agent.id]);
@@ -35,6 +42,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
   const budget = useWorld(({ budgets }) => budgets.get(agent.id));
   const program = useProgram(agent);
+  const home = useHomeFolder(agent);
   return (
     <button
       type="button"
@@ -54,6 +62,11 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
         <span className="cut">{agent.name}</span>
         {program && (
           <span className={`swatch ${program.id}`} role="img" aria-label={program.label} title={program.label} />
+        )}
+        {home && (
+          <span className="home cut" title={home}>
+            {folderName(home)}
+          </span>
         )}
       </span>
       {ask ? (

@@ -13,7 +13,17 @@ import { ChatPane } from "./ChatPane";
 import { Roster } from "./Roster";
 import { useAgentsHere, useCurrent } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
-import { chooseTalk, clampPanel, setFileTab, setPanelWidth, showView, useLayout, type View } from "./state/layout";
+import {
+  chooseTalk,
+  clampPanel,
+  foldsRoster,
+  MIN_PANEL,
+  setFileTab,
+  setPanelWidth,
+  showView,
+  useLayout,
+  type View,
+} from "./state/layout";
 import { folderName, useFolder } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 import { ViewTab } from "./ViewTab";
@@ -50,6 +60,8 @@ function Edge() {
       role="separator"
       aria-orientation="vertical"
       aria-label="Resize the panel"
+      aria-valuemin={MIN_PANEL}
+      aria-valuemax={clampPanel(Number.POSITIVE_INFINITY)}
       aria-valuenow={panelW}
       title="Drag to resize · double-click to reset"
       tabIndex={0}
@@ -259,7 +271,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
   return (
     <aside className={form} hidden={!shown} style={solo ? undefined : { width }} aria-label="Agent">
       {!solo && <Edge />}
-      {agents.length > 0 && <Roster hidden={current !== undefined} />}
+      {agents.length > 0 && <Roster hidden={current !== undefined && foldsRoster()} />}
       {!current &&
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>

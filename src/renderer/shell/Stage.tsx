@@ -101,8 +101,16 @@ function Drawer({ noOffice, windowWidth }: { noOffice: boolean; windowWidth: num
   );
 }
 
-/** The office with its controls, and the terminals under it. While the office is hidden only the terminals are left. */
-export function Stage({ noOffice, windowWidth }: { noOffice: boolean; windowWidth: number }) {
+interface StageProps {
+  /** Only the terminals are left. */
+  noOffice: boolean;
+  /** Something lies over the whole window. */
+  behind: boolean;
+  windowWidth: number;
+}
+
+/** The office with its controls, and the terminals under it. */
+export function Stage({ noOffice, behind, windowWidth }: StageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [office, setOffice] = useState<OfficeWorld | null>(null);
   const termH = useLayout((layout) => layout.termH);
@@ -110,7 +118,7 @@ export function Stage({ noOffice, windowWidth }: { noOffice: boolean; windowWidt
   const covered = termOpen && !noOffice ? termH : 0;
 
   useEffect(() => openOffice(stage.current!, select, setOffice), []);
-  useEffect(() => office?.setShown(!noOffice), [office, noOffice]);
+  useEffect(() => office?.setShown(!noOffice && !behind), [office, noOffice, behind]);
   useEffect(() => office?.setInset(covered), [office, covered]);
 
   const onDrop = (event: DragEvent) => {

@@ -7,13 +7,18 @@ import type {
   TerminalMenu,
 } from "../../shared/events";
 
+interface Sheet {
+  /** Stands for this opening of the program's prompt: what the person began to answer is kept by it. */
+  sheet?: object;
+}
+
 export type Need =
   /** Its program asks whether to trust a folder. */
   | { kind: "trust"; path: string }
   | { kind: "permission"; request: PermissionCard }
   /** `options` are the program's own answers, when it shows them. */
-  | { kind: "plan"; text: string; options?: string[] }
-  | { kind: "question"; questions: AskQuestion[] }
+  | ({ kind: "plan"; text: string; options?: string[] } & Sheet)
+  | ({ kind: "question"; questions: AskQuestion[] } & Sheet)
   /** A menu of its program that has no card of its own. */
   | ({ kind: "menu" } & TerminalMenu);
 

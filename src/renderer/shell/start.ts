@@ -166,6 +166,7 @@ export function startWindow(): () => void {
       if (now.workspaces?.active === before.workspaces?.active) return;
       settleSelection();
       load(reloadRoles());
+      load(loadIdentity());
     }),
     useDialogs.subscribe((now, before) => {
       if (now.hiring !== before.hiring) load(reloadRoles());

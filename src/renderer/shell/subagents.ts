@@ -2,7 +2,7 @@
 import type { SubagentInfo } from "../../shared/chat";
 import type { AgentEvent } from "../../shared/events";
 import { qm } from "../ui/qm";
-import { useTeam } from "./state/agents";
+import { agentOf, useTeam } from "./state/agents";
 import { fly } from "./state/mail";
 import { foldNow, useWorld } from "./state/world";
 
@@ -53,7 +53,8 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
   const bereft = new Set<string>();
   const back = new Map<string, number>();
 
-  const sessionOf = (agentId: string) => useWorld.getState().world.get(agentId)?.sessionId ?? "";
+  const sessionOf = (agentId: string) =>
+    useWorld.getState().world.get(agentId)?.sessionId ?? agentOf(agentId)?.sessionId ?? "";
   const records = (agentId: string) => qm.subagents(agentId).catch((): SubagentInfo[] => []);
 
   function left(agentId: string, subagentId: string): void {

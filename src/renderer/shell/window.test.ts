@@ -9,7 +9,7 @@ import { needTitle } from "./needs";
 import { forgetAgents, setAgents, settleSelection, useTeam } from "./state/agents";
 import { closeAll, useDialogs } from "./state/dialogs";
 import { dropHeld, hold, holdCard, needsOf } from "./state/held";
-import { recallLayout, setTerminals, useLayout } from "./state/layout";
+import { recallLayout, setFileTab, setTerminals, showView, useLayout } from "./state/layout";
 import { forgetProjects, setWorkspaces } from "./state/projects";
 import { queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./state/world";
 
@@ -117,6 +117,14 @@ test("each project gets back the agent that was left selected in it", () => {
   show("/b");
   settleSelection();
   expect(useTeam.getState().selected).toBe("z");
+  // What the tabs showed of the other project's agent is not this one's.
+  setFileTab("z", "/b/notes.md");
+  showView("file", { path: "a.ts" });
+  show("/a");
+  settleSelection();
+  expect(useLayout.getState()).toMatchObject({ view: "chat", openFile: undefined });
+  show("/b");
+  settleSelection();
   // After a reload the last selection of all comes first.
   forgetAgents();
   setAgents([agent("x"), agent("z", "/b")]);

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { OutlineIcon } from "./Icons";
@@ -47,6 +47,12 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
     }
   };
 
+  const onKeyDown = (event: KeyboardEvent) => {
+    // To the sides the arrows belong to the caret, and Enter in the box would send the form around the picker.
+    if (event.key === "ArrowDown" || event.key === "ArrowUp") moveFocus(event, "input, [role=option]");
+    else if (event.key === "Enter" && event.target instanceof HTMLInputElement) event.preventDefault();
+  };
+
   const wanted = filter.trim().toLowerCase();
   const passing = branches?.filter((branch) => branch.name.toLowerCase().includes(wanted));
   const group = (title: string, kind: BranchChoice["kind"]) => {
@@ -91,7 +97,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
       </button>
       {open && (
         <Popup label={label} className="branches">
-          <div onKeyDown={(event) => event.key.startsWith("Arrow") && moveFocus(event, "input, [role=option]")}>
+          <div onKeyDown={onKeyDown}>
             <input
               className="field"
               aria-label="Find a branch"

@@ -1,4 +1,5 @@
-import { type MouseEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { type MouseEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { create } from "zustand";
 import { IconButton } from "./Icons";
 
 /**
@@ -16,6 +17,11 @@ export function closeOnBackdrop(onClose: () => void) {
     },
   };
 }
+
+/** Tells what lies over the dialogs when one opens or closes. */
+export const useModals = create(() => ({ open: 0 }));
+
+const countModal = (by: 1 | -1) => useModals.setState(({ open }) => ({ open: open + by }));
 
 interface ModalProps {
   label: string;
@@ -40,23 +46,35 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
     const before = document.activeElement;
     element.showModal();
     setShown(true);
+    countModal(1);
     return () => {
       element.close();
+      countModal(-1);
       // A native dialog gives the focus back only when it closes before it leaves the page.
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
   }, []);
 
+  useEffect(() => {
+    // What had the keyboard may have gone with the content it stood in.
+    if (document.activeElement === document.body) dialog.current!.focus({ preventScroll: true });
+  });
+
   return (
     <dialog
       ref={dialog}
+      tabIndex={-1}
       className={`dialog ${className}`}
       aria-label={label}
       role={role}
       onCancel={(event) => {
+        // A dialog inside this one, or a file field, has its own way out.
+        if (event.target !== event.currentTarget) return;
         event.preventDefault();
         onClose();
       }}
+      // The browser may close it without asking, as on a second Esc.
+      onClose={(event) => event.target === event.currentTarget && onClose()}
       {...backdrop}
     >
       {shown && children}
@@ -70,7 +88,7 @@ export function DialogHead({ title, onClose, children }: { title: string; onClos
     <div className="dialog-head">
       <h2 className="cut grow">{title}</h2>
       {children}
-      <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
+      <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
     </div>
   );
 }

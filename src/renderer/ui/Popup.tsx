@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { OutlineIcon } from "./Icons";
 import type { IconName } from "./icons";
 import { useDismiss } from "./popups";
@@ -41,6 +41,67 @@ export function moveFocus(event: KeyboardEvent, items: string): void {
   all[at < 0 && step === -1 ? all.length - 1 : to]!.focus();
 }
 
+interface DropMenuProps {
+  /** Names the button and its menu. */
+  label: string;
+  /** What the hint at the button says. */
+  hint?: string;
+  /** What the button shows. */
+  button: ReactNode;
+  className?: string;
+  /** Where the menu hangs, as for `Popup`. */
+  place?: string;
+  busy?: boolean;
+  onOpen?(): void;
+  /** Gets what closes the menu. */
+  children(close: () => void): ReactNode;
+}
+
+/** A button with a menu of any content; the arrow keys go through its buttons. */
+export function DropMenu(props: DropMenuProps) {
+  const { label, hint = label, button, className = "", place, busy, onOpen, children } = props;
+  const [open, setOpen] = useState(false);
+  const wrap = useRef<HTMLSpanElement>(null);
+  const opener = useRef<HTMLButtonElement>(null);
+  const menu = useRef<HTMLDivElement>(null);
+  const close = () => {
+    setOpen(false);
+    opener.current?.focus();
+  };
+  useDismiss(wrap, open, close);
+  useEffect(() => {
+    if (open) menu.current!.querySelector<HTMLElement>("button:enabled")?.focus();
+  }, [open]);
+
+  return (
+    <span className="pop-anchor" ref={wrap}>
+      <button
+        ref={opener}
+        type="button"
+        className={className}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        aria-busy={busy}
+        data-hint={hint}
+        onClick={() => {
+          if (!open) onOpen?.();
+          setOpen(!open);
+        }}
+      >
+        {button}
+      </button>
+      {open && (
+        <Popup label={label} role="menu" className={place}>
+          <div ref={menu} onKeyDown={(event) => moveFocus(event, "button:enabled")}>
+            {children(close)}
+          </div>
+        </Popup>
+      )}
+    </span>
+  );
+}
+
 export interface MenuEntry {
   label: string;
   icon?: IconName;
@@ -65,59 +126,33 @@ interface MenuButtonProps {
 
 /** A button with a menu of plain entries. */
 export function MenuButton({ children, label, className = "btn", place, entries }: MenuButtonProps) {
-  const [open, setOpen] = useState(false);
-  const wrap = useRef<HTMLSpanElement>(null);
-  const button = useRef<HTMLButtonElement>(null);
-  useDismiss(wrap, open, () => {
-    setOpen(false);
-    button.current?.focus();
-  });
-
   return (
-    <span className="pop-anchor" ref={wrap}>
-      <button
-        ref={button}
-        type="button"
-        className={className}
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        data-hint={label}
-        onClick={() => setOpen(!open)}
-      >
-        {children}
-      </button>
-      {open && (
-        <Popup label={label} role="menu" className={place}>
-          <div onKeyDown={(event) => moveFocus(event, "button:enabled")}>
-            {entries.map((entry, i) =>
-              entry ? (
-                <button
-                  key={entry.label}
-                  type="button"
-                  role="menuitem"
-                  className={`menu-item ${entry.bad ? "bad" : ""}`}
-                  aria-current={entry.current}
-                  disabled={entry.disabled}
-                  autoFocus={i === 0}
-                  onClick={() => {
-                    setOpen(false);
-                    button.current?.focus();
-                    entry.onPick();
-                  }}
-                >
-                  {entry.icon && <OutlineIcon name={entry.icon} size={14} />}
-                  {entry.label}
-                  {entry.end && <span className="end">{entry.end}</span>}
-                </button>
-              ) : (
-                // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
-                <hr key={i} className="menu-line" />
-              ),
-            )}
-          </div>
-        </Popup>
-      )}
-    </span>
+    <DropMenu label={label} button={children} className={className} place={place}>
+      {(close) =>
+        entries.map((entry, i) =>
+          entry ? (
+            <button
+              key={entry.label}
+              type="button"
+              role="menuitem"
+              className={`menu-item ${entry.bad ? "bad" : ""}`}
+              aria-current={entry.current}
+              disabled={entry.disabled}
+              onClick={() => {
+                close();
+                entry.onPick();
+              }}
+            >
+              {entry.icon && <OutlineIcon name={entry.icon} size={14} />}
+              {entry.label}
+              {entry.end && <span className="end">{entry.end}</span>}
+            </button>
+          ) : (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+            <hr key={i} className="menu-line" />
+          ),
+        )
+      }
+    </DropMenu>
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { useModals } from "./Modal";
 import { dismissToast, SECONDS, type Toast, useToasts } from "./toasts";
 
 function Item({ toast }: { toast: Toast }) {
@@ -34,31 +35,33 @@ function Item({ toast }: { toast: Toast }) {
   );
 }
 
+function makeHost(): HTMLElement {
+  const host = document.createElement("div");
+  host.className = "toasts";
+  host.popover = "manual";
+  return host;
+}
+
 /** The host; one in the window. */
 export function Toasts() {
   const toasts = useToasts();
-  const host = useRef<HTMLDivElement>(null);
+  const modals = useModals((store) => store.open);
+  // An element of its own moves from dialog to dialog without starting the toasts' time again.
+  const [host] = useState(makeHost);
 
   // Shown again with every change, so that it lies above whatever opened in between.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the number of toasts is what asks for it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers of toasts and dialogs are what asks for it
   useLayoutEffect(() => {
-    try {
-      host.current?.hidePopover();
-      host.current?.showPopover();
-    } catch {
-      // The page is going away.
-    }
-  }, [toasts.length]);
+    // Outside an open dialog nothing can be clicked.
+    const top = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.body;
+    if (host.parentElement !== top) top.append(host);
+    host.hidePopover();
+    if (toasts.length) host.showPopover();
+  }, [toasts.length, modals]);
+  useLayoutEffect(() => () => host.remove(), [host]);
 
-  if (!toasts.length) return null;
-  // Outside an open dialog nothing can be clicked.
-  const top = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.body;
   return createPortal(
-    <div className="toasts" popover="manual" ref={host}>
-      {toasts.map((toast) => (
-        <Item key={toast.id} toast={toast} />
-      ))}
-    </div>,
-    top,
+    toasts.map((toast) => <Item key={toast.id} toast={toast} />),
+    host,
   );
 }

@@ -1,5 +1,5 @@
 // How pop-ups open and close.
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
 import { CONFIRM } from "./Modal";
 
 /** While `open`, a press outside the element or Esc calls `onClose`. */
@@ -100,7 +100,19 @@ export function useHoverMenu<E extends HTMLElement>() {
   holder.current ??= createHoverMenu({ onChange: setState });
   const menu = holder.current;
 
-  useDismiss(wrap, state.open, menu.away);
+  useDismiss(wrap, state.open, () => {
+    // The menu goes from under the keyboard: its button takes it back.
+    if (wrap.current?.contains(document.activeElement)) wrap.current.querySelector("button")?.focus();
+    menu.away();
+  });
+
+  /** For the button: the arrow leads into the menu. */
+  const onKeyDown = (event: Press) => {
+    if (event.key !== "ArrowDown") return;
+    event.preventDefault();
+    if (!state.open) menu.click();
+    requestAnimationFrame(() => wrap.current?.querySelector<HTMLElement>("[role=menuitem]:enabled")?.focus());
+  };
 
   useEffect(
     () => () => {
@@ -110,5 +122,5 @@ export function useHoverMenu<E extends HTMLElement>() {
     [],
   );
 
-  return { ...state, menu, wrap };
+  return { ...state, menu, wrap, onKeyDown };
 }

@@ -1,5 +1,6 @@
 import { Container } from "pixi.js";
 import { WORKING } from "../../shared/agents";
+import { lensFor } from "./agent/tag";
 import { Ambience } from "./ambience/ambience";
 import { anchors } from "./anchors";
 import { Camera, type Placed } from "./camera";
@@ -43,6 +44,8 @@ export class OfficeWorld {
   private readonly root = new Container();
   private readonly sorted = new Container({ sortableChildren: true, isRenderGroup: true });
   private readonly overlays = new Container({ isRenderGroup: true });
+  private readonly floating = new Container();
+  private readonly tags = new Container();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
@@ -97,7 +100,8 @@ export class OfficeWorld {
     );
     this.crew = new Crew({
       sorted: this.sorted,
-      overlays: this.overlays,
+      overlays: this.floating,
+      tags: this.tags,
       fleet: this.fleet,
       shouts: this.shouts,
       select: unlessDragged(select),
@@ -127,7 +131,8 @@ export class OfficeWorld {
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
     scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
-    road.addChild(this.street.view, still(lampArea(OFFICE.map), drawLampPosts), this.visitors.view);
+    const lamps = still(lampArea(OFFICE.map), drawLampPosts);
+    road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view);
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),
@@ -138,7 +143,8 @@ export class OfficeWorld {
         drawShadows(g, OFFICE.furniture);
       }),
     );
-    this.overlays.addChild(this.ambience.tint, this.ambience.lights, this.mail.view, this.visitors.bubbles);
+    const { tint, lights } = this.ambience;
+    this.overlays.addChild(tint, lights, this.mail.view, this.visitors.bubbles, this.floating, this.tags);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -245,7 +251,7 @@ export class OfficeWorld {
   private frame(now: number): void {
     const dt = Math.min(FRAME_MS, elapsedSince(now, this.last));
     this.last = now;
-    let moving = this.crew.update(dt, now);
+    let moving = this.crew.update(dt, now, lensFor(this.placed.scale, this.canvas.stage().ratio));
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
     if (moving) this.pacer.active(now);

@@ -26,6 +26,8 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
     resolution: 1,
     autoDensity: false,
   });
+  // A shader that picks every pixel's texture among sixteen takes three times as long where there is no graphics card.
+  if ("limits" in renderer) renderer.limits.maxBatchableTextures = 4;
   const element = renderer.canvas as HTMLCanvasElement;
   Object.assign(element.style, {
     position: "absolute",

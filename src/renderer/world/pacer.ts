@@ -62,6 +62,7 @@ export class Pacer {
     const now = performance.now();
     const focused = document.hasFocus();
     const cap = frameCap({ hidden: document.hidden, focused, lastActive: this.lastActive, now, shown: this.shown });
+    const appears = this.cap === 0 && cap > 0;
     if (cap !== this.cap) {
       this.cap = cap;
       this.drive();
@@ -70,6 +71,8 @@ export class Pacer {
     clearTimeout(this.again);
     const idle = now - this.lastActive;
     if (cap > 0 && focused && idle < ACTIVE_MS) this.again = setTimeout(this.repace, REPACE_MS - idle);
+    // What is still there was drawn long ago.
+    if (appears) this.frame(now);
   }
 
   private drive(): void {

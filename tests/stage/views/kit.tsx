@@ -142,6 +142,30 @@ function Kit() {
   );
 }
 
+function Closable() {
+  const [open, setOpen] = useState(true);
+  const close = () => setOpen(false);
+  return (
+    <>
+      {open && (
+        <Modal label="Keyboard shortcuts" onClose={close}>
+          <DialogHead title="Keyboard shortcuts" onClose={close} />
+          <div className="dialog-body">What a dialog holds.</div>
+          <div className="dialog-foot">
+            <button type="button" className="btn" onClick={close}>
+              Cancel
+            </button>
+            <button type="button" className="btn primary">
+              Hire
+            </button>
+          </div>
+        </Modal>
+      )}
+      <Toasts />
+    </>
+  );
+}
+
 export const scenes: Record<string, Scene> = {
   all: {
     view: () => <Kit />,
@@ -151,21 +175,7 @@ export const scenes: Record<string, Scene> = {
     },
   },
   dialog: {
-    view: () => (
-      <Modal label="Keyboard shortcuts" onClose={nothing}>
-        <DialogHead title="Keyboard shortcuts" onClose={nothing} />
-        <div className="dialog-body">What a dialog holds.</div>
-        <div className="dialog-foot">
-          <button type="button" className="btn">
-            Cancel
-          </button>
-          <button type="button" className="btn primary">
-            Hire
-          </button>
-        </div>
-        <Toasts />
-      </Modal>
-    ),
+    view: () => <Closable />,
     play: () => toast("Above the dialog."),
   },
 };

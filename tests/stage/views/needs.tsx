@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { InputDialog } from "../../../src/renderer/panel/InputDialog";
 import { NeedPanel } from "../../../src/renderer/panel/NeedPanel";
-import type { Need, NeedActions } from "../../../src/renderer/shell/needs";
+import { type Need, type NeedActions, needKey } from "../../../src/renderer/shell/needs";
 import type { AskQuestion } from "../../../src/shared/events";
 import type { Scene } from "../stage";
 
@@ -95,13 +95,20 @@ export const NEEDS: Record<string, Need> = {
   },
 };
 
-/** A prompt as the chat shows it, under a message being typed. */
-function Inline({ need }: { need: Need }) {
+/** A need that a test exchanges for another one; questions and plans stay open meanwhile. */
+function useNeed(need: Need): Need | undefined {
   const [shown, setShown] = useState<Need | undefined>(need);
+  const [sheets] = useState({ question: {}, plan: {} });
   Object.assign(window, {
     setNeed: (name?: string) => setShown(name ? structuredClone(NEEDS[name]) : undefined),
     answers,
   });
+  return shown?.kind === "question" || shown?.kind === "plan" ? { ...shown, sheet: sheets[shown.kind] } : shown;
+}
+
+/** A prompt as the chat shows it, under a message being typed. */
+function Inline({ need }: { need: Need }) {
+  const shown = useNeed(need);
   return (
     <div
       style={{
@@ -113,24 +120,31 @@ function Inline({ need }: { need: Need }) {
         minHeight: "100%",
       }}
     >
-      {shown && <NeedPanel need={shown} actions={actions} onFinishInTerminal={note("terminal")} />}
+      {shown && <NeedPanel key={needKey(shown)} need={shown} actions={actions} onFinishInTerminal={note("terminal")} />}
       <textarea className="field" aria-label="Message ann" defaultValue="" style={{ marginTop: 12 }} />
     </div>
   );
 }
 
 const inline = (need: Need): Scene => ({ view: () => <Inline need={need} /> });
-const dialog = (need: Need, more: number, its = actions): Scene => ({
-  view: () => (
+
+function Dialog({ need, more, its }: { need: Need; more: number; its: NeedActions }) {
+  const shown = useNeed(need);
+  if (!shown) return null;
+  return (
     <InputDialog
       agentName="ann"
-      need={need}
+      need={shown}
       more={more}
       actions={its}
       onClose={note("close")}
       onFinishInTerminal={note("terminal")}
     />
-  ),
+  );
+}
+
+const dialog = (need: Need, more: number, its = actions): Scene => ({
+  view: () => <Dialog need={need} more={more} its={its} />,
 });
 
 export const scenes: Record<string, Scene> = {

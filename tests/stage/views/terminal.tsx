@@ -51,13 +51,24 @@ export const shells = (text = SHELL): Answers => ({
   "open-external": () => {},
 });
 
+/** Their old output asks what terminals can do. */
+const asking: Answers = {
+  ...shells(),
+  "pty-buffer": () => {
+    const text = "\x1b[c\x1b[>c\x1b[6n\x1b]11;?\x07";
+    return { text, end: text.length };
+  },
+};
+
 const FOLDER = "/home/kim/shop";
 const memory = { [`qm.terms.${FOLDER}`]: JSON.stringify(["term:1", "term:2"]) };
 
-function Drawer({ side = false }) {
+function Drawer({ side = false, message = false }) {
   const [open, setOpen] = useState(true);
   const [height, setHeight] = useState(300);
   const [width, setWidth] = useState(520);
+  const [folder, setFolder] = useState(FOLDER);
+  Object.assign(window, { setFolder });
   return (
     <div
       style={{
@@ -71,8 +82,9 @@ function Drawer({ side = false }) {
       <button type="button" className="btn" style={{ margin: "auto" }} onClick={() => setOpen(!open)}>
         Terminal
       </button>
+      {message && <textarea className="field" aria-label="Message ann" autoFocus />}
       <TerminalDrawer
-        folder={FOLDER}
+        folder={folder}
         folderName="shop"
         open={open}
         height={height}
@@ -105,16 +117,12 @@ export const scenes: Record<string, Scene> = {
   drawer: { answers: shells(), memory, view: () => <Drawer /> },
   side: { answers: shells(), memory, view: () => <Drawer side /> },
   empty: { answers: { ...shells(), "shell:list": () => [] }, view: () => <Drawer /> },
-  /** Their old output asks what terminals can do. */
-  asking: {
-    answers: {
-      ...shells(),
-      "pty-buffer": () => {
-        const text = "\x1b[c\x1b[>c\x1b[6n\x1b]11;?\x07";
-        return { text, end: text.length };
-      },
-    },
-    view: () => <Views first="term:1" />,
+  asking: { answers: asking, view: () => <Views first="term:1" /> },
+  /** Beside a message that is being typed. */
+  typing: {
+    answers: { ...asking, "shell:list": () => ["term:1", "term:2", "term:3"] },
+    memory,
+    view: () => <Drawer message />,
   },
   views: { answers: shells(), view: () => <Views /> },
 };

@@ -1,5 +1,5 @@
 // Permission requests that the program waits with until the person has decided, or something else has.
-import { randomUUID } from "node:crypto";
+import { createHash, randomUUID } from "node:crypto";
 import type { PermissionDecision } from "../../../shared/events";
 import type { EventOptions } from "../provider";
 import { activityFor, describeTool, wholeCall } from "./hookEvents";
@@ -10,6 +10,8 @@ type Reply = (decision?: "allow" | "deny") => void;
 
 interface Held {
   agentId: string;
+  /** One of the agent's own subagents asks. */
+  subagentId: string | undefined;
   /** The call that waits, as the program's other hooks name it. */
   toolUseId: string | undefined;
   settle(decision?: "allow" | "deny"): void;
@@ -26,18 +28,30 @@ export interface HeldRequests {
   decide(id: string, decision: PermissionDecision): void;
   /** That tool call is over. */
   callEnded(agentId: string, toolUseId: string): void;
-  /** Ends all that are held for an agent, or for everyone; gives the last one. */
-  release(agentId?: string): Held | undefined;
+  /** Ends what the agent asked itself and gives the last of it: its subagents may go on asking in the background. */
+  releaseOwn(agentId: string): Held | undefined;
+  /** Ends all that are held for an agent, or for everyone. */
+  release(agentId?: string): void;
   has(agentId: string): boolean;
 }
 
 const MAX_CALLS = 50;
-const callKey = ({ tool_name, tool_input }: Json) => JSON.stringify([tool_name, tool_input]);
+/** Short, for a call may carry a whole file. */
+const callKey = ({ tool_name, tool_input }: Json) =>
+  createHash("sha1")
+    .update(JSON.stringify([tool_name, tool_input]))
+    .digest("base64");
 
 export function createHeldRequests(told: Told): HeldRequests {
   const held = new Map<string, Held>();
   /** The newest calls of each agent: what was called, and its id. */
   const calls = new Map<string, Map<string, string>>();
+
+  function end(isOver: (request: Held) => boolean): Held | undefined {
+    const over = [...held.values()].filter(isOver);
+    for (const request of over) request.settle();
+    return over.at(-1);
+  }
 
   return {
     noteCall(agentId, payload) {
@@ -70,7 +84,7 @@ export function createHeldRequests(told: Told): HeldRequests {
       };
       const timer = setTimeout(settle, told.permissionTimeoutMs);
       const toolUseId = textOf(payload.tool_use_id) ?? calls.get(agentId)?.get(callKey(payload));
-      held.set(id, { agentId, toolUseId, settle, reportRunning });
+      held.set(id, { agentId, subagentId, toolUseId, settle, reportRunning });
       told.onEvent({ ...about, activity: "permission", tool, detail });
       told.onPermission({ id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) });
       return { settle };
@@ -80,15 +94,10 @@ export function createHeldRequests(told: Told): HeldRequests {
       if (decision === "allow" || decision === "deny") held.get(id)?.settle(decision);
     },
     callEnded(agentId, toolUseId) {
-      for (const request of [...held.values()]) {
-        if (request.agentId === agentId && request.toolUseId === toolUseId) request.settle();
-      }
+      end((request) => request.agentId === agentId && request.toolUseId === toolUseId);
     },
-    release(agentId) {
-      const over = [...held.values()].filter((request) => agentId === undefined || request.agentId === agentId);
-      for (const request of over) request.settle();
-      return over.at(-1);
-    },
+    releaseOwn: (agentId) => end((request) => request.agentId === agentId && !request.subagentId),
+    release: (agentId) => void end((request) => agentId === undefined || request.agentId === agentId),
     has: (agentId) => [...held.values()].some((request) => request.agentId === agentId),
   };
 }

@@ -132,6 +132,18 @@ describe("a held permission", () => {
     expect(seen.filter((what) => what === "settled 0")).toHaveLength(1);
   });
 
+  test("of a subagent outlasts the turn that began it, and what is answered in the terminal", async () => {
+    const { card } = await ask({ agent_id: "sub" });
+    await post("/hook", hook("Stop"));
+    await post("/hook", hook("UserPromptSubmit"));
+    hooks.dismiss("a");
+    expect(hooks.hasPending("a")).toBe(true);
+    await post("/hook", hook("SessionEnd"));
+    expect(seen.filter((what) => what === "settled 0")).toHaveLength(1);
+    hooks.decide(card.id, "allow");
+    expect(seen).not.toContain("a running");
+  });
+
   test("shows everything that would run", async () => {
     const command = `echo ${"x".repeat(500)} && rm -rf build`;
     const { card } = await ask({ tool_input: { command, description: "Say x" } });

@@ -12,8 +12,8 @@ import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
 const EDIT_TOOLS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
-/** After these nothing of the agent waits for a permission any more. */
-const TURN_ENDS = new Set(["Stop", "UserPromptSubmit", "StopFailure", "SessionEnd"]);
+/** After these the agent itself doesn't wait for a permission any more. */
+const TURN_ENDS = new Set(["Stop", "UserPromptSubmit", "StopFailure"]);
 /** The program asks these in a menu of its own, which has a card of its own. */
 const OWN_MENUS: Record<string, string> = {
   ExitPlanMode: "plan ready for review",
@@ -88,7 +88,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/hook`,
     decide: held.decide,
-    dismiss: (agentId) => held.release(agentId)?.reportRunning(),
+    dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
     close() {
       held.release();
@@ -121,7 +121,8 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   const toolUseId = textOf(payload.tool_use_id);
   if (hook === "PreToolUse") held.noteCall(agentId, payload);
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
-  if (hook && TURN_ENDS.has(hook)) held.release(agentId);
+  if (hook && TURN_ENDS.has(hook)) held.releaseOwn(agentId);
+  if (hook === "SessionEnd") held.release(agentId);
 
   const event = normalize(payload);
   if (event) options.onEvent({ ...event, agentId });

@@ -13,7 +13,13 @@ export const SHIFT_TAB = "\x1b[Z";
 const CLEAR_LINE = "\x05\x15\x0b";
 
 export const claudeKeys: ProgramKeys = {
-  paste: (text) => `\x1b[200~${text}\x1b[201~`,
+  paste(text) {
+    // A long paste is folded, and the program doesn't see that it begins with a command.
+    const command = text.match(/^\/[\w:-]+ (?=\S)/)?.[0] ?? "";
+    // Enter right behind a backslash is a line break to the program, and nothing is sent.
+    const end = text.endsWith("\\") ? " " : "";
+    return `${command}\x1b[200~${text.slice(command.length)}${end}\x1b[201~`;
+  },
   submit: ENTER,
   submitDelayMs: 150,
   clearInput: CLEAR_LINE,

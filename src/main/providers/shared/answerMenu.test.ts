@@ -37,6 +37,13 @@ describe("answering a menu", () => {
     expect(above.pressed).toEqual(["Up", "Enter on first 1"]);
   });
 
+  test("takes no menu for answered that another one replaced before Enter", async () => {
+    const { io, detect, pressed } = menu(0, 3, () => null);
+    const detectChanging = (screen: string) => ({ ...detect(screen), key: pressed.length ? "second" : "first" });
+    expect(await answerMenu(io, detectChanging, 2)).toBe(false);
+    expect(pressed).toEqual(["Down"]);
+  });
+
   test("presses nothing on the menu that follows", async () => {
     const { io, detect, pressed } = menu(0, 3, () => ({ at: 0, key: "second" }));
     expect(await answerMenu(io, detect, 0)).toBe(true);

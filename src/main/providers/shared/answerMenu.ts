@@ -11,7 +11,7 @@ const ENTER = "\r";
 
 /**
  * Moves to an option and presses Enter, one key for each look at the screen: Enter never falls on an option that wasn't
- * seen highlighted. True once the menu is gone or another one has taken its place.
+ * seen highlighted. True once the menu is gone, or another one has taken its place after that.
  */
 export async function answerMenu(
   io: ScreenIo,
@@ -19,6 +19,7 @@ export async function answerMenu(
   want: number,
 ): Promise<boolean> {
   let name: string | undefined;
+  let confirmed = false;
   const look = (): MenuState | null => {
     const menu = detect(io.screen());
     name ??= menu?.key;
@@ -26,8 +27,10 @@ export async function answerMenu(
   };
   for (let step = 0; step < MAX_STEPS; step++) {
     const menu = look();
-    if (!menu) return true;
+    // Another menu that came by itself wasn't answered.
+    if (!menu) return confirmed || !detect(io.screen());
     if (menu.highlighted === want) {
+      confirmed = true;
       io.write(ENTER);
       // Gone for two looks: between two pictures of the same menu the screen may be empty.
       for (let waited = 0, gone = 0; waited < CONFIRM_MS && gone < 2; waited += LOOK_MS) {
@@ -41,5 +44,5 @@ export async function answerMenu(
       }
     }
   }
-  return !look();
+  return !look() && (confirmed || !detect(io.screen()));
 }

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../../shared/events";
 import { Markdown } from "../../chat/cards";
 import { fileAccess } from "./fileAccess";
+import { useHalfMade } from "./useHalfMade";
 
 /** Why an answer didn't reach the program, with the way around. */
 export function NotAnswered({ error, onTerminal }: { error: string; onTerminal(): void }) {
@@ -110,12 +111,13 @@ interface PlanProps {
   text: string;
   /** The program's own answers in their order; the last one keeps planning and takes words. */
   options: readonly string[];
+  sheet?: object;
   onAnswer(choice: number, feedback?: string): Promise<void>;
   onCancel(): Promise<void>;
 }
 
-export function Plan({ text, options, onAnswer, onCancel }: PlanProps) {
-  const [feedback, setFeedback] = useState("");
+export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
+  const [feedback, setFeedback] = useHalfMade(sheet, options.join("\n"), "");
   const [busy, during] = useBusy();
   const keepPlanning = options.length - 1;
   const onSubmit = (event: FormEvent) => {

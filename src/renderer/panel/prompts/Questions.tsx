@@ -1,12 +1,25 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../../shared/events";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
-import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
+import {
+  type AnswerDraft,
+  answerOf,
+  blank,
+  ownWords,
+  pick,
+  questionsKey,
+  ready,
+  splitRecommended,
+  wordsOf,
+} from "./answers";
 import { NotAnswered } from "./Cards";
+import { useHalfMade } from "./useHalfMade";
+import { READ_MS } from "./useReadFirst";
 
 interface QuestionsProps {
   questions: readonly AskQuestion[];
+  sheet?: object;
   /** Neither fails: what went wrong comes back as `error`. */
   onSend(answers: QuestionAnswer[]): Promise<void>;
   onCancel(): Promise<void>;
@@ -131,13 +144,18 @@ function Review({ questions, drafts, onEdit }: ReviewProps) {
 
 /** One page a question, then all answers to check and send at once. */
 export function Questions(props: QuestionsProps) {
-  const { questions, onSend, onCancel, error, onFinishInTerminal, onProgress } = props;
+  const { questions, sheet, onSend, onCancel, error, onFinishInTerminal, onProgress } = props;
   const last = questions.length;
-  const [drafts, setDrafts] = useState<AnswerDraft[]>(() => questions.map(() => blank));
+  const [drafts, setDrafts] = useHalfMade<readonly AnswerDraft[]>(
+    sheet,
+    questionsKey(questions),
+    questions.map(() => blank),
+  );
   const [page, setPage] = useState(0);
   const [cursor, setCursor] = useState(0);
   const [busy, setBusy] = useState(false);
   const box = useRef<HTMLDivElement>(null);
+  const turnedAt = useRef(0);
 
   const question = questions[page];
   const draft = drafts[page];
@@ -157,6 +175,7 @@ export function Questions(props: QuestionsProps) {
   const turn = (to: number) => {
     setPage(Math.max(0, Math.min(last, to)));
     setCursor(0);
+    turnedAt.current = performance.now();
     // The field of a page that goes would take the keyboard with it.
     if (box.current?.contains(document.activeElement)) box.current.focus({ preventScroll: true });
   };
@@ -174,6 +193,11 @@ export function Questions(props: QuestionsProps) {
   };
   const send = () => during(onSend(questions.map((one, i) => answerOf(one, drafts[i]!))));
 
+  /** The second half of a double click was meant for the page before. */
+  const onClick = (event: MouseEvent) => {
+    const answers = (event.target as Element).closest(".row, .send") !== null;
+    if (answers && event.detail > 1 && performance.now() - turnedAt.current < READ_MS) event.stopPropagation();
+  };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.target instanceof HTMLInputElement || event.metaKey || event.ctrlKey || event.altKey) return;
     // A pressed row keeps the focus while the cursor moves on.
@@ -193,7 +217,7 @@ export function Questions(props: QuestionsProps) {
   };
 
   return (
-    <div ref={box} className="questions" tabIndex={-1} onKeyDown={onKeyDown}>
+    <div ref={box} className="questions" tabIndex={-1} onKeyDown={onKeyDown} onClickCapture={onClick}>
       <nav className="steps" aria-label="Questions">
         {[...questions, undefined].map((one, i) => (
           <button
@@ -268,7 +292,7 @@ export function Questions(props: QuestionsProps) {
             {page === last - 1 ? "Review" : "Next"}
           </button>
         ) : (
-          <button type="button" className="btn primary" disabled={busy || !allReady} onClick={send}>
+          <button type="button" className="btn primary send" disabled={busy || !allReady} onClick={send}>
             {busy ? "Sending…" : "Send answers"}
           </button>
         )}

@@ -1,4 +1,8 @@
 import { type AnimationEvent, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from "react";
+import { typingIn } from "../../ui/shortcuts";
+
+/** The keys that choose or confirm. */
+const ANSWERS = /^(?:Enter| |\d)$/;
 
 /** Nobody reads a prompt faster than this. */
 export const READ_MS = 500;
@@ -27,8 +31,11 @@ export function useReadFirst(shown: string) {
     },
     onClickCapture: keepAway,
     onKeyDownCapture: (event: KeyboardEvent) => {
-      // A key that is held down was pressed for what stood here before.
-      if (event.repeat && (event.key === "Enter" || event.key === " ")) event.preventDefault();
+      // A key that is held down was pressed for what stood here before. In a field it goes on typing.
+      if (event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target))) {
+        event.preventDefault();
+        event.stopPropagation();
+      }
       if (event.key !== "Tab" && event.key !== "Escape") keepAway(event);
     },
   };

@@ -1,10 +1,11 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { ProviderSummary } from "../../../shared/providers";
 import { Spinner } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
 import { TerminalView } from "../TerminalView";
+import { isShell } from "../terminal/widget";
 
 interface ProgramStepProps {
   programs: readonly ProviderSummary[];
@@ -21,6 +22,8 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 /** The agent programs, each with what it needs to be ready. What installs one, or signs in, runs in a terminal right here. */
 export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
   const [terminal, setTerminal] = useState<string>();
+  /** The program that a terminal was opened for, and whether that terminal has ended. */
+  const [tried, setTried] = useState({ id: "", ended: false });
   const [looking, setLooking] = useState(false);
   const [error, setError] = useState("");
 
@@ -29,23 +32,25 @@ export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
     await onRescan();
     setLooking(false);
   };
-  const open = (start: Promise<string>) => {
+  const open = (id: string, start: Promise<string>) => {
     setError("");
+    setTried({ id, ended: false });
     start.then(setTerminal, (failure) => setError(errText(failure)));
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it hears one terminal's end
-  useEffect(() => {
-    if (!terminal) return;
-    const stop = qm.onPtyExit((id) => {
-      if (id === terminal) void look();
-    });
-    return () => {
-      stop();
-      qm.closeShell(terminal);
-    };
-  }, [terminal]);
+  const latestLook = useRef(look);
+  latestLook.current = look;
+  useEffect(
+    () =>
+      // A command that fails at once has ended before its terminal's name is known here.
+      qm.onPtyExit((id) => {
+        if (isShell(id)) void latestLook.current().then(() => setTried((before) => ({ ...before, ended: true })));
+      }),
+    [],
+  );
+  useEffect(() => (terminal ? () => qm.closeShell(terminal) : undefined), [terminal]);
 
+  const failed = programs.find(({ id, detection }) => tried.ended && id === tried.id && detection.state !== "ready");
   const first = programs.find(({ detection }) => detection.state !== "ready");
   return (
     <>
@@ -68,7 +73,7 @@ export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
                   type="button"
                   className="btn primary"
                   autoFocus={program === first}
-                  onClick={() => open(qm.openSignIn(id))}
+                  onClick={() => open(id, qm.openSignIn(id))}
                 >
                   Sign in
                 </button>
@@ -79,7 +84,7 @@ export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
                   className="btn primary"
                   autoFocus={program === first}
                   title={install}
-                  onClick={() => open(qm.installProvider(id))}
+                  onClick={() => open(id, qm.installProvider(id))}
                 >
                   Install
                 </button>
@@ -91,6 +96,11 @@ export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
       {error && (
         <p className="wrong" role="alert">
           {error}
+        </p>
+      )}
+      {failed && (
+        <p className="wrong" role="alert">
+          That has ended, and {failed.label} is still {STATES[failed.detection.state]}.
         </p>
       )}
       {terminal && (

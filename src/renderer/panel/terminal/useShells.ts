@@ -25,13 +25,17 @@ interface Tabs {
   active: string | undefined;
 }
 
+type Processes = Record<string, { front: string; idle: string }>;
+
 const none: Tabs = { folder: null, ids: [], active: undefined };
 
 export function useShells(folder: string | null) {
   const [tabs, setTabs] = useState(none);
   const [error, setError] = useState("");
-  const [processes, setProcesses] = useState<Record<string, { front: string; idle: string }>>({});
+  const [processes, setProcesses] = useState<Processes>({});
   const started = useRef(new Set<string>());
+  const shown = useRef(folder);
+  shown.current = folder;
   const loaded = folder !== null && tabs.folder === folder;
   const { ids, active } = loaded ? tabs : none;
   const any = ids.length > 0;
@@ -39,6 +43,8 @@ export function useShells(folder: string | null) {
   useEffect(() => {
     setTabs(none);
     setError("");
+    // Back in this project, their views begin anew with what was answered long ago.
+    started.current.clear();
     if (!folder) return;
     let current = true;
     const load = (live: string[]) => {
@@ -47,7 +53,8 @@ export function useShells(folder: string | null) {
       const last = recall(activeKey(folder));
       setTabs({ folder, ids, active: ids.find((id) => id === last) ?? ids[0] });
     };
-    qm.listShells().then(load, () => load([]));
+    // Without an answer none is given up: the list would be kept without them.
+    qm.listShells().then(load, () => load(recallIds(folder)));
     return () => {
       current = false;
     };
@@ -84,6 +91,11 @@ export function useShells(folder: string | null) {
     };
   }, [any]);
 
+  const busyIn = (all: Processes, id: string) => {
+    const process = all[id];
+    return process !== undefined && isBusy(process.idle, process.front);
+  };
+
   return {
     loaded,
     ids,
@@ -93,10 +105,9 @@ export function useShells(folder: string | null) {
     isFresh: (id: string) => started.current.has(id),
     /** What runs in front, once it is known. */
     nameOf: (id: string) => processes[id]?.front || "terminal",
-    busy: (id: string) => {
-      const process = processes[id];
-      return process !== undefined && isBusy(process.idle, process.front);
-    },
+    busy: (id: string) => busyIn(processes, id),
+    /** Asked afresh: something may have been started a moment ago. */
+    busyNow: async (id: string) => busyIn(await qm.shellProcesses().catch(() => processes), id),
     choose: (id: string) => setTabs((before) => ({ ...before, active: id })),
     /** Starts a shell and shows it; undefined when it couldn't start. */
     async start(): Promise<string | undefined> {
@@ -104,8 +115,12 @@ export function useShells(folder: string | null) {
       setError("");
       try {
         const id = await qm.openShell(folder);
+        if (shown.current !== folder) {
+          // The project changed meanwhile: its shell is found again when it comes back.
+          keep(idsKey(folder), JSON.stringify([...recallIds(folder), id]));
+          return undefined;
+        }
         started.current.add(id);
-        // The project may have changed meanwhile: its shell is found again when it comes back.
         setTabs((now) => (now.folder === folder ? { ...now, ids: [...now.ids, id], active: id } : now));
         return id;
       } catch (failure) {

@@ -3,6 +3,7 @@ import { FitAddon } from "@xterm/addon-fit";
 import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
+import { typeable } from "../../../shared/typed";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { isMac } from "../../ui/shortcuts";
@@ -72,6 +73,23 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       });
     },
   );
+
+  /** Nothing in what is pasted ends the paste or presses a key. */
+  const paste = (text: string) => {
+    const clean = typeable(text.replace(/\r\n?/g, "\n"));
+    if (isShell(ptyId) || term.modes.bracketedPasteMode) return term.paste(clean);
+    // An agent's program asked for pastes as a whole long ago, in output that nobody keeps. Line by line it would send them.
+    qm.ptyWrite(ptyId, `\x1b[200~${clean.replaceAll("\n", "\r")}\x1b[201~`);
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    const text = event.clipboardData?.getData("text/plain");
+    if (!text) return;
+    event.preventDefault();
+    event.stopPropagation();
+    paste(text);
+  };
+  // Ahead of the widget, which pastes as it stands.
+  host.addEventListener("paste", onPaste, true);
 
   const jump = createMarks(term, (ok) => token(ok ? "--ok" : "--danger-hot"));
   term.attachCustomKeyEventHandler((event) => {
@@ -166,6 +184,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       if (id === ptyId) replay.take(data, end);
     }),
     () => observer.disconnect(),
+    () => host.removeEventListener("paste", onPaste, true),
   ];
   term.onWriteParsed(onChange);
   term.onScroll(onChange);
@@ -173,6 +192,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
   return {
     term,
     sync,
+    paste,
     show: takeWebgl,
     hide() {
       dropWebgl();

@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { create } from "zustand";
 import type { AgentRecord, ListedAgent } from "../../../shared/agents";
 import { keep, recall } from "../../ui/memory";
+import { turnTo } from "./layout";
 import { folderNow, useFolder } from "./projects";
 import { showIdle } from "./world";
 
@@ -87,7 +88,9 @@ export function settleSelection(): void {
     const left = recall(`${SELECTED}.${folder}`);
     if (next === null && isHere(left)) next = left;
   }
-  if (next !== selected) useTeam.setState({ selected: next });
+  if (next === selected) return;
+  turnTo(next);
+  useTeam.setState({ selected: next });
 }
 
 export function forgetAgents(): void {

@@ -15,9 +15,19 @@ interface Held {
   questions: Record<string, boolean>;
   menus: Record<string, TerminalMenu | null>;
   remotes: Record<string, RemoteState>;
+  /** One for each opening of a prompt, the same when it is sent again: half-made answers are kept by it. */
+  sheets: Record<string, object | undefined>;
 }
 
-const nothing = (): Held => ({ cards: [], trusts: {}, plans: {}, questions: {}, menus: {}, remotes: {} });
+const nothing = (): Held => ({
+  cards: [],
+  trusts: {},
+  plans: {},
+  questions: {},
+  menus: {},
+  remotes: {},
+  sheets: {},
+});
 
 export const useHeld = create<Held>(nothing);
 
@@ -34,10 +44,15 @@ export function dropCard(id: string): void {
   useHeld.setState(({ cards }) => ({ cards: cards.filter((card) => card.id !== id) }));
 }
 
-type ByAgent = Exclude<keyof Held, "cards">;
+type ByAgent = Exclude<keyof Held, "cards" | "sheets">;
+const sheetKey = (what: ByAgent, agentId: string) => `${what} ${agentId}`;
 
 export function hold<K extends ByAgent>(what: K, agentId: string, value: Held[K][string]): void {
-  useHeld.setState((held) => ({ [what]: { ...held[what], [agentId]: value } }) as Partial<Held>);
+  const key = sheetKey(what, agentId);
+  useHeld.setState((held) => {
+    const sheet = value ? (held.sheets[key] ?? {}) : undefined;
+    return { [what]: { ...held[what], [agentId]: value }, sheets: { ...held.sheets, [key]: sheet } } as Partial<Held>;
+  });
 }
 
 export function dropHeld(): void {
@@ -52,8 +67,9 @@ function needsFrom(id: string, held: Held, plan: string, questions: AskQuestion[
   const menu = held.menus[id];
   if (path) needs.push({ kind: "trust", path });
   for (const request of held.cards) if (request.agentId === id) needs.push({ kind: "permission", request });
-  if (options) needs.push({ kind: "plan", text: plan, options });
-  if (held.questions[id] && questions.length) needs.push({ kind: "question", questions });
+  if (options) needs.push({ kind: "plan", text: plan, options, sheet: held.sheets[sheetKey("plans", id)] });
+  if (held.questions[id] && questions.length)
+    needs.push({ kind: "question", questions, sheet: held.sheets[sheetKey("questions", id)] });
   if (menu) needs.push({ kind: "menu", ...menu });
   return needs;
 }
@@ -67,7 +83,14 @@ export function needsOf(id: string): Need[] {
 
 export function useNeeds(id: string): Need[] {
   const mine = useHeld(
-    useShallow(({ trusts, plans, questions, menus }) => [trusts[id], plans[id], questions[id], menus[id]]),
+    useShallow(({ trusts, plans, questions, menus, sheets }) => [
+      trusts[id],
+      plans[id],
+      questions[id],
+      menus[id],
+      sheets[sheetKey("questions", id)],
+      sheets[sheetKey("plans", id)],
+    ]),
   );
   const cards = useHeld(useShallow(({ cards }) => cards.filter((card) => card.agentId === id)));
   const plan = useWorld(({ world }) => world.get(id)?.plan ?? "");

@@ -81,11 +81,22 @@ export function recallLayout(): void {
   useLayout.setState(remembered(), true);
 }
 
+/** The list of agents folds away while one is selected; who wants both in sight keeps a "0". */
+export const foldsRoster = () => recall("qm.compact") !== "0";
+
 const set = (change: Partial<Layout>) => useLayout.setState(change);
 const px = (value: number | undefined) => (value === undefined ? "" : String(Math.round(value)));
 
 export function showView(view: View, openFile?: OpenFile): void {
   set({ view, openFile });
+}
+
+/** Another agent came back into view without being picked: the last one's file is not its own. */
+export function turnTo(agentId: string | null): void {
+  useLayout.setState(({ view, talk, fileTab }) => ({
+    view: view === "file" && !fileTab[agentId ?? ""] ? talk : view,
+    openFile: undefined,
+  }));
 }
 
 export function chooseTalk(talk: Talk): void {

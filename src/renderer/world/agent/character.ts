@@ -1,7 +1,6 @@
 import { Container, Rectangle } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import { modeInfo } from "../../../shared/modes";
-import { textWidth } from "../../pixel/font";
 import { ICONS } from "../../pixel/icons";
 import { type Colors, INK, paletteFor } from "../../pixel/palette";
 import type { Role } from "../../pixel/sprites";
@@ -12,12 +11,13 @@ import { LivePaint } from "../surface";
 import { characterTexture, Picture, pixelTexture, textTexture } from "../textures";
 import { type Caption, EFFECT_BEAT, type Effect, hologram, readingPill, thought, writing } from "./effects";
 import { asking, type Doing, drawDoing, typing } from "./hands";
-import { TAG_H, Tag } from "./tag";
+import { type Lens, Tag } from "./tag";
 import { type Point, Walk } from "./walk";
 
 const STAND_Y = -8;
 const SIT_Y = -5;
 const SELECTED = 0xffe066;
+const BUBBLE = { w: 13, h: 12 };
 const TYPING: ReadonlySet<AgentActivity> = new Set(["implementing", "running", "researching"]);
 
 /** One agent's or subagent's figure. The office writes its state, then calls `update` once a frame. */
@@ -26,6 +26,8 @@ export class Character {
   readonly view = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
   /** Above the whole office. */
   readonly overlay = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
+  /** Above what floats over the others, so that every name can be read. */
+  readonly tag = new Tag();
   readonly walk: Walk;
   activity: AgentActivity = "idle";
   detail: string | undefined;
@@ -43,6 +45,7 @@ export class Character {
   doingAt = 0;
   tagDy = 0;
   bubbleDy = 0;
+  private lens: Lens = { scale: 1, tag: 1 };
   private seated = false;
   private top = STAND_Y;
   private colors: Colors;
@@ -56,7 +59,6 @@ export class Character {
   private readonly leader = new LivePaint();
   private readonly bubble = new Picture();
   private readonly marker = new LivePaint();
-  private readonly tag = new Tag();
 
   constructor(
     readonly key: string,
@@ -72,11 +74,12 @@ export class Character {
     this.dressed = role;
     this.colors = paletteFor(key, role);
     this.view.addChild(this.feet, this.body, this.arms);
-    this.overlay.addChild(this.fx, this.fxText, this.leader, this.bubble, this.marker, this.tag.view);
+    this.overlay.addChild(this.fx, this.fxText, this.leader, this.bubble, this.marker);
     this.view.hitArea = new Rectangle(0, STAND_Y - 2, 16, 26);
     this.overlay.hitArea = { contains: (x, y) => this.overlayHolds(x, y) };
     this.view.on("pointertap", tap);
     this.overlay.on("pointertap", tap);
+    this.tag.view.on("pointertap", tap);
   }
 
   get at(): Tile {
@@ -118,24 +121,15 @@ export class Character {
     return this.gathered === null;
   }
 
-  get tagBox(): Area {
-    const w = this.tagWidth();
-    return { x: this.x + 8 - Math.floor(w / 2), y: this.y + 17, w, h: TAG_H };
-  }
-
   get bubbleBox(): Area | null {
     if (this.activity === "idle" || this.effect() || this.quiet()) return null;
     const { x, y } = this.bubbleCorner();
-    return { x: this.x + x, y: this.y + y, w: 13, h: 12 };
+    return { x: this.x + x, y: this.y + y, w: BUBBLE.w * this.bubbleZoom, h: BUBBLE.h * this.bubbleZoom };
   }
 
   tagLabel(): string {
     const count = this.subagents ? ` x${this.subagents}` : "";
     return `${this.label.slice(0, 8)}${count}`.slice(0, 12);
-  }
-
-  tagWidth(): number {
-    return textWidth(this.tagLabel()) + 4;
   }
 
   effect(): Effect {
@@ -150,9 +144,11 @@ export class Character {
     return (this.gathered ?? 0) >= 2;
   }
 
-  update(dtMs: number, t: number): void {
+  update(dtMs: number, t: number, lens: Lens): void {
+    this.lens = lens;
     this.view.visible = !this.waiting;
     this.overlay.visible = !this.waiting;
+    this.tag.view.visible = !this.waiting && this.tagShownNow;
     if (this.waiting) return;
     const moving = this.walk.moving;
     if (moving) this.walk.advance(dtMs);
@@ -168,22 +164,20 @@ export class Character {
     this.drawEffect(t);
     this.drawBubble(t);
     this.drawMarker(t);
-    this.drawTag();
+    if (this.tagShownNow) this.drawTag();
   }
 
   destroy(): void {
     this.view.destroy({ children: true });
     this.overlay.destroy({ children: true });
+    this.tag.view.destroy({ children: true });
   }
 
   private overlayHolds(x: number, y: number): boolean {
-    const within = (box: Area | null, dy: number) =>
-      box !== null &&
-      x >= box.x - this.x &&
-      x < box.x - this.x + box.w &&
-      y >= box.y - this.y + dy &&
-      y < box.y - this.y + dy + box.h;
-    return (this.tagShownNow && within(this.tagBox, this.tagDy)) || within(this.bubbleBox, this.bubbleDy);
+    const box = this.bubbleBox;
+    if (!box) return false;
+    const [left, top] = [box.x - this.x, box.y - this.y + this.bubbleDy];
+    return x >= left && x < left + box.w && y >= top && y < top + box.h;
   }
 
   /** Which way the body looks, and whether its picture is mirrored. */
@@ -274,8 +268,17 @@ export class Character {
     return this.seated && this.walk.goal.facing === "up";
   }
 
+  /** Where the office is small, a request is as large as the names: it must be seen at a glance. */
+  private get bubbleZoom(): number {
+    return this.activity === "permission" ? this.lens.tag / this.lens.scale : 1;
+  }
+
   private bubbleCorner(): Point {
-    return this.atDesk ? { x: 16, y: this.top - 1 } : { x: 2, y: this.top - 12 };
+    const wider = BUBBLE.w * (this.bubbleZoom - 1);
+    const taller = BUBBLE.h * (this.bubbleZoom - 1);
+    return this.atDesk
+      ? { x: 16, y: this.top - 1 - taller }
+      : { x: 2 - Math.floor(wider / 2), y: this.top - 12 - taller };
   }
 
   private drawBubble(t: number): void {
@@ -284,11 +287,13 @@ export class Character {
     const pushed = shown ? this.bubbleDy : 0;
     const corner = this.bubbleCorner();
     this.leader.redraw(pushed < 0 ? `${corner.y}/${pushed}` : "", (g) => {
-      for (let y = corner.y + pushed + 13; pushed < 0 && y < this.top; y += 2) g.rect(8, y, 1, 1, 0xffffff);
+      for (let y = corner.y + pushed + BUBBLE.h * this.bubbleZoom + 1; pushed < 0 && y < this.top; y += 2)
+        g.rect(8, y, 1, 1, 0xffffff);
     });
     if (!shown) return;
     const alarm = this.activity === "permission" ? 1 + (Math.floor(t / 300) % 2) : 0;
     this.bubble.wear(bubbleTexture(this.activity, alarm));
+    this.bubble.scale.set(this.bubbleZoom);
     this.bubble.position.set(corner.x, corner.y + Math.round(Math.sin(t / 400)) + pushed);
   }
 
@@ -305,11 +310,9 @@ export class Character {
 
   private drawTag(): void {
     const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
-    const text = this.tagLabel();
-    this.tag.view.visible = this.tagShownNow;
-    if (!this.tagShownNow) return;
-    this.tag.show({ text, color, mode: this.mode, contextPct: this.contextPct });
-    this.tag.view.position.set(8 - Math.floor(this.tagWidth() / 2), 17 + this.tagDy);
+    const { mode, contextPct, lens } = this;
+    this.tag.show({ text: this.tagLabel(), color, mode, contextPct, lens });
+    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, lens);
   }
 }
 

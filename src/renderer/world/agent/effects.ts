@@ -3,7 +3,7 @@ import { INK } from "../../pixel/palette";
 import type { Paint } from "../paint";
 
 const CYAN = 0x5ae4ff;
-const GREEN = 0x8affa6;
+const GREEN = 0x8aff9a;
 const VIOLET = 0xb08aff;
 
 /** The larger scene that takes the bubble's place. */
@@ -35,7 +35,7 @@ export function hologram(g: Paint, top: number, t: number, detail: string | unde
     g.rect(left, top - 19 - row, Math.round(10 + 18 * spread) - left, 1, CYAN, 0.1);
   }
   g.rect(6, top - 18, 4, 1, CYAN, 0.8);
-  g.rect(x, y, w, h, 0x0a1a48, 0.72);
+  g.rect(x, y, w, h, 0x0a1a48, 0.55);
   for (let row = 0; row < h; row += 2) g.rect(x, y + row, w, 1, CYAN, 0.06);
   for (const [cx, sx] of [
     [x, 0],

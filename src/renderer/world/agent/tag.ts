@@ -1,11 +1,26 @@
-import { Container, type Texture } from "pixi.js";
+import { Container, Rectangle, type Texture } from "pixi.js";
 import { modeInfo } from "../../../shared/modes";
 import { textWidth } from "../../pixel/font";
+import type { Area } from "../paint";
 import { LivePaint } from "../surface";
 import { Picture, pixelTexture, textTexture } from "../textures";
+import type { Point } from "./walk";
 
-export const TAG_H = 7;
+const TAG_H = 7;
+const GAUGE_H = 2;
+const BADGE_W = 8;
 const PLATE = 0x0c0a12;
+
+/** How large the office stands on the screen: device pixels to one of its own, and to one of a tag's. */
+export interface Lens {
+  scale: number;
+  tag: number;
+}
+
+/** A tag's letters are five pixels high: where the office is small they stay larger than it, or nobody could read them. */
+export function lensFor(scale: number, ratio: number): Lens {
+  return { scale, tag: Math.max(Math.ceil(scale - 1e-6), Math.ceil(1.6 * ratio)) };
+}
 
 function badgeTexture(mode: string | undefined): Texture | null {
   const { id, color, glyph } = modeInfo(mode);
@@ -19,24 +34,30 @@ export interface TagState {
   color: number;
   mode: string | undefined;
   contextPct: number | null;
+  lens: Lens;
 }
 
 /** The name under a figure, with its context gauge and the badge of its permission mode. */
 export class Tag {
-  readonly view = new Container({ eventMode: "none", interactiveChildren: false });
+  readonly view = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
+  /** All of it in office pixels, as last placed. */
+  box: Area = { x: 0, y: 0, w: 0, h: 0 };
   private readonly plate = new LivePaint();
   private readonly label = new Picture();
   private readonly badge = new Picture();
+  private readonly size = new Rectangle();
   private key = "";
 
   constructor() {
     this.label.position.set(2, 1);
-    this.badge.position.set(-8, 0);
     this.view.addChild(this.plate, this.label, this.badge);
+    this.view.hitArea = this.size;
   }
 
-  show({ text, color, mode, contextPct }: TagState): void {
-    const key = `${text}/${color}/${mode}/${contextPct}`;
+  show({ text, color, mode, contextPct, lens }: TagState): void {
+    // Only the letters need to be large: beside them the rest may stay as small as the office.
+    const fine = lens.tag >= 2 * lens.scale ? 0.5 : 1;
+    const key = `${text}/${color}/${mode}/${contextPct}/${fine}`;
     if (key === this.key) return;
     this.key = key;
     const width = textWidth(text) + 4;
@@ -45,13 +66,30 @@ export class Tag {
     this.plate.rect(0, 0, width, TAG_H, PLATE, 0.82);
     if (contextPct !== null) {
       const share = Math.max(0, Math.min(100, contextPct));
-      this.plate.rect(0, TAG_H, width, 2, PLATE, 0.9);
-      const bar = share > 80 ? 0xe8483c : share > 60 ? 0xf2c230 : 0x6fbf6a;
-      this.plate.rect(0, TAG_H, Math.max(1, Math.round((width * share) / 100)), 1, bar);
+      this.plate.rect(0, TAG_H, width, GAUGE_H * fine, PLATE, 0.9);
+      const bar = share > 80 ? 0xd83a3a : share > 60 ? 0xf2c230 : 0x5f9e5f;
+      this.plate.rect(0, TAG_H, Math.max(1, Math.round((width * share) / 100)), fine, bar);
     }
     this.plate.done();
     const texture = badgeTexture(mode);
     this.badge.visible = Boolean(texture);
     if (texture) this.badge.wear(texture);
+    this.badge.scale.set(fine);
+    this.badge.x = -BADGE_W * fine;
+    const left = texture ? BADGE_W * fine : 0;
+    this.size.x = -left;
+    this.size.width = width + left;
+    this.size.height = TAG_H + (contextPct === null ? 0 : GAUGE_H * fine);
+  }
+
+  /** Hangs it with its middle under a point of the office, moved down by `dy`, on whole pixels of the display. */
+  hang({ x, y }: Point, dy: number, { scale, tag }: Lens): void {
+    const width = this.size.width + this.size.x;
+    const left = Math.round(x * scale - (width * tag) / 2) / scale;
+    const top = Math.round(y * scale) / scale;
+    const zoom = tag / scale;
+    this.box = { x: left + this.size.x * zoom, y: top, w: this.size.width * zoom, h: this.size.height * zoom };
+    this.view.scale.set(zoom);
+    this.view.position.set(left, top + dy);
   }
 }

@@ -2,6 +2,7 @@ import type { Container } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Role } from "../../pixel/sprites";
 import { Character } from "../agent/character";
+import type { Lens } from "../agent/tag";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
 import type { Shouts } from "../cars/shouts";
@@ -18,6 +19,7 @@ const FRONT_OF_DOOR = { x: 144, y: 286 };
 interface Deps {
   sorted: Container;
   overlays: Container;
+  tags: Container;
   fleet: Fleet;
   shouts: Shouts;
   select: (agentId: string) => void;
@@ -76,10 +78,10 @@ export class Crew {
   }
 
   /** Moves everyone; answers whether anybody is on the way. */
-  update(dtMs: number, t: number): boolean {
+  update(dtMs: number, t: number, lens: Lens): boolean {
     let walking = false;
     for (const [key, figure] of this.figures) {
-      figure.update(dtMs, t);
+      figure.update(dtMs, t, lens);
       if (!figure.arrived) walking ||= !figure.waiting;
       else if (figure.leaving) {
         this.deps.fleet.leave(key);
@@ -147,6 +149,7 @@ export class Crew {
     this.figures.set(key, figure);
     this.deps.sorted.addChild(figure.view);
     this.deps.overlays.addChild(figure.overlay);
+    this.deps.tags.addChild(figure.tag.view);
     return figure;
   }
 

@@ -42,6 +42,16 @@ test("six subagents gather at a desk; the seventh, and those of an agent without
   expect(seats.gather("b", OFFICE.overflow.desk[0], "b/0")).toBeNull();
 });
 
+test("nobody stands where somebody's subagent sits, or sits down where somebody stands", () => {
+  const seats = new Seats();
+  const desks = Array.from({ length: 8 }, (_, i) => seats.claim(`a${i}`, "desk"));
+  const gathered = [0, 1].map((n) => at(seats.gather("a1", desks[1], `a1/${n}`)!));
+  const aisle = Array.from({ length: 6 }, (_, i) => at(seats.claim(`b${i}`, "desk")));
+  expect([...gathered, ...aisle]).toEqual(["8,5", "5,5", "3,5", "7,5", "9,5", "11,5", "13,5", "15,5"]);
+  expect(at(seats.gather("a2", desks[2], "a2/0")!)).toBe("12,5");
+  expect(at(seats.gather("a2", desks[2], "a2/1")!)).toBe("12,3");
+});
+
 test("boxes move apart in one direction, the first in it stays, and fixed ones never move", () => {
   const tags = [
     { id: "right", x: 8, y: 0, w: 10, h: 7 },
@@ -51,4 +61,6 @@ test("boxes move apart in one direction, the first in it stays, and fixed ones n
   expect(Object.fromEntries(spread(tags, 1))).toEqual({ left: 0, right: 7, touching: 0 });
   const bubble = { id: "bubble", x: 0, y: 2, w: 13, h: 12 };
   expect(spread([bubble], -1, tags).get("bubble")).toBe(-14);
+  const crowd = Array.from({ length: 12 }, (_, i) => ({ id: `${i}`, x: i, y: 0, w: 20, h: 7 }));
+  expect([...spread(crowd, 1).values()]).toEqual(crowd.map((_, i) => 7 * i));
 });

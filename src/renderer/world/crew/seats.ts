@@ -13,8 +13,11 @@ export const POOLS: Readonly<Record<Purpose, readonly Spot[]>> = {
   shelf: [...shelf, ...overflow.desk],
 };
 
+/** A seat at one's agent's desk is held like the others, but chosen by `gather`. */
+type Held = Purpose | "gathered";
+
 /** What a figure keeps while it is elsewhere. */
-const OWN: ReadonlySet<Purpose> = new Set(["desk", "intern"]);
+const OWN: ReadonlySet<Held> = new Set(["desk", "intern", "gathered"]);
 
 export function isDesk(spot: Tile): boolean {
   return desks.some((desk) => sameTile(desk, spot));
@@ -30,7 +33,7 @@ function nearest(spots: readonly Spot[], { x, y }: Tile): Spot | undefined {
 
 /** Who sits where: one spot a figure and purpose, no tile twice while there are free ones. */
 export class Seats {
-  private readonly claims = new Map<Purpose, Map<string, Spot>>();
+  private readonly claims = new Map<Held, Map<string, Spot>>();
   /** Subagents gathered at their agent's desk, by seat number. */
   readonly retinue = new Map<string, number>();
 
@@ -40,29 +43,43 @@ export class Seats {
 
   claim(key: string, purpose: Purpose, near?: Tile): Spot {
     for (const [other, held] of this.claims) if (other !== purpose && !OWN.has(other)) held.delete(key);
-    const held = this.claims.get(purpose) ?? new Map<string, Spot>();
-    this.claims.set(purpose, held);
-    const known = held.get(key);
+    const known = this.held(key, purpose);
     if (known) return known;
     const pool = POOLS[purpose];
-    const taken = [...held.values()];
-    const free = pool.filter((spot) => !taken.some((other) => sameTile(other, spot)));
+    const taken = [...(this.claims.get(purpose)?.values() ?? [])];
+    const open = pool.filter((spot) => !taken.some((other) => sameTile(other, spot)));
+    const free = this.preferEmpty(open, (spot) => spot);
     const real = purpose === "desk" ? free.filter(isDesk) : free;
     const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? pool.at(-1)!;
-    held.set(key, spot);
+    this.hold(key, purpose, spot);
     return spot;
+  }
+
+  private hold(key: string, purpose: Held, spot: Spot): void {
+    const held = this.claims.get(purpose) ?? new Map<string, Spot>();
+    this.claims.set(purpose, held.set(key, spot));
+  }
+
+  /** Some tiles serve several purposes: those that nobody holds for any, unless that leaves none. */
+  private preferEmpty<T>(places: readonly T[], at: (place: T) => Tile): readonly T[] {
+    const taken = [...this.claims.values()].flatMap((held) => [...held.values()]);
+    const empty = places.filter((place) => !taken.some((other) => sameTile(other, at(place))));
+    return empty.length ? empty : places;
   }
 
   /** The next free seat around an agent's desk; an agent without a real desk gathers nobody. */
   gather(parentId: string, parentHome: Tile | undefined, key: string): Spot | null {
     if (!parentHome || !isDesk(parentHome)) return null;
     const taken = new Set([...this.retinue].filter(([other]) => other.startsWith(`${parentId}/`)).map(([, n]) => n));
-    for (let n = 0; n < RETINUE_SIZE; n++) {
-      if (taken.has(n)) continue;
-      this.retinue.set(key, n);
-      return retinueSpot(parentHome, n);
-    }
-    return null;
+    const open = Array.from({ length: RETINUE_SIZE }, (_, n) => ({ n, spot: retinueSpot(parentHome, n)! }));
+    const [seat] = this.preferEmpty(
+      open.filter(({ n }) => !taken.has(n)),
+      ({ spot }) => spot,
+    );
+    if (!seat) return null;
+    this.retinue.set(key, seat.n);
+    this.hold(key, "gathered", seat.spot);
+    return seat.spot;
   }
 
   release(key: string): void {

@@ -4,7 +4,8 @@ export interface Box extends Area {
   id: string;
 }
 
-const MAX_STEPS = 6;
+/** Enough for twenty people in one corner. */
+const MAX_STEPS = 24;
 
 function overlap(a: Area, b: Area): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;

@@ -6,7 +6,7 @@ export function untangle(figures: Iterable<Character>): void {
   const here = [...figures].filter(({ waiting }) => !waiting);
   const tags: Box[] = here
     .filter((figure) => figure.tagShownNow)
-    .map((figure) => ({ id: figure.key, ...figure.tagBox }));
+    .map((figure) => ({ id: figure.key, ...figure.tag.box }));
   const down = spread(tags, 1);
   const placed = tags.map((tag) => ({ ...tag, id: `tag:${tag.id}`, y: tag.y + down.get(tag.id)! }));
   const bubbles = here.flatMap((figure) => {

@@ -11,7 +11,8 @@ export class Signs {
   readonly view = new Container({ eventMode: "none", interactiveChildren: false });
   private readonly board = new Container();
   private readonly scores = new Container();
-  private readonly sign: Sprite;
+  /** On the pavement, behind who passes there. */
+  readonly sign: Sprite;
   private rows: ScoreRow[] = [];
   private scoreX: number | undefined;
   private painted = "";
@@ -19,7 +20,7 @@ export class Signs {
 
   constructor(map: TileMap) {
     this.sign = still({ x: 0, y: 264, w: 200, h: 44 }, (g) => drawHiringSign(g, map));
-    this.view.addChild(this.board, this.scores, this.sign);
+    this.view.addChild(this.board, this.scores);
   }
 
   hiring(open: boolean): void {

@@ -6,7 +6,7 @@ import { answerQuestions } from "./answerQuestions";
 import { parseAsk } from "./ask";
 import { answerPlan, driveRewind, openRewindList, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
-import { autoUnavailable, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
+import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
 import { anyMenu, genericMenu, planMenu } from "./menus";
 import { rewindList } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
@@ -34,5 +34,6 @@ export const claudeScreen: ScreenReader = {
   btwOverlay,
   readRemote: remoteReader(/https:\/\/claude\.ai\/code\/session_[\w-]+/),
   typedText,
+  holdsText,
   lastLine,
 };

@@ -12,6 +12,19 @@ export function typedText(screen: string): string {
   return HINT.test(text) ? "" : text;
 }
 
+/** In place of a long text, with the number of its line breaks. */
+const FOLDED = /^\[Pasted text #\d+(?: \+(\d+) lines?)?\]$/;
+const HEAD_CHARS = 30;
+const headOf = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, HEAD_CHARS);
+
+/** The box holds that text, by its first words: the program may break its lines anywhere. */
+export function holdsText(screen: string, text: string): boolean {
+  const typed = typedText(screen).trim();
+  const folded = typed.match(FOLDED);
+  if (folded) return text.trim().split("\n").length - 1 === Number(folded[1] ?? 0);
+  return typed !== "" && headOf(typed) === headOf(text);
+}
+
 /** What stands in the box, the program's own hint as well, on one line. */
 export const boxText = (screen: string): string => (inputBox(linesOf(screen))?.text ?? "").replace(/\s+/g, " ").trim();
 

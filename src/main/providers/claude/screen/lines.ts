@@ -1,9 +1,9 @@
 // The shapes of Claude Code's screen. One rule runs through all its readers: only the last thing drawn counts, because
 // the same words may stand in the conversation above.
 
-/** The program's own line across the screen: at its left edge, sometimes with a name or "↑ 3 more" in it. */
+/** The program's own lines across the screen: the first at its left edge; sometimes with a name or a hint in them. */
 const FRAME = /^─{3,}(?: .+ ─+)?$/;
-const OVERLAY = /^\s*▔{6,}\s*$/;
+const OVERLAY = /^\s*▔{6,}(?: .+ ▔+)?\s*$/;
 const RULE = /^\s*[─▔━═]{8,}/;
 const PROMPT = /^❯(?:[ \u00a0]|$)/;
 /** The program's box has a fixed blank behind its mark; menus and older versions have a plain one. */

@@ -118,7 +118,7 @@ function dialog(lines: readonly string[]): ScreenMenu | null {
 
 /** Input boxes that are not the conversation's, named for the person. */
 const OTHER_BOXES: [sign: RegExp, title: string][] = [
-  [/^\s*! for shell mode/m, "Shell mode"],
+  [/^\s*! for shell mode *$/m, "Shell mode"],
   [/^\s*Your session moved to the background/m, "The list of sessions"],
 ];
 

@@ -163,6 +163,8 @@ const expected: Record<string, object> = {
   ),
   "nothing to rewind": { menu: true },
   "side question, pending": { menu: true, working: true, aside: { question: "wait 1500 and what", answer: null } },
+  help: offered("Help"),
+  "help, scrolled": offered("Help"),
   "side question": { menu: true, aside: { question: "what is this", answer: "Answer 9 from the stand-in model." } },
 };
 
@@ -177,6 +179,20 @@ describe("Claude Code's screens", () => {
   });
   test.each(screenNames)("%s, quoted in the conversation, is nothing to answer", (name) => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
+  });
+
+  test.each([
+    ["two\nlines", "two\nlines", true],
+    ["words that\n  the program broke", "words that the program broke", true],
+    ["[Pasted text #4 +5 lines]", "1\n2\n3\n4\n5\n6", true],
+    ["[Pasted text #4 +5 lines]", "1\n2\n3", false],
+    ["[Pasted text #3]", "word ".repeat(250), true],
+    ["something else", "two\nlines", false],
+    ["", "", false],
+  ])("a box with %j holds %j: %s", (typed, text, holds) => {
+    const rule = "─".repeat(40);
+    const box = [rule, ...typed.split("\n").map((line, at) => (at ? `  ${line}` : `❯\u00a0${line}`)), rule];
+    expect(ui.holdsText?.(box.join("\n"), text)).toBe(holds);
   });
 
   test("an interrupt took when a new mark shows, not when an old one moves up", () => {

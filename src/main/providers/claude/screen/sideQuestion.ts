@@ -8,7 +8,9 @@ export function btwOverlay(screen: string): BtwOverlay | null {
   const lines = linesOf(screen);
   const top = lines.findLastIndex(isOverlayTop);
   const end = lines.findIndex((line, at) => at > top && END.test(line));
-  const asked = lines.findLastIndex((line, at) => at > top && at < end && /^\s+\/btw\s+\S/.test(line));
+  // The program's help has the command in the middle of a list.
+  const begins = (at: number) => at - 1 === top || isBlank(lines[at - 1]!);
+  const asked = lines.findLastIndex((line, at) => at > top && at < end && begins(at) && /^\s+\/btw\s+\S/.test(line));
   if (top < 0 || end < 0 || asked < 0 || boxBelow(lines, end)) return null;
   const body = lines.slice(asked + 1, end).filter((line) => !isBlank(line));
   const pending = body.length === 0 || (body.length === 1 && /^\s*(?:\S\s+)?Answering(?:…|\.{3})?\s*$/.test(body[0]!));

@@ -105,7 +105,13 @@ export class TranscriptTail implements TranscriptFollower {
     const nothing = { items: [], replace: false };
     if (this.reading) return nothing;
     const place = before === undefined ? 0 : this.given.findIndex(({ id }) => id === before);
-    if (place > 0) return { items: this.given.slice(Math.max(0, place - this.options.want), place), replace: false };
+    if (place > 0) {
+      const from = Math.max(0, place - this.options.want);
+      // What the asker holds is not given up here, or the next look would begin in the middle of it.
+      this.options.keep = Math.max(this.options.keep, this.given.length - from);
+      return { items: this.given.slice(from, place), replace: false };
+    }
+    if (place < 0 && this.given.length > 0) return { items: this.given, replace: true };
     if (this.head === 0) return nothing;
 
     const talk = this.talk.copy();
@@ -118,7 +124,8 @@ export class TranscriptTail implements TranscriptFollower {
     const replace = older < 0 || !sameIds(items, this.given, older);
     this.given = items;
     this.options.keep += Math.max(0, older);
-    this.poll();
+    // What came meanwhile follows once the asker has put these in front of what it holds.
+    setImmediate(() => this.poll());
     return { items: replace ? items : items.slice(0, older), replace };
   }
 

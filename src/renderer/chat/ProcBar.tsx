@@ -1,0 +1,112 @@
+import { useEffect, useRef, useState } from "react";
+import type { AgentProc } from "../../shared/agents";
+import { startClock, whileShown } from "../ui/clock";
+import { Popup } from "../ui/Popup";
+import { useDismiss } from "../ui/popups";
+import { qm } from "../ui/qm";
+import { describeCommand, ranFor } from "./procWords";
+import { useClock } from "./useClock";
+
+const POLL_MS = 3000;
+/** Starts worked out from whole seconds differ a little each time. */
+const SAME_START_MS = 2500;
+
+interface Running extends Pick<AgentProc, "pid" | "command"> {
+  since: number;
+}
+
+/** The new list, with the starts held before; the held list itself when nothing changed. */
+export function takeProcs(held: readonly Running[], procs: readonly AgentProc[], now: number): readonly Running[] {
+  const next = procs.map(({ pid, command, age }) => {
+    const since = now - age * 1000;
+    const known = held.find((one) => one.pid === pid && one.command === command);
+    return { pid, command, since: known && Math.abs(known.since - since) < SAME_START_MS ? known.since : since };
+  });
+  const same = (one: Running, i: number) =>
+    held[i]?.pid === one.pid && held[i].since === one.since && held[i].command === one.command;
+  return next.length === held.length && next.every(same) ? held : next;
+}
+
+/** The commands that go on running under the agent, with ways to stop them. */
+export function ProcBar({ agentId, visible }: { agentId: string; visible: boolean }) {
+  const [procs, setProcs] = useState<readonly Running[]>([]);
+  const [opened, setOpen] = useState(false);
+  const open = opened && procs.length > 0;
+  const wrap = useRef<HTMLDivElement>(null);
+  const now = useClock(open);
+  useDismiss(wrap, open, () => setOpen(false));
+  const take = (list: AgentProc[]) => setProcs((held) => takeProcs(held, list, Date.now()));
+
+  useEffect(() => {
+    if (!visible) return;
+    let current = true;
+    const ask = () =>
+      void qm.listProcs(agentId).then(
+        (list) => current && setProcs((held) => takeProcs(held, list, Date.now())),
+        () => {},
+      );
+    ask();
+    const stop = startClock(ask, whileShown, POLL_MS);
+    return () => {
+      current = false;
+      stop();
+    };
+  }, [agentId, visible]);
+
+  const stop = (pid: number) =>
+    void qm
+      .stopProc(agentId, pid)
+      .then(() => qm.listProcs(agentId))
+      .then(take, () => {});
+
+  if (!procs.length) return null;
+  return (
+    <div className="procs pop-anchor" ref={wrap}>
+      <button
+        type="button"
+        className="procs-btn"
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        <span className="procs-dot" />
+        {procs.length} {procs.length === 1 ? "command" : "commands"} running
+      </button>
+      {open && (
+        <Popup label="Running processes" className="above procs-pop">
+          <header>
+            <b>Running</b> <span className="count plain">{procs.length}</span>
+            <span className="grow" />
+            {procs.length > 1 && (
+              <button
+                type="button"
+                className="btn small"
+                onClick={() => {
+                  for (const { pid } of procs) stop(pid);
+                }}
+              >
+                Stop all
+              </button>
+            )}
+          </header>
+          {procs.map(({ pid, command, since }) => {
+            const { name, rest } = describeCommand(command);
+            return (
+              <div key={pid} className="proc">
+                <span className="procs-dot" />
+                <span className="cut grow" title={command}>
+                  <b className="procs-name">{name}</b> {rest && <code>{rest}</code>}
+                </span>
+                <small>running {ranFor((now - since) / 1000)}</small>
+                <small title="Process id">{pid}</small>
+                <button type="button" className="btn small" aria-label={`Stop ${command}`} onClick={() => stop(pid)}>
+                  Stop
+                </button>
+              </div>
+            );
+          })}
+        </Popup>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,87 @@
+import { useState } from "react";
+import type { BtwOverlay } from "../../shared/events";
+import { NeedPanel } from "../panel/NeedPanel";
+import { type Need, type NeedActions, needKey, needTitle } from "../shell/needs";
+import { IconButton } from "../ui/Icons";
+import { Markdown } from "./cards";
+
+interface NeedBoxProps {
+  agentName: string;
+  need: Need;
+  more: number;
+  actions: NeedActions;
+  closed: boolean;
+  onClose(closed: boolean): void;
+  onTerminal(): void;
+}
+
+/** What the agent waits for: a panel, or once closed a line that brings it back. */
+export function NeedBox({ agentName, need, more, actions, closed, onClose, onTerminal }: NeedBoxProps) {
+  const [progress, setProgress] = useState("");
+  if (closed) {
+    return (
+      <div className="chat-banner ask" role="status">
+        <span className="grow">
+          {agentName} is waiting for you · {needTitle(need).toLowerCase()}
+        </span>
+        <button type="button" className="btn small" onClick={() => onClose(false)}>
+          Show
+        </button>
+      </div>
+    );
+  }
+  return (
+    <section className={`inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
+      <header>
+        <span className="dot" />
+        <b>{agentName}</b>
+        <span className="kind">{needTitle(need)}</span>
+        {need.kind === "question" && progress && <span className="note">{progress}</span>}
+        <span className="grow" />
+        {more > 0 && <span className="pill ask">+{more} waiting</span>}
+        <IconButton
+          icon="cross"
+          className="small"
+          label="Close (Esc)"
+          tip="the agent keeps waiting"
+          onClick={() => onClose(true)}
+        />
+      </header>
+      <NeedPanel
+        key={needKey(need)}
+        need={need}
+        actions={actions}
+        onFinishInTerminal={onTerminal}
+        onProgress={setProgress}
+      />
+    </section>
+  );
+}
+
+interface SideQuestionProps {
+  agentId: string;
+  btw: BtwOverlay;
+  onDismiss(): void;
+}
+
+export function SideQuestion({ agentId, btw: { question, answer }, onDismiss }: SideQuestionProps) {
+  return (
+    <section className="btw" aria-label="Side question">
+      <p>
+        <b>/btw</b> {question}
+      </p>
+      {answer === null ? (
+        <p className="note" role="status">
+          Answering…
+        </p>
+      ) : (
+        <div className="answer">
+          <Markdown text={answer} agentId={agentId} />
+        </div>
+      )}
+      <button type="button" className="btn small" onClick={onDismiss}>
+        Dismiss
+      </button>
+    </section>
+  );
+}

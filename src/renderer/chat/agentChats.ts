@@ -1,0 +1,46 @@
+// The conversation and the message box of every agent, kept while the page lives: a draft survives its view, and a
+// message that comes back finds its box also when no view shows it.
+import { qm } from "../ui/qm";
+import { type Box, createBox } from "./composer/box";
+import { createTalk, type Talk } from "./talk";
+
+export interface AgentChat {
+  talk: Talk;
+  box: Box;
+  /** How many views show it. */
+  views: number;
+}
+
+const chats = new Map<string, AgentChat>();
+let hears = false;
+
+function listen(): void {
+  hears = true;
+  qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
+  qm.onChatReset((id) => chats.get(id)?.talk.onReset());
+  qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));
+  qm.onComposerPrefill((id, text, reason) => {
+    const { talk, box } = chatOf(id);
+    // Only where the rewind was asked for does the person expect their draft to make room.
+    if (talk.onPrefill(text, reason)) box.replace(text);
+    else box.takeStopped(text);
+  });
+}
+
+export function chatOf(agentId: string): AgentChat {
+  if (!hears) listen();
+  const known = chats.get(agentId);
+  if (known) return known;
+  const chat: AgentChat = { talk: createTalk(agentId, qm), box: createBox(), views: 0 };
+  chats.set(agentId, chat);
+  return chat;
+}
+
+/** A view stands for the agent; returns what to call when it goes. */
+export function enter(chat: AgentChat): () => void {
+  chat.views++;
+  return () => {
+    chat.views--;
+    if (!chat.views) chat.talk.close();
+  };
+}

@@ -1,0 +1,318 @@
+import { type DragEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { useShallow } from "zustand/react/shallow";
+import { errText } from "../../../bridge/errors";
+import type { AccountLimits } from "../../../shared/events";
+import { unwrapPasted } from "../../../shared/pasted";
+import { PixelIcon } from "../../pixel/PixelIcon";
+import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
+import { qm } from "../../ui/qm";
+import { keysOf } from "../../ui/shortcuts";
+import { Attachments } from "./Attachments";
+import { attachFiles, serveChips } from "./attach";
+import type { Box, Parts } from "./box";
+import { HelpCard } from "./HelpCard";
+import { onFirstLine, onLastLine } from "./history";
+import { type EditorHandle, MessageEditor } from "./MessageEditor";
+import { ModeChip } from "./ModeChip";
+import { ModelChip } from "./ModelChip";
+import { MoreMenu } from "./MoreMenu";
+import { Quotes } from "./Quotes";
+import { Suggestions } from "./Suggestions";
+import type { Suggestion } from "./suggest";
+import { UsageRing } from "./UsageRing";
+import { useOffers } from "./useOffers";
+import "./composer.css";
+
+export interface ComposerProps {
+  agentId: string;
+  agentName: string;
+  box: Box;
+  asleep: boolean;
+  busy: boolean;
+  /** It waits for the person: a prompt stands above the box. */
+  blocked: boolean;
+  mode?: string;
+  visible: boolean;
+  focusTick: number;
+  info: AgentInfo;
+  actions: AgentActions;
+  limits: AccountLimits;
+  stopping: boolean;
+  onSend(parts: Parts): void;
+  onWake(): void;
+  onStop(): void;
+  onError(sentence: string): void;
+  /** The way back to the conversation's end, while it is out of sight. */
+  latest?: ReactNode;
+}
+
+const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
+
+function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
+  const { quotes, attachments } = useStore(box.state);
+  const chips = attachments.filter((one) => one.context);
+  return (
+    <div className="composer asleep">
+      {latest}
+      <p>
+        {agentName} is asleep.
+        {counted(quotes.length, "quote")}
+        {counted(chips.length, "picked item")}
+      </p>
+      <button type="button" className="btn primary" onClick={onWake}>
+        Wake {agentName}
+      </button>
+    </div>
+  );
+}
+
+function HistoryHint({ box }: { box: Box }) {
+  const { at, count } = useStore(
+    box.state,
+    useShallow(({ walk, sent }) => ({ at: walk.index + 1, count: sent.length })),
+  );
+  if (!at) return null;
+  return (
+    <p className="history-hint" role="status">
+      <b>
+        ↑ history {at} of {count}
+      </b>
+      <span>your draft is kept</span>
+      <span>↓ newer · Esc back to my draft</span>
+    </p>
+  );
+}
+
+function Awake(props: ComposerProps) {
+  const { agentId, agentName, box, busy, blocked, visible, focusTick, info, actions, onError, onSend } = props;
+  const { text, caret, quotes, attachments, focus } = useStore(box.state);
+  const editor = useRef<EditorHandle>(null);
+  const picker = useRef<HTMLInputElement>(null);
+  const [help, setHelp] = useState(false);
+  const [over, setOver] = useState(false);
+  const offers = useOffers(agentId, text, caret, visible);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for the keyboard
+  useEffect(() => {
+    if (!visible) return;
+    const frame = requestAnimationFrame(() => editor.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [visible, focusTick, focus]);
+
+  const attach = (files: Iterable<File>) => void attachFiles(agentId, box, files, onError);
+  const empty = !text.trim() && !quotes.length && !attachments.length;
+
+  const submit = () => {
+    const { words, ...more } = box.parts();
+    if (words.toLowerCase() === "/help" && !more.quotes.length && !more.attachments.length) {
+      box.clear();
+      setHelp(true);
+      return;
+    }
+    const parts = box.take();
+    if (parts) onSend(parts);
+  };
+  const accept = ({ from, to, insert }: Suggestion) => {
+    box.edit(text.slice(0, from) + insert + text.slice(to), "edit", from + insert.length);
+  };
+  const pick = (name: string) => {
+    setHelp(false);
+    box.replace(`/${name} `);
+  };
+
+  /** Whether the key was the suggestions'. */
+  const steer = (event: KeyboardEvent): boolean => {
+    const { found, at } = offers;
+    const one = found[at];
+    if (!one) return false;
+    if (event.key === "Escape") {
+      event.stopPropagation();
+      offers.dismiss();
+    } else if (event.key === "ArrowDown") offers.choose(Math.min(at + 1, found.length - 1));
+    else if (event.key === "ArrowUp") offers.choose(Math.max(at - 1, 0));
+    else if (event.key === "Tab" && !event.shiftKey) accept(one);
+    else if (event.key === "Enter" && !event.shiftKey && one.insert.trim() !== text.trim()) accept(one);
+    else return false;
+    return true;
+  };
+  /** Whether the key is the box's and not the editor's. */
+  const act = (event: KeyboardEvent): boolean => {
+    if (event.isComposing) return false;
+    const { key, shiftKey, altKey, ctrlKey, metaKey } = event;
+    const command = ctrlKey || metaKey;
+    const letter = key.toLowerCase();
+    if (command && !altKey && (letter === "z" || (letter === "y" && ctrlKey && !metaKey))) {
+      if (letter === "y" || shiftKey) box.redo();
+      else box.undo();
+      return true;
+    }
+    const plain = !altKey && !command;
+    if (plain && steer(event)) return true;
+    if (key === "Enter" && !shiftKey) {
+      submit();
+      return true;
+    }
+    if (key === "Tab" && shiftKey) {
+      qm.chatCycleMode(agentId).catch((error) => onError(errText(error)));
+      return true;
+    }
+    const state = box.state.getState();
+    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey && state.sent.length) {
+      box.search();
+      return true;
+    }
+    const selection = editor.current!.selection();
+    if (key === "ArrowUp" && plain && !shiftKey) return onFirstLine(state.text, selection.from) && box.older();
+    if (key === "ArrowDown" && plain && !shiftKey) return onLastLine(state.text, selection.to) && box.newer();
+    if (key === "Escape" && box.toDraft()) {
+      event.stopPropagation();
+      return true;
+    }
+    return false;
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    const data = event.clipboardData;
+    const pasted = data?.getData("text/plain") ?? "";
+    const bare = unwrapPasted(pasted);
+    if (bare === pasted && !data?.files.length) return;
+    event.preventDefault();
+    if (bare === pasted) attach(data!.files);
+    else editor.current?.insertText(bare.replace(/\r?\n$/, ""));
+  };
+  const drag = {
+    onDragOver(event: DragEvent) {
+      if (!event.dataTransfer.types.includes("Files")) return;
+      event.preventDefault();
+      setOver(true);
+    },
+    onDragLeave: () => setOver(false),
+    onDrop(event: DragEvent) {
+      setOver(false);
+      if (!event.dataTransfer.files.length) return;
+      event.preventDefault();
+      event.stopPropagation();
+      attach(event.dataTransfer.files);
+    },
+  };
+
+  const placeholder = blocked
+    ? `${agentName} is waiting for you above`
+    : busy
+      ? `${agentName} is working… your message goes in next`
+      : `Message ${agentName}  ·  / commands and skills  ·  @ files`;
+
+  return (
+    <div className={`composer ${over ? "over" : ""} ${text.startsWith("!") ? "is-shell" : ""}`} {...drag}>
+      {props.latest}
+      {help && (
+        <HelpCard
+          commands={offers.commands}
+          onPick={pick}
+          onClose={() => {
+            setHelp(false);
+            box.wantFocus();
+          }}
+        />
+      )}
+      <Suggestions offers={offers} onPick={accept} />
+      <div className="composer-box">
+        <Attachments agentId={agentId} box={box} attachments={attachments} />
+        <Quotes box={box} quotes={quotes} />
+        <HistoryHint box={box} />
+        {text.startsWith("!") && (
+          <span
+            className="tag shell-badge"
+            title="Runs this command directly, without Claude interpreting it. Claude then sees the output."
+          >
+            shell
+          </span>
+        )}
+        <MessageEditor
+          ref={editor}
+          value={text}
+          caret={caret}
+          placeholder={placeholder}
+          label={`Message ${agentName}`}
+          onChange={box.typed}
+          onSelect={box.moved}
+          onPaste={onPaste}
+          onKeyDown={(event) => act(event) && event.preventDefault()}
+          onUndo={(redo) => (redo ? box.redo() : box.undo())}
+        />
+        <div className="composer-bar">
+          <input
+            ref={picker}
+            type="file"
+            multiple
+            hidden
+            onChange={(event) => {
+              attach([...event.target.files!]);
+              event.target.value = "";
+            }}
+          />
+          <button
+            type="button"
+            className="icon-btn"
+            aria-label="Attach"
+            data-hint="Attach pictures or files (or paste, or drop them here)"
+            onClick={() => picker.current!.click()}
+          >
+            <PixelIcon name="plus" scale={1.5} />
+          </button>
+          <ModeChip agentId={agentId} mode={props.mode} info={info} onError={onError} />
+          <ModelChip info={info} actions={actions} />
+          <span className="grow" />
+          <UsageRing info={info} limits={props.limits} actions={actions} />
+          <MoreMenu info={info} actions={actions} />
+          {busy && text.trim() && (
+            <button
+              type="button"
+              className="btn small"
+              data-hint="Interrupt what it is doing and send this now"
+              onClick={() => {
+                // The main process types it once the interrupted prompt is out of the program's box.
+                props.onStop();
+                submit();
+              }}
+            >
+              Send now
+            </button>
+          )}
+          {busy ? (
+            <button
+              type="button"
+              className="go stop"
+              aria-label="Stop"
+              data-hint={`Interrupt (${keysOf("stop")})`}
+              disabled={props.stopping}
+              onClick={props.onStop}
+            >
+              <PixelIcon name="stop" scale={1.5} />
+            </button>
+          ) : (
+            <button
+              type="button"
+              className="go"
+              aria-label="Send"
+              data-hint={`Send (${keysOf("send")}) · ${keysOf("newline")} new line · ${keysOf("cycle-mode")} changes mode`}
+              disabled={empty}
+              onClick={submit}
+            >
+              <PixelIcon name="send" scale={1.5} />
+            </button>
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** The message box: words, files, quotes and commands on their way to the agent. */
+export function Composer(props: ComposerProps) {
+  const { agentId, box, onError } = props;
+  const latest = useRef(onError);
+  latest.current = onError;
+  // Also while the agent sleeps: what is offered then waits.
+  useEffect(() => serveChips(agentId, box, (sentence) => latest.current(sentence)), [agentId, box]);
+  return props.asleep ? <Asleep {...props} /> : <Awake {...props} />;
+}

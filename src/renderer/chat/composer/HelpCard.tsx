@@ -1,0 +1,72 @@
+import { useState } from "react";
+import type { SlashCommand } from "../../../shared/providers";
+import { IconButton } from "../../ui/Icons";
+
+const SOURCES = [
+  "built-in",
+  "project command",
+  "project skill",
+  "your command",
+  "your skill",
+  "plugin command",
+  "plugin skill",
+];
+
+interface HelpCardProps {
+  commands: readonly SlashCommand[];
+  onPick(name: string): void;
+  onClose(): void;
+}
+
+/** What the agent's program can be told with a "/". */
+export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
+  const [filter, setFilter] = useState("");
+  const words = filter.toLowerCase().split(/\s+/).filter(Boolean);
+  const shown = commands.filter(({ name, description }) => {
+    const text = `${name} ${description}`.toLowerCase();
+    return words.every((word) => text.includes(word));
+  });
+  const groups = SOURCES.map((source) => ({ source, found: shown.filter((one) => one.source === source) }));
+  const any = groups.some(({ found }) => found.length > 0);
+
+  return (
+    <section className="help-card" aria-label="Commands">
+      <header>
+        <b>Commands</b>
+        <span className="note">Type / in the box to find one as you write. Click one to put it in the box.</span>
+        <IconButton icon="cross" label="Close help" tip="Close help" onClick={onClose} />
+      </header>
+      <input
+        className="field"
+        autoFocus
+        placeholder="Filter commands…"
+        aria-label="Filter commands"
+        value={filter}
+        onChange={(event) => setFilter(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          event.preventDefault();
+          event.stopPropagation();
+          onClose();
+        }}
+      />
+      <div className="help-groups">
+        {groups.map(
+          ({ source, found }) =>
+            found.length > 0 && (
+              <div key={source}>
+                <h4 className="menu-head">{source}</h4>
+                {found.map(({ name, description }) => (
+                  <button key={name} type="button" className="menu-item" onClick={() => onPick(name)}>
+                    <code>/{name}</code>
+                    <span className="cut">{description}</span>
+                  </button>
+                ))}
+              </div>
+            ),
+        )}
+        {!any && <p className="menu-note">Nothing matches.</p>}
+      </div>
+    </section>
+  );
+}

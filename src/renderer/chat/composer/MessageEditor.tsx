@@ -1,0 +1,199 @@
+import { insertNewline, standardKeymap } from "@codemirror/commands";
+import { Annotation, Compartment, EditorState, Prec, type Range } from "@codemirror/state";
+import {
+  Decoration,
+  type DecorationSet,
+  EditorView,
+  keymap,
+  placeholder as placeholderText,
+  ViewPlugin,
+  type ViewUpdate,
+  WidgetType,
+} from "@codemirror/view";
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from "react";
+import { highlight } from "../message/highlight";
+import { liveMarks, type MarkKind } from "./liveMarks";
+import type { EditKind } from "./undo";
+
+/** Marks a change that came from the box: it isn't told back. */
+const Remote = Annotation.define<true>();
+
+class Bullet extends WidgetType {
+  override toDOM() {
+    const mark = document.createElement("span");
+    mark.className = "lm-bullet";
+    mark.textContent = "•";
+    return mark;
+  }
+  override eq() {
+    return true;
+  }
+}
+
+const LINE: ReadonlySet<MarkKind> = new Set(["h1", "h2", "h3", "quote", "codeline", "fence", "hide-line"]);
+const bullet = Decoration.replace({ widget: new Bullet() });
+const hidden = Decoration.replace({});
+
+/** Everything to draw over the text, and apart what the caret passes over as one. */
+export function decorate({ doc, selection }: EditorState): { all: DecorationSet; atomic: DecorationSet } {
+  const text = doc.toString();
+  const all: Range<Decoration>[] = [];
+  const atomic: Range<Decoration>[] = [];
+  let at = 0;
+  for (const piece of highlight(text)) {
+    const from = at;
+    at += piece.text.length;
+    if (piece.kind !== "plain") all.push(Decoration.mark({ class: `tok-${piece.kind}` }).range(from, at));
+  }
+  // A shell command runs as it stands.
+  const marks = text.startsWith("!") ? [] : liveMarks(text, selection.main);
+  for (const { from, to, kind } of marks) {
+    if (LINE.has(kind)) all.push(Decoration.line({ class: `lm-${kind}` }).range(from));
+    else if (kind === "hide" || kind === "bullet") atomic.push((kind === "hide" ? hidden : bullet).range(from, to));
+    else all.push(Decoration.mark({ class: `lm-${kind}` }).range(from, to));
+  }
+  return { all: Decoration.set([...all, ...atomic], true), atomic: Decoration.set(atomic, true) };
+}
+
+const drawn = ViewPlugin.fromClass(
+  class {
+    marks: ReturnType<typeof decorate>;
+    constructor(view: EditorView) {
+      this.marks = decorate(view.state);
+    }
+    update({ docChanged, selectionSet, state }: ViewUpdate) {
+      if (docChanged || selectionSet) this.marks = decorate(state);
+    }
+  },
+  {
+    decorations: (plugin) => plugin.marks.all,
+    provide: (plugin) => EditorView.atomicRanges.of((view) => view.plugin(plugin)?.marks.atomic ?? Decoration.none),
+  },
+);
+
+export interface EditorHandle {
+  focus(): void;
+  /** The selection's two ends. */
+  selection(): { from: number; to: number };
+  /** Replaces the selection, as a paste does. */
+  insertText(text: string): void;
+}
+
+interface MessageEditorProps {
+  ref: Ref<EditorHandle>;
+  value: string;
+  /** Where the caret goes when `value` brings another text. */
+  caret: number;
+  placeholder: string;
+  label: string;
+  onChange(text: string, how: EditKind, caret: number): void;
+  onSelect(caret: number): void;
+  onPaste(event: ClipboardEvent): void;
+  /** A key whose default it prevents is not the editor's any more. */
+  onKeyDown(event: KeyboardEvent): void;
+  /** The system's own undo and redo, from its menu. */
+  onUndo(redo: boolean): void;
+}
+
+export function MessageEditor(props: MessageEditorProps) {
+  const { value, caret, placeholder, label } = props;
+  const place = useRef<HTMLDivElement>(null);
+  const editor = useRef<EditorView>(null);
+  const words = useRef(new Compartment());
+  const latest = useRef(props);
+  latest.current = props;
+
+  const wording = () => [
+    placeholderText(placeholder),
+    EditorView.contentAttributes.of({ "aria-label": label, spellcheck: "true" }),
+  ];
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the editor is made once; what changes is told to it below
+  useLayoutEffect(() => {
+    const taken = (event: Event) => event.defaultPrevented;
+    const view = new EditorView({
+      parent: place.current!,
+      state: EditorState.create({
+        doc: value,
+        selection: { anchor: Math.min(caret, value.length) },
+        extensions: [
+          Prec.highest(
+            EditorView.domEventHandlers({
+              keydown: (event) => {
+                latest.current.onKeyDown(event);
+                return taken(event);
+              },
+              paste: (event) => {
+                latest.current.onPaste(event);
+                return taken(event);
+              },
+              // The box around the editor takes files.
+              drop: (event) => Boolean(event.dataTransfer?.files.length),
+              beforeinput: (event) => {
+                const redo = event.inputType === "historyRedo";
+                if (!redo && event.inputType !== "historyUndo") return false;
+                event.preventDefault();
+                latest.current.onUndo(redo);
+                return true;
+              },
+            }),
+          ),
+          keymap.of([{ key: "Enter", run: insertNewline, shift: insertNewline }, ...standardKeymap]),
+          EditorView.lineWrapping,
+          drawn,
+          words.current.of(wording()),
+          EditorView.updateListener.of((update) => {
+            const { state, transactions, docChanged, selectionSet } = update;
+            const head = state.selection.main.from;
+            if (docChanged) {
+              const text = state.doc.toString();
+              update.view.contentDOM.dataset.text = text;
+              if (transactions.some((one) => one.annotation(Remote))) return;
+              const whole = ["input.paste", "input.drop", "delete.cut"];
+              const edit = transactions.some((one) => whole.some((event) => one.isUserEvent(event)));
+              latest.current.onChange(text, edit ? "edit" : "type", head);
+            } else if (selectionSet) latest.current.onSelect(head);
+          }),
+        ],
+      }),
+    });
+    editor.current = view;
+    return () => view.destroy();
+  }, []);
+
+  // After every drawing: a text that was typed and sent at once leaves the same value behind.
+  useLayoutEffect(() => {
+    const view = editor.current!;
+    const { doc } = view.state;
+    if (doc.toString() === value) return;
+    view.dispatch({
+      changes: { from: 0, to: doc.length, insert: value },
+      selection: { anchor: Math.min(caret, value.length) },
+      annotations: Remote.of(true),
+      scrollIntoView: true,
+    });
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these are its words
+  useEffect(() => {
+    editor.current!.dispatch({ effects: words.current.reconfigure(wording()) });
+  }, [placeholder, label]);
+
+  useImperativeHandle(
+    props.ref,
+    () => ({
+      focus: () => editor.current?.focus(),
+      selection: () => {
+        const { from = 0, to = 0 } = editor.current?.state.selection.main ?? {};
+        return { from, to };
+      },
+      insertText(text) {
+        const view = editor.current!;
+        view.dispatch(view.state.replaceSelection(text), { userEvent: "input.paste", scrollIntoView: true });
+      },
+    }),
+    [],
+  );
+
+  return <div ref={place} className="composer-editor" />;
+}

@@ -1,0 +1,71 @@
+import { useState } from "react";
+import { errText } from "../../../bridge/errors";
+import { modeInfo, PICKABLE_MODES } from "../../../shared/modes";
+import type { AgentInfo } from "../../shell/agentInfo";
+import { DropMenu } from "../../ui/Popup";
+import { qm } from "../../ui/qm";
+import { keysOf } from "../../ui/shortcuts";
+
+const css = (color: number) => `#${color.toString(16).padStart(6, "0")}`;
+
+/** The modes on offer: skipping every question is only for an agent that can be started again into it. */
+function offered({ modes, relaunch = [] }: AgentInfo) {
+  return modes?.filter(({ id }) => !/bypass|skip/.test(id) || relaunch.includes(id)) ?? PICKABLE_MODES;
+}
+
+interface ModeChipProps {
+  agentId: string;
+  mode?: string;
+  info: AgentInfo;
+  onError(sentence: string): void;
+}
+
+/** How much the agent may do without asking. */
+export function ModeChip({ agentId, mode = "default", info, onError }: ModeChipProps) {
+  const [switching, setSwitching] = useState(false);
+  const { label, color } = modeInfo(mode);
+  const choose = async (id: string) => {
+    if (id === mode) return;
+    setSwitching(true);
+    await qm.setMode(agentId, id).catch((error) => onError(errText(error)));
+    setSwitching(false);
+  };
+  return (
+    <DropMenu
+      label="Permission mode"
+      hint={`How much this agent may do without asking. ${keysOf("cycle-mode")} moves to the next one.`}
+      className="chip-btn mode"
+      place="drop above modes"
+      busy={switching}
+      button={
+        <>
+          <span className="dot" style={{ color: css(color) }} />
+          <span className="cut">{switching ? "Switching…" : label}</span>
+        </>
+      }
+    >
+      {(close) =>
+        offered(info).map((one) => (
+          <button
+            key={one.id}
+            type="button"
+            role="menuitemradio"
+            className="menu-item"
+            aria-checked={one.id === mode}
+            onClick={() => {
+              close();
+              void choose(one.id);
+            }}
+          >
+            <span className="dot" style={{ color: css(one.color) }} />
+            <span>
+              {one.label}
+              {one.id === mode && " ✓"}
+              <span className="about">{one.blurb}</span>
+            </span>
+          </button>
+        ))
+      }
+    </DropMenu>
+  );
+}

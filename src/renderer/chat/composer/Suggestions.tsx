@@ -1,0 +1,39 @@
+import { useEffect, useRef } from "react";
+import type { Suggestion } from "./suggest";
+import type { Offers } from "./useOffers";
+
+interface SuggestionsProps {
+  offers: Offers;
+  onPick(one: Suggestion): void;
+}
+
+export function Suggestions({ offers: { found, at, choose }, onPick }: SuggestionsProps) {
+  const list = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another one is selected
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
+  }, [at, found]);
+  if (!found.length) return null;
+  return (
+    <div ref={list} className="suggestions" role="listbox" aria-label="Suggestions">
+      {found.map((one, i) => (
+        <div
+          key={one.label}
+          role="option"
+          tabIndex={-1}
+          aria-selected={i === at}
+          onMouseMove={() => i !== at && choose(i)}
+          onMouseDown={(event) => {
+            // The editor keeps the keyboard.
+            event.preventDefault();
+            onPick(one);
+          }}
+        >
+          <b className="cut">{one.label}</b>
+          {one.hint && <span className="cut hint">{one.hint}</span>}
+          {one.tag && <span className={`tag tag-${one.tag}`}>{one.tag}</span>}
+        </div>
+      ))}
+    </div>
+  );
+}

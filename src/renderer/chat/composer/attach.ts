@@ -1,0 +1,83 @@
+// Files and what other views offer, on their way into the message box.
+import { errText } from "../../../bridge/errors";
+import {
+  CONTEXT_ASK,
+  CONTEXT_CHANGED,
+  CONTEXT_EVENT,
+  CONTEXT_REMOVE,
+  type ContextChip,
+  type HeldChips,
+} from "../../ui/context";
+import { qm } from "../../ui/qm";
+import type { Attachment, Box } from "./box";
+
+async function placeOf(agentId: string, file: File): Promise<string> {
+  // What exists only in the page, such as a pasted picture, is saved as a copy first.
+  const path = await qm.pathOf(file);
+  return path || qm.saveAttachment(agentId, file.name, await file.arrayBuffer(), file.type);
+}
+
+/** Attaches files one after another; one that fails says why, and the next is tried. */
+export async function attachFiles(
+  agentId: string,
+  box: Box,
+  files: Iterable<File>,
+  onError: (sentence: string) => void,
+  context?: Attachment["context"],
+): Promise<void> {
+  for (const file of [...files]) {
+    try {
+      const path = await placeOf(agentId, file);
+      const preview = file.type.startsWith("image/") ? URL.createObjectURL(file) : undefined;
+      box.attach({ name: file.name || path.split("/").at(-1)!, path, preview, context });
+    } catch (error) {
+      onError(errText(error));
+    }
+  }
+  box.wantFocus();
+}
+
+function take(chip: ContextChip, box: Box, onError: (sentence: string) => void): void {
+  const { agentId, text, label = "an element", source, jump, view, file } = chip;
+  const context = { text, label, source, jump, view };
+  if (file) {
+    void attachFiles(agentId, box, [file], onError, context);
+    return;
+  }
+  if (!box.state.getState().attachments.some((one) => one.context?.text === text)) {
+    box.attach({ name: label, path: "", context });
+  }
+  box.wantFocus();
+}
+
+/** Takes the chips that are offered to the agent, and tells everyone which ones wait in its box. */
+export function serveChips(agentId: string, box: Box, onError: (sentence: string) => void): () => void {
+  const tell = () => {
+    const chips = box.state
+      .getState()
+      .attachments.flatMap(({ id, name, context }) =>
+        context ? { id, label: name, source: context.source ?? "Preview", jump: context.jump } : [],
+      );
+    window.dispatchEvent(new CustomEvent<HeldChips>(CONTEXT_CHANGED, { detail: { agentId, chips } }));
+  };
+  const heard: Record<string, (detail: ContextChip & { id: string }) => void> = {
+    [CONTEXT_EVENT](chip) {
+      if (chip.handled) return;
+      chip.handled = true;
+      take(chip, box, onError);
+    },
+    [CONTEXT_REMOVE]: ({ id }) => box.detach(id),
+    [CONTEXT_ASK]: tell,
+  };
+  const listener = (event: Event) => {
+    const { detail } = event as CustomEvent<ContextChip & { id: string }>;
+    if (detail.agentId === agentId) heard[event.type]!(detail);
+  };
+  for (const name in heard) window.addEventListener(name, listener);
+  const stop = box.state.subscribe((now, before) => now.attachments !== before.attachments && tell());
+  tell();
+  return () => {
+    stop();
+    for (const name in heard) window.removeEventListener(name, listener);
+  };
+}

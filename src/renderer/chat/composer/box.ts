@@ -1,0 +1,227 @@
+// What waits in the message box of one agent: words, quotes, files and chips. All boxes of the agent in this page share it.
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { unwrapPasted } from "../../../shared/pasted";
+import type { ContextChip } from "../../ui/context";
+import { composeMessage, type Quote } from "../message/compose";
+import { norm } from "../words";
+import { back, FRESH, newer, older, type Step, search, type Walk } from "./history";
+import { type EditKind, UndoStack } from "./undo";
+
+export interface Attachment {
+  id: string;
+  name: string;
+  /** Empty for a chip without a picture. */
+  path: string;
+  /** A local address of the picture. */
+  preview?: string;
+  /** A chip's own words; a plain file has none. */
+  context?: Required<Pick<ContextChip, "text" | "label">> & Pick<ContextChip, "source" | "jump" | "view">;
+}
+
+export interface BoxQuote extends Quote {
+  id: string;
+}
+
+/** What one message is made of. */
+export interface Parts {
+  words: string;
+  quotes: readonly BoxQuote[];
+  attachments: readonly Attachment[];
+}
+
+export interface BoxState {
+  text: string;
+  /** Where the caret stands, and belongs after the box changed the text itself. */
+  caret: number;
+  quotes: readonly BoxQuote[];
+  attachments: readonly Attachment[];
+  /** The words of what was sent, newest first. */
+  sent: readonly string[];
+  walk: Walk;
+  /** Changes whenever the box wants the keyboard. */
+  focus: number;
+}
+
+export function messageOf({ words, quotes, attachments }: Parts): string {
+  return composeMessage({
+    quotes,
+    files: attachments.filter((one) => !one.context).map(({ path }) => path),
+    picks: attachments.flatMap(({ context, path }) => (context ? { ...context, path } : [])),
+    words,
+  });
+}
+
+const lines = (...texts: string[]) => texts.filter((text) => text.trim()).join("\n");
+
+export interface Box {
+  state: StoreApi<BoxState>;
+  edit(text: string, kind: EditKind, caret?: number): void;
+  /** The person typed: a search through what was sent is over. */
+  typed(text: string, kind: EditKind, caret: number): void;
+  moved(caret: number): void;
+  undo(): void;
+  redo(): void;
+  /** Each says whether there was a message to go to. */
+  older(): boolean;
+  newer(): boolean;
+  toDraft(): boolean;
+  search(): void;
+  parts(): Parts;
+  /** The words go nowhere: they were the box's own command. */
+  clear(): void;
+  /** Empties the box for sending; undefined when there is nothing to send. */
+  take(): Parts | undefined;
+  /** Puts what didn't go out back before whatever was written since. */
+  putBack(parts: Parts): void;
+  /** A stopped message: the one sent last comes back as it was written, any other as its text. */
+  takeStopped(text: string): void;
+  /** Words go on a new line after the draft. */
+  add(text: string): void;
+  /** The draft makes room for it. */
+  replace(text: string): void;
+  attach(attachment: Omit<Attachment, "id">): void;
+  change(id: string, attachment: Partial<Attachment>): void;
+  detach(id: string): void;
+  quote(text: string, note?: string): void;
+  noteOn(id: string, note: string): void;
+  unquote(id: string): void;
+  wantFocus(): void;
+}
+
+export function createBox(release: (preview: string) => void = URL.revokeObjectURL): Box {
+  const state = createStore<BoxState>(() => ({
+    text: "",
+    caret: 0,
+    quotes: [],
+    attachments: [],
+    sent: [],
+    walk: FRESH,
+    focus: 0,
+  }));
+  const { getState: now, setState: set } = state;
+  const undo = new UndoStack({ text: "", caret: 0 });
+  let term: string | undefined;
+  let last: Parts | undefined;
+  /** What refused sends put back at the start: the next one belongs behind it. */
+  let held = "";
+  let ids = 0;
+  const newId = () => `${Date.now()}-${ids++}`;
+
+  const wantFocus = () => set(({ focus }) => ({ focus: focus + 1 }));
+
+  function edit(text: string, kind: EditKind, caret = text.length) {
+    undo.record({ text, caret }, kind, Date.now());
+    set({ text, caret });
+  }
+  function parts(): Parts {
+    const { text, quotes, attachments } = now();
+    return { words: unwrapPasted(text).trim(), quotes, attachments };
+  }
+  function clear() {
+    held = "";
+    term = undefined;
+    undo.reset({ text: "", caret: 0 });
+    set({ text: "", caret: 0, walk: FRESH });
+  }
+  function step(found: Step | undefined, caret?: number): boolean {
+    if (!found) return false;
+    set({ walk: found.walk });
+    edit(found.text, "edit", caret);
+    return true;
+  }
+  function putBack({ words, quotes, attachments }: Parts) {
+    const { text: before, caret } = now();
+    if (before !== held && !before.startsWith(`${held}\n`)) held = "";
+    const since = before.slice(held.length).replace(/^\n/, "");
+    held = lines(held, words);
+    const text = lines(held, since);
+    set((box) => ({
+      quotes: [...quotes, ...box.quotes],
+      attachments: [...attachments, ...box.attachments],
+      // It was not sent after all.
+      sent: words ? box.sent.toSpliced(box.sent.indexOf(words) >>> 0, 1) : box.sent,
+    }));
+    // The caret stays with what the person is writing.
+    edit(text, "edit", since.trim() ? text.length - Math.min(since.length, before.length - caret) : text.length);
+    wantFocus();
+  }
+
+  return {
+    state,
+    edit,
+    typed(text, kind, caret) {
+      term = undefined;
+      edit(text, kind, caret);
+    },
+    moved: (caret) => set({ caret }),
+    undo() {
+      const before = undo.undo();
+      if (before) set(before);
+    },
+    redo() {
+      const after = undo.redo();
+      if (after) set(after);
+    },
+
+    older: () => step(older(now().walk, now().sent, now().text), 0),
+    newer: () => step(newer(now().walk, now().sent)),
+    toDraft: () => step(back(now().walk)),
+    search() {
+      const { text, walk, sent } = now();
+      term ??= text.trim().toLowerCase();
+      step(search(walk, sent, text, term));
+    },
+
+    parts,
+    clear,
+    take() {
+      const taken = parts();
+      const { words, quotes, attachments } = taken;
+      if (!words && !quotes.length && !attachments.length) return undefined;
+      for (const { preview } of last?.attachments ?? []) if (preview) release(preview);
+      last = taken;
+      clear();
+      const sent = words ? [words, ...now().sent] : now().sent;
+      set({ quotes: [], attachments: [], sent });
+      return taken;
+    },
+    putBack(parts) {
+      // The pictures of an older one are released already.
+      const bare = parts.attachments.map((one) => ({ ...one, preview: undefined }));
+      putBack(last === parts ? parts : { ...parts, attachments: bare });
+      if (last === parts) last = undefined;
+    },
+    takeStopped(text) {
+      const own = last && norm(messageOf(last)) === norm(text) ? last : undefined;
+      if (own) last = undefined;
+      putBack(own ?? { words: text, quotes: [], attachments: [] });
+    },
+    add(text) {
+      if (!text) return;
+      edit(lines(now().text.trimEnd(), text), "edit");
+      wantFocus();
+    },
+    replace(text) {
+      edit(text, "edit");
+      wantFocus();
+    },
+
+    attach: (attachment) =>
+      set(({ attachments }) => ({ attachments: [...attachments, { ...attachment, id: newId() }] })),
+    change: (id, change) =>
+      set(({ attachments }) => ({
+        attachments: attachments.map((one) => (one.id === id ? { ...one, ...change } : one)),
+      })),
+    detach: (id) => set(({ attachments }) => ({ attachments: attachments.filter((one) => one.id !== id) })),
+    quote(raw, note = "") {
+      const text = raw.trim();
+      if (!text) return;
+      set(({ quotes }) => ({ quotes: [...quotes, { id: newId(), text, note }] }));
+      wantFocus();
+    },
+    noteOn: (id, note) =>
+      set(({ quotes }) => ({ quotes: quotes.map((one) => (one.id === id ? { ...one, note } : one)) })),
+    unquote: (id) => set(({ quotes }) => ({ quotes: quotes.filter((one) => one.id !== id) })),
+    wantFocus,
+  };
+}

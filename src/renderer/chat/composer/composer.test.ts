@@ -1,0 +1,148 @@
+import { describe, expect, test, vi } from "vitest";
+import { createBox, messageOf } from "./box";
+import { liveMarks } from "./liveMarks";
+import { foldersOf, suggest } from "./suggest";
+import { UndoStack } from "./undo";
+
+const box = () => {
+  const made = createBox(() => {});
+  const write = (text: string) => made.typed(text, "type", text.length);
+  const text = () => made.state.getState().text;
+  return { ...made, write, text };
+};
+
+describe("a message that didn't go out", () => {
+  test("comes back before what was written since, in the order it was sent", () => {
+    const { write, take, putBack, quote, text, state } = box();
+    write("first");
+    quote("said", "why");
+    const first = take()!;
+    write("second");
+    const second = take()!;
+    expect([text(), state.getState().quotes]).toEqual(["", []]);
+    write("third, hal");
+    putBack(first);
+    putBack(second);
+    expect(text()).toBe("first\nsecond\nthird, hal");
+    expect(state.getState()).toMatchObject({ caret: text().length, quotes: [{ text: "said", note: "why" }], sent: [] });
+  });
+
+  test("and was edited since keeps the edit", () => {
+    const { write, take, putBack, text } = box();
+    write("one");
+    const one = take()!;
+    write("two");
+    const two = take()!;
+    putBack(one);
+    write("one, changed");
+    putBack(two);
+    expect(text()).toBe("two\none, changed");
+  });
+});
+
+test("a stopped message comes back as it was put together; one from elsewhere as its text", () => {
+  const { write, take, attach, takeStopped, state, text } = box();
+  write("fix it");
+  attach({ name: "a.png", path: "/a.png" });
+  const sent = messageOf(take()!);
+  write("meanwhile");
+  takeStopped(sent);
+  expect(text()).toBe("fix it\nmeanwhile");
+  expect(state.getState()).toMatchObject({ attachments: [{ path: "/a.png" }], sent: [] });
+  takeStopped("from another window");
+  expect(text()).toContain("from another window");
+});
+
+test("walking through what was sent keeps the draft aside", () => {
+  const { write, take, older, newer, toDraft, search, text } = box();
+  for (const one of ["run the tests", "look at Tax", "thanks"]) {
+    write(one);
+    take();
+  }
+  write("my draft");
+  expect([older(), text(), older(), text(), older(), older(), text()]).toEqual([
+    true,
+    "thanks",
+    true,
+    "look at Tax",
+    true,
+    false,
+    "run the tests",
+  ]);
+  expect([toDraft(), text(), newer()]).toEqual([true, "my draft", false]);
+  write("ta");
+  search();
+  expect(text()).toBe("look at Tax");
+  search();
+  expect(text()).toBe("look at Tax");
+});
+
+test("a burst of typing is one step back, a paste its own", () => {
+  const stack = new UndoStack({ text: "", caret: 0 });
+  const at = (text: string) => ({ text, caret: text.length });
+  stack.record(at("a"), "type", 0);
+  stack.record(at("ab"), "type", 900);
+  stack.record(at("ab PASTED"), "edit", 1000);
+  stack.record(at("ab PASTED c"), "type", 1100);
+  stack.record(at("ab PASTED c d"), "type", 2200);
+  const back = Array.from({ length: 6 }, () => stack.undo()?.text);
+  expect(back).toEqual(["ab PASTED c", "ab PASTED", "ab", "", undefined, undefined]);
+  expect(stack.redo()?.text).toBe("ab");
+  stack.record(at("new"), "edit", 3000);
+  expect(stack.redo()).toBeUndefined();
+});
+
+describe("suggestions", () => {
+  const command = (name: string, description = "", args = false) => ({ name, description, source: "built-in", args });
+  const files = ["src/cart/total.ts", "src/a b.ts", "README.md"];
+  const offer = {
+    commands: [command("compact"), command("clear"), command("review", "clear words"), command("model", "", true)],
+    paths: [...foldersOf(files), ...files],
+  };
+  /** "|" is the caret. */
+  const at = (text: string) => suggest(text.replace("|", ""), text.indexOf("|"), offer);
+
+  test.each([
+    ["/cl|", ["/clear", "/review"]],
+    ["please /mod| x", ["/model "]],
+    ["/compact|now", ["/compact "]],
+    ["@src/|", ["@src/", "@src/cart/", "@src/cart/total.ts ", '@"src/a b.ts" ']],
+    ["me@src|", []],
+    ["a /b c|", []],
+  ])("%s", (text, inserts) => {
+    expect(at(text).map((one) => one.insert)).toEqual(inserts);
+  });
+});
+
+describe("live Markdown", () => {
+  /** The marks as "kind:text"; "|" is the caret. */
+  const marks = (marked: string) => {
+    const at = marked.indexOf("|");
+    const text = marked.replace("|", "");
+    return liveMarks(text, { from: at, to: at }).map(({ from, to, kind }) => `${kind}:${text.slice(from, to)}`);
+  };
+  test.each([
+    ["a **b**|", ["marker:**", "bold:b", "marker:**"]],
+    ["a **b**\n|", ["hide:**", "bold:b", "hide:**"]],
+    ["## Two\n#### four|", ["h2:", "hide:## "]],
+    ["- a\n1. b\n|", ["bullet:-", "num:1."]],
+    ["- a|", []],
+    ["2*3*4 *x*\n|", ["hide:*", "italic:x", "hide:*"]],
+    ["[a](b)\n|", ["hide:[", "link:a", "hide:](b)"]],
+    ["```\n**x**\n```\n|", ["hide-line:", "codeline:", "hide-line:"]],
+    ["|```\nx", ["fence:", "codeline:"]],
+  ])("%j", (text, expected) => {
+    expect(marks(text)).toEqual(expected);
+  });
+});
+
+test("pictures are let go once the next message is sent", () => {
+  const release = vi.fn();
+  const { attach, take } = createBox(release);
+  attach({ name: "a", path: "/a", preview: "blob:a" });
+  take();
+  expect(release).not.toHaveBeenCalled();
+  attach({ name: "b", path: "/b" });
+  take();
+  expect(release).toHaveBeenCalledWith("blob:a");
+});

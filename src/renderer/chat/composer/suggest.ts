@@ -1,0 +1,89 @@
+// What the box offers for the "/" or "@" at the caret.
+import type { SlashCommand } from "../../../shared/providers";
+
+const MOST = 40;
+
+const TAGS: Readonly<Record<string, string>> = {
+  "built-in": "built-in",
+  "project skill": "skill",
+  "project command": "command",
+  "your skill": "skill",
+  "your command": "command",
+  "plugin skill": "skill",
+  "plugin command": "command",
+};
+
+export interface Suggestion {
+  label: string;
+  hint: string;
+  tag?: string;
+  /** Takes the place of the text from `from` to `to`. */
+  insert: string;
+  from: number;
+  to: number;
+}
+
+/** Every folder on the way to a file, with a "/" at its end, in the order first met. */
+export function foldersOf(files: readonly string[]): string[] {
+  const folders = new Set<string>();
+  for (const file of files) {
+    for (let at = file.indexOf("/"); at >= 0; at = file.indexOf("/", at + 1)) folders.add(file.slice(0, at + 1));
+  }
+  return [...folders];
+}
+
+function rank({ name, description }: SlashCommand, query: string): number {
+  const lower = name.toLowerCase();
+  if (lower.startsWith(query)) return 0;
+  if (lower.includes(query)) return 1;
+  return description.toLowerCase().includes(query) ? 2 : 3;
+}
+
+interface Offer {
+  commands: readonly SlashCommand[];
+  /** Folders, then files. */
+  paths: readonly string[];
+}
+
+export function suggest(text: string, caret: number, { commands, paths }: Offer): Suggestion[] {
+  const to = Math.min(caret, text.length);
+  const before = text.slice(0, to);
+  const slash = /(?:^|\s)(\/\S*)$/.exec(before)?.[1];
+  const at = slash === undefined ? /(?:^|\s)(@[^\s@]*)$/.exec(before)?.[1] : undefined;
+  const token = slash ?? at;
+  if (token === undefined) return [];
+  const from = to - token.length;
+  const query = token.slice(1).toLowerCase();
+
+  if (slash !== undefined) {
+    const tail = /^\S/.test(text.slice(to)) ? " " : "";
+    return commands
+      .map((command) => ({ command, place: rank(command, query) }))
+      .filter(({ place }) => place < 3)
+      .sort((a, b) => a.place - b.place)
+      .slice(0, MOST)
+      .map(({ command: { name, description, source, args } }) => ({
+        label: `/${name}`,
+        hint: description,
+        tag: TAGS[source],
+        insert: `/${name}${args ? " " : tail}`,
+        from,
+        to,
+      }));
+  }
+
+  const found = paths.filter((path) => path.toLowerCase().includes(query));
+  const starts = (path: string) => path.toLowerCase().startsWith(query);
+  return [...found.filter(starts), ...found.filter((path) => !starts(path))].slice(0, MOST).map((path) => {
+    const folder = path.endsWith("/");
+    const written = /\s/.test(path) ? `"${path}"` : path;
+    return {
+      label: path,
+      hint: "",
+      tag: folder ? "folder" : "file",
+      insert: `@${written}${folder ? "" : " "}`,
+      from,
+      to,
+    };
+  });
+}

@@ -1,0 +1,53 @@
+// The message box's own undo: it also covers what the box itself writes, such as completions and recalled messages.
+
+export interface Typed {
+  text: string;
+  caret: number;
+}
+
+/** "type" for typing; everything else is a step of its own. */
+export type EditKind = "type" | "edit";
+
+const GROUP_MS = 1000;
+
+export class UndoStack {
+  private past: Typed[] = [];
+  private future: Typed[] = [];
+  /** When the last change was typed; long ago after any other. */
+  private typedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(
+    private cur: Typed,
+    private readonly max = 200,
+  ) {}
+
+  record(next: Typed, kind: EditKind, now: number): void {
+    if (next.text === this.cur.text) return;
+    const sameBurst = kind === "type" && now - this.typedAt < GROUP_MS;
+    if (!sameBurst) this.past = [...this.past, this.cur].slice(-this.max);
+    this.future = [];
+    this.typedAt = kind === "type" ? now : Number.NEGATIVE_INFINITY;
+    this.cur = next;
+  }
+
+  undo(): Typed | undefined {
+    return this.step(this.past, this.future);
+  }
+
+  redo(): Typed | undefined {
+    return this.step(this.future, this.past);
+  }
+
+  reset(to: Typed): void {
+    Object.assign(this, { past: [], future: [], typedAt: Number.NEGATIVE_INFINITY, cur: to });
+  }
+
+  private step(from: Typed[], to: Typed[]): Typed | undefined {
+    const next = from.pop();
+    if (!next) return undefined;
+    to.push(this.cur);
+    this.typedAt = Number.NEGATIVE_INFINITY;
+    this.cur = next;
+    return next;
+  }
+}

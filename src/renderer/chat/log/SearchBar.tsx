@@ -1,0 +1,104 @@
+import { type RefObject, useEffect, useRef, useState } from "react";
+import { IconButton } from "../../ui/Icons";
+import { markRanges } from "./marks";
+import { findIn } from "./search";
+
+interface SearchBarProps {
+  query: string;
+  onQuery(query: string): void;
+  onClose(): void;
+  /** What is searched, and the rows drawn in it: others are searched anew. */
+  flow: RefObject<HTMLElement | null>;
+  rows: unknown;
+  visible: boolean;
+  /** A match is brought into sight. */
+  onMatch(): void;
+  /** Changes when the field is asked for again. */
+  focusTick: number;
+}
+
+export function SearchBar(props: SearchBarProps) {
+  const { query, onQuery, onClose, flow, rows, visible, onMatch, focusTick } = props;
+  const field = useRef<HTMLInputElement>(null);
+  const [hits, setHits] = useState<readonly Range[]>([]);
+  /** Undefined: none yet, so that the newest comes first. */
+  const [at, setAt] = useState<number>();
+  const shown = useRef<Range>(undefined);
+  const show = useRef(onMatch);
+  show.current = onMatch;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another wish gives it the keyboard again
+  useEffect(() => field.current?.select(), [focusTick]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are searched anew
+  useEffect(() => {
+    const found = visible && flow.current ? findIn(flow.current, query) : [];
+    setHits(found);
+    setAt((before) => (before !== undefined && before < found.length ? before : found.length - 1));
+    return markRanges("find", found);
+  }, [query, rows, visible, flow]);
+  useEffect(() => {
+    const hit = hits[at ?? -1];
+    if (!hit) return;
+    const { startContainer, startOffset } = hit;
+    // A new row searches anew, and must not pull the reader back to a match they saw.
+    const seen = shown.current?.startContainer === startContainer && shown.current.startOffset === startOffset;
+    shown.current = hit;
+    if (!seen) {
+      show.current();
+      startContainer.parentElement?.scrollIntoView({ block: "center" });
+    }
+    return markRanges("find-current", [hit], 1);
+  }, [hits, at]);
+
+  const step = (by: number) => hits.length && setAt(((at ?? 0) + by + hits.length) % hits.length);
+  const count = hits.length ? `${(at ?? 0) + 1} of ${hits.length}` : "No matches";
+  return (
+    <search className="chat-tools">
+      <input
+        ref={field}
+        className="field"
+        placeholder="Search this conversation…"
+        aria-label="Search this conversation"
+        value={query}
+        onChange={(event) => {
+          setAt(undefined);
+          onQuery(event.target.value);
+        }}
+        onKeyDown={(event) => {
+          if (event.key === "Escape") {
+            event.preventDefault();
+            event.stopPropagation();
+            onClose();
+          } else if (event.key === "Enter") {
+            event.preventDefault();
+            step(event.shiftKey ? 1 : -1);
+          }
+        }}
+      />
+      <span className="chat-count" aria-live="polite">
+        {query.trim() && count}
+      </span>
+      <button
+        type="button"
+        className="chat-step"
+        aria-label="Previous match"
+        title="Previous (older) match: Enter"
+        disabled={!hits.length}
+        onClick={() => step(-1)}
+      >
+        ↑
+      </button>
+      <button
+        type="button"
+        className="chat-step"
+        aria-label="Next match"
+        title="Next (newer) match: Shift+Enter"
+        disabled={!hits.length}
+        onClick={() => step(1)}
+      >
+        ↓
+      </button>
+      <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
+    </search>
+  );
+}

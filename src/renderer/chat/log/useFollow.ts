@@ -1,0 +1,139 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { followsEnd, NEAR_PX } from "./follow";
+import { JUMPED, SETTLED } from "./userJump";
+
+/** A scroll this soon after the reader's wheel, touch, press or key is theirs. */
+const READER_MS = 250;
+/** A reader who comes this near to the top sees what was before. */
+const TOP_PX = 160;
+
+export interface Follow {
+  /** The conversation doesn't follow, and its end is out of sight. */
+  away: boolean;
+  follows(): boolean;
+  toLatest(): void;
+  /** Something other than the reader's scrolling leads away from the end. */
+  leave(): void;
+  /** A key that scrolls was pressed. */
+  reader(): void;
+  /** Notes what is being read; call `keepPlace` once rows came in above it. */
+  holdPlace(): void;
+  keepPlace(): void;
+}
+
+/**
+ * Keeps the end of the conversation in sight until the reader scrolls away from it.
+ * `flow` holds all rows: when its size changes, something grew.
+ */
+export function useFollow(
+  log: RefObject<HTMLElement | null>,
+  flow: RefObject<HTMLElement | null>,
+  visible: boolean,
+  onTop: () => void,
+): Follow {
+  const [away, setAway] = useState(false);
+  const stick = useRef(true);
+  const readerAt = useRef(Number.NEGATIVE_INFINITY);
+  const reading = useRef<{ element: Element; top: number }>(undefined);
+  const top = useRef(onTop);
+  top.current = onTop;
+
+  const pin = useCallback(() => {
+    const element = log.current;
+    if (stick.current && element) element.scrollTop = element.scrollHeight;
+  }, [log]);
+
+  useLayoutEffect(() => {
+    if (!visible) return;
+    pin();
+    const watch = new ResizeObserver(pin);
+    watch.observe(flow.current!);
+    watch.observe(log.current!);
+    return () => watch.disconnect();
+  }, [visible, log, flow, pin]);
+
+  useEffect(() => {
+    const element = log.current!;
+    let lastTop = element.scrollTop;
+    let held = false;
+    let jumping = false;
+    const reader = () => {
+      readerAt.current = performance.now();
+    };
+    const onPress = () => {
+      held = true;
+      reader();
+    };
+    const onRelease = () => {
+      if (held) reader();
+      held = false;
+    };
+    const onScroll = () => {
+      const { scrollTop, scrollHeight, clientHeight } = element;
+      // A hidden conversation has no size, and nobody scrolls it.
+      if (!clientHeight) return;
+      const up = scrollTop < lastTop;
+      lastTop = scrollTop;
+      const gap = scrollHeight - scrollTop - clientHeight;
+      const byReader = held || performance.now() - readerAt.current < READER_MS;
+      stick.current = jumping && !byReader ? false : followsEnd({ gap, byReader, was: stick.current, up });
+      if (byReader && up && scrollTop < TOP_PX) top.current();
+      setAway(!stick.current && gap >= NEAR_PX);
+    };
+    const onJump = () => {
+      jumping = true;
+      stick.current = false;
+      setAway(true);
+    };
+    const onSettled = () => {
+      jumping = false;
+    };
+    const heard: [EventTarget, string, () => void][] = [
+      [element, "scroll", onScroll],
+      [element, "wheel", reader],
+      [element, "touchmove", reader],
+      [element, "pointerdown", onPress],
+      [window, "pointerup", onRelease],
+      [window, "pointercancel", onRelease],
+      [element, JUMPED, onJump],
+      [element, SETTLED, onSettled],
+    ];
+    for (const [target, name, listener] of heard) target.addEventListener(name, listener, { passive: true });
+    return () => {
+      for (const [target, name, listener] of heard) target.removeEventListener(name, listener);
+    };
+  }, [log]);
+
+  return useMemo(
+    () => ({
+      away,
+      follows: () => stick.current,
+      toLatest() {
+        stick.current = true;
+        setAway(false);
+        pin();
+      },
+      leave() {
+        stick.current = false;
+      },
+      reader() {
+        readerAt.current = performance.now();
+      },
+      holdPlace() {
+        const edge = log.current!.getBoundingClientRect().top;
+        const below = (element: Element) => element.getBoundingClientRect().bottom > edge;
+        const chunk = [...flow.current!.querySelectorAll(".rows")].find(below);
+        const element = chunk && [...chunk.children].find(below);
+        reading.current = element && { element, top: element.getBoundingClientRect().top - edge };
+      },
+      keepPlace() {
+        const held = reading.current;
+        reading.current = undefined;
+        if (!held?.element.isConnected) return;
+        const edge = log.current!.getBoundingClientRect().top;
+        log.current!.scrollTop += held.element.getBoundingClientRect().top - edge - held.top;
+      },
+    }),
+    [away, log, flow, pin],
+  );
+}

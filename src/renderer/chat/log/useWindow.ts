@@ -1,0 +1,114 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { ChatRow } from "../row";
+import type { Talk } from "../talk";
+import { excerpt } from "../words";
+import type { Follow } from "./useFollow";
+
+/** A wish to show one message of a chat. */
+export interface Jump {
+  agentId: string;
+  itemId?: string;
+  excerpt: string;
+  /** Changes with every wish. */
+  n: number;
+}
+
+/** Rows drawn at first, and the step by which more are shown. */
+const WINDOW = 150;
+/** Drawn above a message that a link points to. */
+const ABOVE = 5;
+const EXCERPT = 60;
+const FLASH_MS = 2400;
+
+/** Which of the newest rows are drawn, and how more of them come. */
+export function useWindow(talk: Talk, more: boolean, count: number) {
+  const [shown, setShown] = useState(WINDOW);
+  const asking = useRef(false);
+  const hidden = Math.max(0, count - shown);
+  const now = useRef({ hidden, more });
+  now.current = { hidden, more };
+
+  /** `hold` notes what is being read, right before rows come in above it. */
+  const showEarlier = useCallback(
+    async (hold: () => void): Promise<void> => {
+      if (now.current.hidden > 0) {
+        hold();
+        setShown((before) => before + WINDOW);
+        return;
+      }
+      if (!now.current.more || asking.current) return;
+      asking.current = true;
+      try {
+        const came = await talk.earlier(hold);
+        setShown((before) => before + came + 1);
+      } catch {
+        // The button stays, to be pressed again.
+      } finally {
+        asking.current = false;
+      }
+    },
+    [talk],
+  );
+  return { shown, hidden, setShown, showEarlier };
+}
+
+interface JumpTo {
+  jump?: Jump;
+  /** Undefined until the conversation is there. */
+  rows?: readonly ChatRow[];
+  talk: Talk;
+  more: boolean;
+  log: React.RefObject<HTMLElement | null>;
+  follow: Follow;
+  setShown(grow: (shown: number) => number): void;
+}
+
+function rowOf(rows: readonly ChatRow[], { itemId, excerpt: said }: Jump): number {
+  const byId = itemId ? rows.findIndex((row) => row.id === itemId) : -1;
+  const words = excerpt(said, EXCERPT);
+  if (byId >= 0 || !words) return byId;
+  return rows.findIndex((row) => row.kind === "user" && excerpt(row.text, EXCERPT).startsWith(words));
+}
+
+/** Brings a message that was asked for into sight; gives its words when the conversation doesn't hold it any more. */
+export function useJumpTo({ jump, rows, talk, more, log, follow, setShown }: JumpTo): [string | undefined, () => void] {
+  const [lost, setLost] = useState<string>();
+  const [flash, setFlash] = useState("");
+  const looked = useRef(0);
+  const asking = useRef(false);
+
+  useEffect(() => {
+    if (!jump || !rows || looked.current === jump.n || asking.current) return;
+    const at = rowOf(rows, jump);
+    if (at < 0 && more) {
+      // It may stand in the part that isn't read yet.
+      asking.current = true;
+      talk
+        .earlier()
+        .catch(() => {
+          looked.current = jump.n;
+        })
+        .finally(() => {
+          asking.current = false;
+        });
+      return;
+    }
+    looked.current = jump.n;
+    setLost(at < 0 ? jump.excerpt : undefined);
+    if (at < 0) return;
+    follow.leave();
+    setShown((before) => Math.max(before, rows.length - at + ABOVE));
+    setFlash(rows[at]!.id);
+  }, [jump, rows, talk, more, follow, setShown]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the row may be drawn only later
+  useLayoutEffect(() => {
+    const row = flash && log.current?.querySelector<HTMLElement>(`[data-row="${CSS.escape(flash)}"]`);
+    if (!row) return;
+    row.scrollIntoView({ block: "center" });
+    row.classList.add("flash");
+    setTimeout(() => row.classList.remove("flash"), FLASH_MS);
+    setFlash("");
+  }, [flash, rows, log]);
+  return [lost, () => setLost(undefined)];
+}

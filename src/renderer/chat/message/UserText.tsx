@@ -1,0 +1,204 @@
+import { type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { fenceLanguage, fileName, type SentCode, splitCode } from "../../../shared/sentCode";
+import { AgentIdContext, followLink, linkHint } from "../../ui/links";
+import { qm } from "../../ui/qm";
+import { Code, Gallery, type GalleryPicture, Markdown, Picture, type ShowPicture } from "../cards";
+import { hasMarkdown, isImagePath } from "../words";
+import { highlight } from "./highlight";
+import { QuoteCard } from "./QuoteCard";
+import { type PickedElement, pairQuotes, splitMentions, splitPicked } from "./read";
+
+/** Commands and files tinted as the message box tints them. */
+const tinted = (text: string): ReactNode[] =>
+  highlight(text).map(({ kind, text }, i) =>
+    kind === "plain" ? (
+      text
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of a text that never changes
+      <span key={i} className={`tok-${kind}`}>
+        {text}
+      </span>
+    ),
+  );
+
+const ADDRESS = /https?:\/\/[^\s<>"')\]]*[^\s<>"')\].,;:!?]/g;
+
+function WithLinks({ text }: { text: string }) {
+  const agentId = useContext(AgentIdContext);
+  const parts: ReactNode[] = [];
+  let end = 0;
+  for (const { 0: url, index } of text.matchAll(ADDRESS)) {
+    parts.push(<span key={end}>{tinted(text.slice(end, index))}</span>);
+    parts.push(
+      <a
+        key={`${index} ${url}`}
+        href={url}
+        title={linkHint}
+        onClick={(event) => {
+          event.preventDefault();
+          followLink(url, event, agentId);
+        }}
+      >
+        {url}
+      </a>,
+    );
+    end = index + url.length;
+  }
+  parts.push(<span key={end}>{tinted(text.slice(end))}</span>);
+  return <div className="plain">{parts}</div>;
+}
+
+/** Words as the person wrote them, with their little Markdown when they use some. */
+const words = (text: string, agentId: string) =>
+  hasMarkdown(text) ? <Markdown text={text} agentId={agentId} /> : <WithLinks text={text} />;
+
+const linesWord = (span: string) => (span.includes("–") ? "lines" : "line");
+
+function CodeCard({ block: { label, path, lines, note, code, before } }: { block: SentCode }) {
+  const language = fenceLanguage(path);
+  return (
+    <details className="sent-card">
+      <summary title={`${path}, ${linesWord(lines)} ${lines}`}>
+        <span className="tag">Code</span>
+        <span className="cut">{label}</span>
+        {note && <span className="about">{note}</span>}
+      </summary>
+      <Code text={code} language={language} className="pick-code" />
+      {before && (
+        <>
+          <p className="about">
+            Before the change, {linesWord(before.lines)} {before.lines}
+          </p>
+          <Code text={before.code} language={language} className="pick-code" />
+        </>
+      )}
+    </details>
+  );
+}
+
+function PickCard({ pick, thumb, onImage }: { pick: PickedElement; thumb?: string; onImage: ShowPicture }) {
+  const { from, view, selector, text, html, style, label } = pick;
+  const size = view && `${view.label} ${view.w}×${view.h}`;
+  const facts = { Page: from, View: size, Selector: selector, Text: text, HTML: html, Style: style };
+  return (
+    <details className="sent-card">
+      <summary title="Show what was picked">
+        {thumb && <img className="thumb" src={thumb} alt="" />}
+        <span className="tag">Preview</span>
+        {view && (
+          <span className="tag" title={`Seen at ${size}`}>
+            {view.label}
+          </span>
+        )}
+        <span className="cut">{label}</span>
+      </summary>
+      {thumb && <Picture src={thumb} label="Picture of the element" onOpen={onImage} />}
+      <dl>
+        {Object.entries(facts).map(
+          ([name, value]) =>
+            value && (
+              <div key={name}>
+                <dt>{name}</dt>
+                <dd>{value}</dd>
+              </div>
+            ),
+        )}
+      </dl>
+    </details>
+  );
+}
+
+/** The pictures behind paths: undefined until the answer is there, empty for one that can't be shown. */
+function useThumbs(agentId: string, paths: readonly string[]): Record<string, string> {
+  const [thumbs, setThumbs] = useState<Record<string, string>>({});
+  const all = paths.join("\n");
+  useEffect(() => {
+    let current = true;
+    for (const path of all ? all.split("\n") : []) {
+      const keep = (src: string) => current && setThumbs((before) => ({ ...before, [path]: src }));
+      qm.readImage(agentId, path).then(keep, () => keep(""));
+    }
+    return () => {
+      current = false;
+    };
+  }, [agentId, all]);
+  return thumbs;
+}
+
+function readMessage(text: string) {
+  const { blocks, rest } = splitCode(text);
+  const { picks, rest: said } = splitPicked(rest);
+  const pieces = splitMentions(said);
+  const files = pieces.filter((piece) => piece.file).map((piece) => piece.text);
+  const spoken = pieces.filter((piece) => !piece.file).map((piece) => piece.text);
+  return {
+    blocks,
+    picks,
+    pictures: files.filter(isImagePath),
+    files: files.filter((path) => !isImagePath(path)),
+    pieces: pairQuotes(spoken.join("").trim()),
+  };
+}
+
+/** A saved attachment's name carries the time before it. */
+const shotLabel = (path: string) => fileName(path).replace(/^\d{10,}-/, "");
+
+interface UserTextProps {
+  agentId: string;
+  /** As it was sent. */
+  text: string;
+  onImage: ShowPicture;
+}
+
+/** A message of the person's, drawn as they composed it. */
+export function UserText({ agentId, text, onImage }: UserTextProps) {
+  const { blocks, picks, pictures, files, pieces } = useMemo(() => readMessage(text), [text]);
+  const thumbs = useThumbs(agentId, [...pictures, ...picks.flatMap(({ picture }) => picture ?? [])]);
+  const shots = pictures.flatMap((path): GalleryPicture[] =>
+    thumbs[path] ? [{ src: thumbs[path], label: shotLabel(path) }] : [],
+  );
+  const render = (said: string) => words(said, agentId);
+
+  return (
+    <>
+      {shots.length > 0 && (
+        <Gallery shots={shots} onOpen={(index) => onImage(shots[index]!.src, { pictures: shots, index })} />
+      )}
+      {pictures.map(
+        (path) => thumbs[path] === "" && <Picture key={path} src="" label={fileName(path)} onOpen={onImage} />,
+      )}
+      {(blocks.length > 0 || picks.length > 0 || files.length > 0 || pieces.length > 0) && (
+        <div className={`bubble ${pieces.some(({ kind }) => kind === "qa") ? "has-qa" : ""}`}>
+          {blocks.map((block, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: parts of a text that never changes
+            <CodeCard key={i} block={block} />
+          ))}
+          {picks.map((pick, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: parts of a text that never changes
+            <PickCard key={i} pick={pick} thumb={thumbs[pick.picture ?? ""]} onImage={onImage} />
+          ))}
+          {files.length > 0 && (
+            <div className="mention-row">
+              {files.map((path) => (
+                <span key={path} className="file-chip" title={path}>
+                  {fileName(path)}
+                </span>
+              ))}
+            </div>
+          )}
+          {pieces.map((piece, i) =>
+            piece.kind === "qa" ? (
+              // biome-ignore lint/suspicious/noArrayIndexKey: parts of a text that never changes
+              <QuoteCard key={i} quote={piece.quote} note={piece.note} render={render} />
+            ) : (
+              // biome-ignore lint/suspicious/noArrayIndexKey: parts of a text that never changes
+              <div key={i} className={pieces.length > 1 ? "qa-free" : undefined}>
+                {render(piece.text)}
+              </div>
+            ),
+          )}
+        </div>
+      )}
+    </>
+  );
+}

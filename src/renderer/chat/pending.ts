@@ -1,0 +1,90 @@
+// Which of the person's messages the conversation doesn't show yet.
+import type { PageItem, PendingSend, UserRow } from "./row";
+import { norm } from "./words";
+
+/** How much earlier than a send its saved message may be stamped. */
+const EARLIER_MS = 2000;
+
+interface Said {
+  at: number;
+  /** The words no send has been matched with. */
+  left: string;
+  /** Saved as a message: it may stand for several that the program joined. */
+  joins: boolean;
+  picture?: boolean;
+}
+
+function saidIn(item: PageItem): Said | undefined {
+  const { at } = item;
+  if (item.kind === "user") return { at, left: norm(item.text) || item.text.trim(), joins: true };
+  if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
+  if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
+  if (item.kind === "image") return { at, left: "", joins: false, picture: true };
+  return undefined;
+}
+
+/** The text without the first standing of these words in it, or undefined when they don't stand there. */
+function without(text: string, words: string): string | undefined {
+  const at = ` ${text} `.indexOf(` ${words} `);
+  return at < 0 ? undefined : `${text.slice(0, at)}${text.slice(at + words.length)}`.replace(/ {2,}/g, " ").trim();
+}
+
+/**
+ * Matches sends with what was saved since: each saved message stands for one send, or for as many as the program joined
+ * in it, so that of two equal messages the second still shows while only the first is saved.
+ */
+export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[]): PendingSend[] {
+  if (!sent.length) return [];
+  const first = Math.min(...sent.map((send) => send.at)) - EARLIER_MS;
+  const said = items.flatMap((item) => (item.at >= first && saidIn(item)) || []);
+  return sent.filter((send) => {
+    const since = said.filter((one) => one.at >= send.at - EARLIER_MS);
+    const words = norm(send.text).replace(/^!\s+/, "!");
+    if (!words) {
+      // Only files: the program saves the mentions, or the picture itself.
+      const shown = since.find((one) => one.left === send.text.trim() || one.picture);
+      if (shown) Object.assign(shown, { left: "", picture: false });
+      return !shown;
+    }
+    const same = since.find((one) => one.left === words);
+    const holder = same ?? since.find((one) => one.joins && without(one.left, words) !== undefined);
+    if (holder) holder.left = without(holder.left, words)!;
+    return !holder;
+  });
+}
+
+/** The program's own queue as its changes leave it. */
+function queueOf(items: readonly PageItem[]): string[] {
+  const queue: string[] = [];
+  for (const item of items) {
+    if (item.kind !== "queue") continue;
+    if (item.op === "enqueue") queue.push(item.text);
+    else if (item.op === "dequeue") queue.shift();
+    else if (item.op === "popAll") queue.length = 0;
+    else {
+      const at = queue.findIndex((text) => norm(text) === norm(item.text));
+      if (at >= 0) queue.splice(at, 1);
+    }
+  }
+  return queue;
+}
+
+/** The rows after the conversation: what was sent and isn't saved yet, then what only the program's queue knows. */
+export function pendingRows(items: readonly PageItem[], sent: readonly PendingSend[]): UserRow[] {
+  const rows = unsaid(items, sent).map(
+    ({ id, text, at, queued }): UserRow => ({ kind: "user", id, text, at, pending: true, queued }),
+  );
+  const known = rows.map((row) => norm(row.text));
+  for (const [place, text] of queueOf(items).entries()) {
+    const words = norm(text);
+    const at = known.indexOf(words);
+    if (at >= 0) known.splice(at, 1);
+    else if (words) {
+      const id = `waiting-${place}-${text.slice(0, 24)}`;
+      rows.push({ kind: "user", id, text, pending: true, queued: true, waiting: true });
+    }
+  }
+  const last = rows.findLast((row) => row.queued);
+  if (last) last.takeback = true;
+  return rows;
+}

@@ -1,0 +1,210 @@
+import { describe, expect, test } from "vitest";
+import type { ChatItem } from "../../shared/chat";
+import { toMarkdown } from "./asMarkdown";
+import type { ChatRow, PendingSend } from "./row";
+import { mergeItems, queuedTexts, toRows } from "./rows";
+
+const T = 1_000_000;
+let ids = 0;
+type Loose = { kind: string; at?: number } & Record<string, unknown>;
+const item = (one: Loose): ChatItem => ({ id: `i${ids++}`, at: T, ...one }) as unknown as ChatItem;
+const rows = (items: Loose[], sent: PendingSend[] = []) => toRows(items.map(item), sent);
+const kinds = (all: ChatRow[]) => all.map((row) => row.kind);
+const you = (text: string, at = T): Loose => ({ kind: "user", text, at });
+const says = (text: string, at = T): Loose => ({ kind: "assistant", text, at });
+const call = (name: string, input = {}, id = name): Loose => ({ kind: "tool", toolUseId: id, name, input });
+const result = (id: string, text = "", more = {}): Loose => ({
+  kind: "tool-result",
+  toolUseId: id,
+  text,
+  isError: false,
+  ...more,
+});
+const note = (text: string, event: string, more = {}): Loose => ({ kind: "note", text, event, ...more });
+const send = (text: string, at = T, queued = false): PendingSend => ({ id: `${text}-${at}`, text, at, queued });
+
+describe("calls", () => {
+  test("a result stands under its call, wherever it comes, with its time and pictures", () => {
+    const [row] = rows([
+      call("Bash", { command: "ls" }),
+      says("on it"),
+      result("Bash", "a\nb", { at: T + 1600, images: ["", "data:x"] }),
+    ]);
+    expect(row).toMatchObject({ run: { sec: 2, result: { text: "a\nb", isError: false }, images: ["", "data:x"] } });
+  });
+
+  test("subagents that are started one after another share a row; waiting for them makes none", () => {
+    const all = rows([
+      call("Agent", { description: "Look", subagent_type: "explorer" }, "1"),
+      result("1"),
+      call("mcp__quillmoor__await_subagents", {}, "2"),
+      call("mcp__quillmoor__spawn_subagent", { task: "Fix  the\nbug" }, "3"),
+    ]);
+    expect(all).toMatchObject([
+      {
+        kind: "delegation",
+        calls: [{ subagentType: "explorer" }, { description: "Fix the bug", subagentType: "agent" }],
+      },
+    ]);
+  });
+});
+
+describe("turns", () => {
+  test.each([
+    ["8 seconds are not worth a word", 8000, undefined],
+    ["more are", 8001, 8],
+  ])("%s", (_, ms, took) => {
+    const [, reply] = rows([you("go"), says("done", T + ms)]);
+    expect(reply?.kind === "assistant" && reply.took).toBe(took);
+  });
+
+  test("thoughts with only results between them are one, and a night's pause is no thought", () => {
+    const all = rows([
+      you("go"),
+      { kind: "thinking", at: T + 3000 },
+      result("x", "", { at: T + 4000 }),
+      { kind: "thinking", at: T + 6000 },
+      says("ok", T + 6000),
+      { kind: "thinking", at: T + 2_000_000 },
+    ]);
+    expect(all.filter((row) => row.kind === "thinking")).toEqual([
+      expect.objectContaining({ took: 5 }),
+      expect.not.objectContaining({ took: expect.anything() }),
+    ]);
+  });
+});
+
+describe("events", () => {
+  const hook = (findings: unknown[] = []) => ({ hook: { event: "Stop", title: "Found", findings } });
+
+  test("a compaction and its summary are one row, below the command that asked for it", () => {
+    for (const order of [0, 1]) {
+      const both = [
+        note("Conversation compacted · 9k", "compact"),
+        note("Conversation summary", "compact", { detail: "all" }),
+      ];
+      const all = rows([...(order ? both.reverse() : both), { kind: "command", name: "/compact", args: "" }]);
+      expect(all).toMatchObject([{ kind: "command" }, { kind: "events", chips: [{ detail: "all" }] }]);
+    }
+  });
+
+  test.each([
+    ["goes onto the reply it came before", [], [], ["assistant"]],
+    ["stays a chip when the agent worked first", [], [call("Bash")], ["events", "tool", "assistant"]],
+    ["with findings goes onto the reply all the same", [{ ref: "a" }], [call("Bash")], ["tool", "assistant"]],
+    ["stays when the person spoke first", [{ ref: "a" }], [you("wait")], ["events", "user", "assistant"]],
+  ])("what a hook said %s", (_, findings, between, expected) => {
+    expect(kinds(rows([note("lint", "hook", hook(findings)), ...between, says("ok")]))).toEqual(expected);
+  });
+
+  test("what a watched command prints joins its call, or without one the first chip", () => {
+    const fires = (key: string, detail: string) => note("build", "monitor", { key, detail });
+    const all = rows([
+      call("Monitor", { command: "make" }),
+      result("Monitor", "Started task ab1, expires in 5m"),
+      fires("ab1", "one"),
+      fires("zz9", "two"),
+      says("hm"),
+      fires("zz9", "three"),
+      note("", "monitor", { key: "ab1", ended: true, at: T + 9 }),
+    ]);
+    expect(all).toMatchObject([
+      { kind: "tool", run: { firings: [{ text: "one" }], ended: T + 9 } },
+      { kind: "events", chips: [{ lines: [{ text: "two" }, { text: "three" }] }] },
+      { kind: "assistant" },
+    ]);
+  });
+
+  test("taking wake-ups back leaves timetables and later ones", () => {
+    const all = rows([
+      call("Schedule", { inSeconds: 60 }, "1"),
+      call("Schedule", { cron: "0 9 * * *" }, "2"),
+      call("Unschedule", {}, "3"),
+      call("Schedule", { inSeconds: 60 }, "4"),
+    ]);
+    expect(all.map((row) => row.kind === "tool" && row.run.cancelled)).toEqual([true, undefined, undefined, undefined]);
+  });
+});
+
+describe("what was sent and isn't saved yet", () => {
+  const pending = (items: Loose[], sent: PendingSend[]) =>
+    rows(items, sent).flatMap((row) => (row.kind === "user" && row.pending ? row.text : []));
+
+  test.each<[string, Loose[], PendingSend[], string[]]>([
+    ["shows", [], [send("hi")], ["hi"]],
+    ["goes once it is saved, also by a clock that is behind", [you("hi  there", T - 1500)], [send("hi\nthere")], []],
+    ["shows when the same words are older", [you("hi", T - 3000)], [send("hi")], ["hi"]],
+    ["is matched without its files", [you("fix it")], [send('@"/a b.txt"\nfix it')], []],
+    ["of only a picture is matched with the picture", [{ kind: "image", src: "" }], [send('@"/a.png"')], []],
+    ["of only a file is matched with its mention", [you('@"/a.txt"')], [send('@"/a.txt"')], []],
+    [
+      "as a command is matched with the command",
+      [{ kind: "command", name: "/review", args: "all" }],
+      [send("/review all")],
+      [],
+    ],
+    ["for the shell is matched with its line", [{ kind: "shell", command: "ls" }], [send("! ls")], []],
+    [
+      "twice: one saved message stands for one of them",
+      [you("go on")],
+      [send("go on"), send("go on", T + 5)],
+      ["go on"],
+    ],
+    [
+      "twice and joined by the program: both are there",
+      [you("go on\ngo on")],
+      [send("go on"), send("go on", T + 5)],
+      [],
+    ],
+    ["is not taken for a part of another word", [you("look")], [send("ok")], ["ok"]],
+    [
+      "is not taken for words of the message before it",
+      [you("is it ok")],
+      [send("is it ok"), send("ok", T + 5)],
+      ["ok"],
+    ],
+  ])("a message %s", (_, items, sent, left) => {
+    expect(pending(items, sent)).toEqual(left);
+  });
+
+  test("the program's queue shows what no window knows of, and only the last can be taken back", () => {
+    const queue = (op: string, text = ""): Loose => ({ kind: "queue", op, text });
+    const all = rows(
+      [queue("enqueue", "old"), queue("enqueue", "mine"), queue("enqueue", "from another window"), queue("dequeue")],
+      [send("mine", T, true)],
+    );
+    expect(queuedTexts(all)).toEqual(["mine", "from another window"]);
+    expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, true]);
+  });
+});
+
+test("a hand-off stands where it was sent, and tells what became of it", () => {
+  const items = [you("go", 10), says("no time", 0), says("later", 30)].map(item);
+  const handoff = (status: "queued" | "delivered") => ({
+    kind: "handoff-out" as const,
+    id: "handoff:1",
+    at: 5,
+    to: "bob",
+    status,
+    text: "Hand-off (review) from ann: branch qm/ann, based on main.\nRead it with: git diff main...qm/ann",
+  });
+  for (const status of ["queued", "delivered"] as const) {
+    const all = toRows(mergeItems(items, [handoff(status)]), []);
+    expect(all).toMatchObject([{}, { text: "no time" }, { kind: "handoff-out", status }, { text: "later" }]);
+  }
+});
+
+test("a conversation as Markdown", () => {
+  const all = rows([
+    you("go"),
+    { kind: "thinking" },
+    call("Read", { file_path: "a.ts" }),
+    { kind: "shell", command: "ls" },
+    { kind: "shell-out", stdout: "a", stderr: "b" },
+    note("Interrupted", "interrupted"),
+    says("**done**"),
+  ]);
+  expect(toMarkdown(all, "ann")).toBe(
+    "**You:** go\n\nRead `a.ts`\n\n```sh\n$ ls\na\nb\n```\n\n_Interrupted_\n\n**ann:** **done**",
+  );
+});

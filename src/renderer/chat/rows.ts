@@ -1,0 +1,251 @@
+// The items of a conversation as the rows that the chat draws.
+import type { NoteItem, ToolItem, ToolResultItem } from "../../shared/chat";
+import { parseHandoff } from "../../shared/handoff";
+import { isAwaitCall, isSpawnCall, spawnLabel } from "../../shared/subagents";
+import { gather } from "./gather";
+import { pendingRows } from "./pending";
+import type { AssistantRow, ChatRow, DelegationCall, NoteRow, PageItem, PendingSend, ToolRun } from "./row";
+
+/** A turn that took longer says so on its last reply. */
+const LONG_TURN_MS = 8_000;
+/** A longer gap before a thought is a conversation that was taken up again. */
+const MAX_THINK_MS = 900_000;
+const COMPACTED = "Conversation compacted";
+const SUMMARY = "Conversation summary";
+
+const textOr = (value: unknown, other: string): string => (value === undefined || value === null ? other : `${value}`);
+
+function delegationCall(item: ToolItem, result: ToolResultItem | undefined): DelegationCall | undefined {
+  const { name, input, toolUseId } = item;
+  const run = runOf(item, result);
+  if (isSpawnCall(name)) {
+    const description = spawnLabel(textOr(input.task, "subagent"));
+    return { toolUseId, description, subagentType: textOr(input.provider, "agent"), run };
+  }
+  if (name !== "Agent" && name !== "Task") return undefined;
+  const description = textOr(input.description ?? input.subagent_type, "subagent");
+  return { toolUseId, description, subagentType: textOr(input.subagent_type, "agent"), run };
+}
+
+function runOf({ id, at, name, input }: ToolItem, result: ToolResultItem | undefined): ToolRun {
+  const run: ToolRun = { id, at, name, input };
+  if (!result) return run;
+  run.result = { text: result.text, isError: result.isError };
+  if (result.images?.some(Boolean)) run.images = result.images;
+  const sec = Math.round((result.at - at) / 1000);
+  if (sec >= 1) run.sec = sec;
+  return run;
+}
+
+function noteRow({ id, at, text, detail, detailLabel, hook, event, tone, key, ended }: NoteItem): NoteRow {
+  return {
+    kind: "note",
+    id,
+    at,
+    text,
+    ...(detail !== undefined && { detail }),
+    ...(detailLabel && { detailLabel }),
+    ...(hook && { hook }),
+    ...(event && { event }),
+    ...(tone && { tone }),
+    ...(key && { key }),
+    ...(ended && { ended }),
+  };
+}
+
+/** A compaction and the summary it leaves are one row, whichever comes first. */
+function addNote(rows: ChatRow[], item: NoteItem): void {
+  const last = rows.at(-1);
+  const note = last?.kind === "note" ? last : undefined;
+  if (item.detail !== undefined && note?.text.startsWith(COMPACTED) && note.detail === undefined) {
+    note.detail = item.detail;
+    return;
+  }
+  const row = noteRow(item);
+  if (item.detail === undefined && item.text.startsWith(COMPACTED) && note?.text === SUMMARY) {
+    rows.pop();
+    if (note.detail !== undefined) row.detail = note.detail;
+  }
+  rows.push(row);
+}
+
+/** What a hook said goes onto the reply that follows it, unless the person spoke first. */
+function hooksOntoReplies(rows: readonly ChatRow[]): readonly ChatRow[] {
+  const moved = new Set<ChatRow>();
+  const of = new Map<ChatRow, NonNullable<AssistantRow["hooks"]>>();
+  rows.forEach((row, place) => {
+    if (row.kind !== "note" || !row.hook) return;
+    const { hook } = row;
+    let near = hook.findings.length > 0 || (hook.issues ?? 0) > 0;
+    for (let at = place + 1, between = true; at < rows.length; at++) {
+      const next = rows[at]!;
+      if (next.kind === "user" || next.kind === "command" || next.kind === "shell" || next.kind === "image") return;
+      if (next.kind === "assistant") {
+        near ||= between;
+        if (near) {
+          of.set(next, [...(of.get(next) ?? []), hook]);
+          moved.add(row);
+        }
+        return;
+      }
+      between &&= next.kind === "thinking" || (next.kind === "note" && next.hook !== undefined);
+    }
+  });
+  if (!moved.size) return rows;
+  return rows
+    .filter((row) => !moved.has(row))
+    .map((row) => (of.has(row) ? { ...row, hooks: of.get(row)! } : row) as ChatRow);
+}
+
+/** What one turn gives: it begins with something said to the agent and holds all up to the next such word. */
+interface Turn {
+  items: readonly PageItem[];
+  rows: readonly ChatRow[];
+  /** Calls without a result, and results without a call. */
+  open: readonly string[];
+  late: readonly ToolResultItem[];
+}
+
+function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolResultItem>): Turn {
+  const results = new Map(late);
+  const calls = new Set<string>();
+  for (const item of items) {
+    if (item.kind === "tool-result") results.set(item.toolUseId, item);
+    else if (item.kind === "tool") calls.add(item.toolUseId);
+  }
+  const rows: ChatRow[] = [];
+  let reply: AssistantRow | undefined;
+  let thought = 0;
+
+  const addThought = (id: string, gap: number) => {
+    let last = rows.at(-1);
+    if (last?.kind !== "thinking") {
+      last = { kind: "thinking", id };
+      rows.push(last);
+      thought = 0;
+    }
+    if (gap > 0 && gap <= MAX_THINK_MS) thought += gap;
+    const took = Math.round(thought / 1000);
+    if (took >= 1) last.took = took;
+  };
+
+  const add = (item: Exclude<PageItem, ToolResultItem>, gap: number) => {
+    const { id, at } = item;
+    const last = rows.at(-1);
+    switch (item.kind) {
+      case "user":
+        rows.push({ kind: "user", id, text: item.text, at });
+        return;
+      case "assistant":
+        reply = { kind: "assistant", id, text: item.text };
+        rows.push(reply);
+        return;
+      case "thinking":
+        addThought(id, gap);
+        return;
+      case "tool": {
+        if (isAwaitCall(item.name)) return;
+        const result = results.get(item.toolUseId);
+        const call = delegationCall(item, result);
+        if (!call) rows.push({ kind: "tool", id, run: runOf(item, result) });
+        else if (last?.kind === "delegation") last.calls.push(call);
+        else rows.push({ kind: "delegation", id, calls: [call] });
+        return;
+      }
+      case "subagent-report":
+        rows.push({ kind: "report", id, agentId: item.agentId, body: item.body });
+        return;
+      case "image":
+        rows.push({ kind: "image", id, src: item.src });
+        return;
+      case "handoff-out": {
+        const handoff = parseHandoff(item.text);
+        if (handoff) rows.push({ kind: "handoff-out", id, to: item.to, status: item.status, handoff, text: item.text });
+        return;
+      }
+      case "shell":
+        rows.push({ kind: "shell", id, command: item.command });
+        return;
+      case "shell-out": {
+        const { stdout, stderr } = item;
+        if (last?.kind === "shell" && !last.out) last.out = { stdout, stderr };
+        else rows.push({ kind: "note", id, at, event: "command", text: [stdout, stderr].filter(Boolean).join("\n") });
+        return;
+      }
+      case "command": {
+        const above = item.name === "/compact" && last?.kind === "note" && last.text.startsWith(COMPACTED);
+        rows.splice(above ? -1 : rows.length, 0, { kind: "command", id, name: item.name, args: item.args });
+        return;
+      }
+      case "note":
+        addNote(rows, item);
+        return;
+      case "queue":
+        return;
+      default:
+        item satisfies never;
+    }
+  };
+
+  items.forEach((item, i) => {
+    if (item.kind !== "tool-result") add(item, i ? item.at - items[i - 1]!.at : 0);
+  });
+  const start = items[0]!.kind === "user" ? items[0]!.at : 0;
+  const end = items.findLast((item) => item.kind !== "tool-result")?.at ?? 0;
+  if (reply && start > 0 && end - start > LONG_TURN_MS) reply.took = Math.round((end - start) / 1000);
+
+  return {
+    items,
+    rows: hooksOntoReplies(rows),
+    open: [...calls].filter((id) => !results.has(id)),
+    late: [...results.values()].filter((result) => !calls.has(result.toolUseId)),
+  };
+}
+
+/** Turns that were read, by their first item: a long conversation is read again with every word that comes. */
+const read = new WeakMap<PageItem, Turn>();
+
+function turnOf(items: readonly PageItem[]): Turn {
+  const known = read.get(items[0]!);
+  if (known?.items.length === items.length && known.items.every((item, i) => item === items[i])) return known;
+  const turn = readTurn(items);
+  read.set(items[0]!, turn);
+  return turn;
+}
+
+function conversationRows(items: readonly PageItem[]): ChatRow[] {
+  const turns: Turn[] = [];
+  let start = 0;
+  for (let at = 1; at <= items.length; at++) {
+    if (at < items.length && items[at]!.kind !== "user") continue;
+    if (start < items.length) turns.push(turnOf(items.slice(start, at)));
+    start = at;
+  }
+  // A result can come after the person has said something else.
+  const late = new Map(turns.flatMap((turn) => turn.late.map((result) => [result.toolUseId, result] as const)));
+  return gather(
+    turns.flatMap((turn) => (turn.open.some((id) => late.has(id)) ? readTurn(turn.items, late) : turn).rows),
+  );
+}
+
+/** Puts the window's own items among the program's by their time; one without a time keeps what follows it. */
+export function mergeItems(items: readonly PageItem[], own: readonly PageItem[]): readonly PageItem[] {
+  if (!own.length) return items;
+  const all = [...items];
+  for (const item of own.toSorted((a, b) => a.at - b.at)) {
+    let place = all.length;
+    while (place > 0 && all[place - 1]!.at > item.at) place--;
+    all.splice(place, 0, item);
+  }
+  return all;
+}
+
+/** The conversation's rows, then what the person sent that it doesn't show yet. */
+export function toRows(items: readonly PageItem[], sent: readonly PendingSend[]): ChatRow[] {
+  return [...conversationRows(items), ...pendingRows(items, sent)];
+}
+
+/** The words of every message that waits in the program's queue. */
+export function queuedTexts(rows: readonly ChatRow[]): string[] {
+  return rows.flatMap((row) => (row.kind === "user" && row.pending && row.queued && row.text.trim()) || []);
+}

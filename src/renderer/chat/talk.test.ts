@@ -1,0 +1,126 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { ChatItem, ChatSnapshot } from "../../shared/chat";
+import { toRows } from "./rows";
+import { createTalk, shownItems, type Talk } from "./talk";
+
+const user = (id: string, text: string, at = Date.now()): ChatItem => ({ kind: "user", id, at, text });
+const snapshot = (items: ChatItem[], more: Partial<ChatSnapshot> = {}): ChatSnapshot => ({
+  sessionId: "s",
+  items,
+  loading: false,
+  more: false,
+  bytes: 0,
+  ...more,
+});
+
+let items: ChatItem[];
+const qm = {
+  chatGet: vi.fn(async () => snapshot(items)),
+  chatEarlier: vi.fn(async () => ({ items: [] as ChatItem[], more: false })),
+  chatSend: vi.fn(async () => {}),
+  chatInterrupt: vi.fn(async () => {}),
+  chatUnqueue: vi.fn(async () => true),
+  rewindTo: vi.fn(async () => {}),
+  closeBtw: vi.fn(async () => {}),
+};
+let talk: Talk;
+const rows = () => toRows(shownItems(talk.state.getState()), talk.state.getState().sent);
+const said = () => rows().flatMap((row) => (row.kind === "user" ? `${row.text}${row.pending ? " …" : ""}` : []));
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  items = [user("1", "hello", 1)];
+  talk = createTalk("ann", qm);
+  talk.open();
+  await settle();
+});
+
+test("asks for nothing before it is shown", async () => {
+  const hidden = createTalk("bob", qm);
+  qm.chatGet.mockClear();
+  hidden.onItems("s", [user("9", "x")]);
+  hidden.onReset();
+  expect(qm.chatGet).not.toHaveBeenCalled();
+  expect(hidden.state.getState().items).toEqual([]);
+});
+
+test("loses nothing that is pushed while a snapshot is on its way", async () => {
+  talk.onReset();
+  talk.onItems("s", [user("2", "newer")]);
+  await settle();
+  expect(said()).toEqual(["hello", "newer"]);
+});
+
+test("keeps what was fetched from before besides the newest 800", async () => {
+  items = Array.from({ length: 900 }, (_, i) => user(`${i}`, `${i}`, i));
+  talk.onReset();
+  await settle();
+  talk.onItems("s", [user("new", "new")]);
+  const held = talk.state.getState().items;
+  expect([held.length, held[0]!.id, held.at(-1)!.id]).toEqual([900, "1", "new"]);
+});
+
+describe("a message", () => {
+  test("shows at once, and once when it is saved", async () => {
+    const sending = talk.send("go on", false);
+    expect(said()).toEqual(["hello", "go on …"]);
+    talk.onItems("s", [user("2", "go on")]);
+    expect(said()).toEqual(["hello", "go on"]);
+    await sending;
+  });
+
+  test("that is refused leaves with the refusal's sentence", async () => {
+    qm.chatSend.mockRejectedValueOnce(new Error("Error invoking remote method 'chat:send': Error: Wake it first."));
+    await expect(talk.send("go on", false)).rejects.toThrow();
+    expect(said()).toEqual(["hello"]);
+    expect(talk.state.getState()).toMatchObject({ error: "Wake it first.", eagerAt: 0 });
+  });
+
+  test("that arrived although the answer was lost does not come back", async () => {
+    qm.chatSend.mockImplementationOnce(async () => {
+      items = [...items, user("2", "go on")];
+      throw new Error("The line broke.");
+    });
+    await talk.send("go on", false);
+    expect([said(), talk.state.getState().error]).toEqual([["hello", "go on"], ""]);
+  });
+
+  test("to the side shows beside the conversation", async () => {
+    await talk.send("/btw which branch?", true);
+    expect(said()).toEqual(["hello"]);
+    expect(talk.state.getState().btw).toEqual({ question: "which branch?", answer: null });
+  });
+});
+
+test("a stopped message leaves the conversation, and the same words sent again stay", async () => {
+  await talk.send("go on", false);
+  talk.onItems("s", [user("2", "go on")]);
+  talk.onPrefill("go on", "stop");
+  expect(said()).toEqual(["hello"]);
+  await new Promise((resolve) => setTimeout(resolve, 3));
+  await talk.send("go on", false);
+  expect(said()).toEqual(["hello", "go on …"]);
+  talk.onItems("s", [user("3", "go on")]);
+  expect(said()).toEqual(["hello", "go on"]);
+});
+
+test("taking the queue back leaves out what the agent took up meanwhile", async () => {
+  await talk.send("one", true);
+  await talk.send("two", true);
+  const queued = rows().filter((row) => row.kind === "user" && row.pending === true);
+  qm.chatUnqueue.mockImplementationOnce(async () => {
+    talk.onItems("s", [user("2", "one")]);
+    return true;
+  });
+  expect(await talk.takeBack(queued as never)).toBe("two");
+  expect(said()).toEqual(["hello", "one"]);
+});
+
+test("a rewind takes out what followed, and nothing that comes later", async () => {
+  talk.onItems("s", [user("2", "wrong way", 2), user("3", "more of it", 3)]);
+  talk.onPrefill("wrong way", "rewind");
+  expect(said()).toEqual(["hello"]);
+  talk.onItems("s", [user("4", "right way", 4)]);
+  expect(said()).toEqual(["hello", "right way"]);
+});

@@ -1,0 +1,287 @@
+// One agent's conversation as the page knows it. All its views share this, so that what one of them sent, stopped or
+// took back holds in the others.
+import { createStore, type StoreApi } from "zustand/vanilla";
+import { errText } from "../../bridge/errors";
+import type { Qm } from "../../bridge/qm";
+import type { ChatItem } from "../../shared/chat";
+import type { BtwOverlay, PrefillReason } from "../../shared/events";
+import { unsaid } from "./pending";
+import type { PendingSend, UserRow } from "./row";
+import { norm } from "./words";
+
+/** How long a sent message alone shows the agent working. */
+const EAGER_MS = 8_000;
+const STOPPING_MS = 8_000;
+const PENDING_MS = 20_000;
+/** Items kept, besides older ones that were asked for. */
+const KEPT = 800;
+const REWOUND_CHARS = 40;
+
+/** Messages that an interrupt gave back: those saved until then are not shown. */
+interface Gone {
+  words: string;
+  until: number;
+}
+
+/** What a rewind took out: from its first to its last item. */
+interface Cut {
+  from: string;
+  to: string;
+}
+
+export interface TalkState {
+  items: readonly ChatItem[];
+  sent: readonly PendingSend[];
+  /** The first answer is there. */
+  known: boolean;
+  loading: boolean;
+  /** Older items can be asked for. */
+  more: boolean;
+  bytes: number;
+  /** When a message was sent that the agent hasn't taken up yet; 0 without one. */
+  eagerAt: number;
+  stopping: boolean;
+  error: string;
+  btw: BtwOverlay | null;
+  gone: readonly Gone[];
+  cut: Cut | null;
+}
+
+const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes"> = {
+  items: [],
+  known: false,
+  loading: false,
+  more: false,
+  bytes: 0,
+};
+
+type Requests = Pick<
+  Qm,
+  "chatGet" | "chatEarlier" | "chatSend" | "chatInterrupt" | "chatUnqueue" | "rewindTo" | "closeBtw"
+>;
+
+export interface Talk {
+  state: StoreApi<TalkState>;
+  /** A view shows it: from now on it is followed. */
+  open(): void;
+  /** No view is left. */
+  close(): void;
+  /** The next older part; how many items came. `before` runs right before they show. */
+  earlier(before?: () => void): Promise<number>;
+  /** Fails with the refusal when the message did not reach the agent. */
+  send(text: string, queued: boolean): Promise<void>;
+  /** `restore` comes back to the message box when the program gives its prompt back. */
+  stop(restore?: string): void;
+  /** Takes these waiting messages back; the words that were still to be had, or undefined. */
+  takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
+  rewind(text: string): Promise<void>;
+  dismissBtw(): void;
+  tell(error: string): void;
+  /** The agent says that it works, or that it doesn't any more. */
+  heardWorking(): void;
+  heardRest(): void;
+  /** Forgets what was sent long ago and never showed up. */
+  forgetOld(): void;
+  onItems(session: string, items: readonly ChatItem[]): void;
+  onReset(): void;
+  onBtw(btw: BtwOverlay | null): void;
+  /** A message comes back to the box. Whether a rewind that this window asked for brings it. */
+  onPrefill(text: string, reason: PrefillReason): boolean;
+}
+
+/** The items without what was stopped, taken back or rewound. */
+export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone" | "cut">): readonly ChatItem[] {
+  let shown = items;
+  const from = cut ? items.findIndex((item) => item.id === cut.from) : -1;
+  if (from >= 0) {
+    const to = items.findIndex((item) => item.id === cut!.to);
+    shown = [...items.slice(0, from), ...items.slice(Math.max(from, to) + 1)];
+  }
+  if (!gone.length) return shown;
+  return shown.filter(
+    (item) => item.kind !== "user" || !gone.some(({ words, until }) => item.at <= until && norm(item.text) === words),
+  );
+}
+
+export function createTalk(agentId: string, qm: Requests): Talk {
+  const state = createStore<TalkState>(() => ({
+    ...NOTHING,
+    sent: [],
+    eagerAt: 0,
+    stopping: false,
+    error: "",
+    btw: null,
+    gone: [],
+    cut: null,
+  }));
+  const { getState: now, setState: set } = state;
+  let asked = false;
+  let session = "";
+  let extra = 0;
+  let fetches = 0;
+  /** What was pushed while a snapshot was on its way: it may be newer. */
+  let since: ChatItem[] | undefined;
+  let lastAt = 0;
+  let rewinding = false;
+  let stopTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
+    // Few come at a time: looking through all is quicker than noting every id.
+    const fresh = more.filter(({ id }) => !items.some((item) => item.id === id));
+    return fresh.length ? [...items, ...fresh] : items;
+  };
+
+  async function fetch(before?: () => void): Promise<void> {
+    const mine = ++fetches;
+    since = [];
+    const snapshot = await qm.chatGet(agentId).catch(() => undefined);
+    if (mine !== fetches) return;
+    const pushed = since ?? [];
+    since = undefined;
+    if (!asked) return;
+    if (!snapshot) {
+      // What is shown stays; the next push asks again.
+      set({ known: true });
+      return;
+    }
+    const { items, loading, more, bytes } = snapshot;
+    before?.();
+    session = snapshot.sessionId;
+    extra = Math.max(0, items.length - KEPT);
+    set({ items: join(items, pushed), known: true, loading, more, bytes });
+  }
+
+  const drop = (id: string) =>
+    set(({ sent }) => {
+      const place = sent.findIndex((send) => send.id === id);
+      // A younger message with the same words would be taken for the one that this send stands for.
+      const twin = place >= 0 && sent.slice(place + 1).some((send) => norm(send.text) === norm(sent[place]!.text));
+      return place < 0 || twin ? {} : { sent: sent.filter((send) => send.id !== id) };
+    });
+
+  return {
+    state,
+    open() {
+      if (asked) return;
+      asked = true;
+      void fetch();
+    },
+    close() {
+      asked = false;
+      set(NOTHING);
+    },
+    async earlier(before) {
+      const { items, more } = await qm.chatEarlier(agentId);
+      // Another window may have asked for parts that this one lacks.
+      if (items.length) await fetch(before);
+      set({ more });
+      return items.length;
+    },
+
+    async send(text, queued) {
+      const at = Math.max(Date.now(), lastAt + 1);
+      lastAt = at;
+      const pending: PendingSend = { id: `pending-${at}`, text: text.trim(), at, queued };
+      const aside = /^\/btw\s+/i.exec(text)?.[0];
+      const clears = !queued && /^\/clear$/i.test(pending.text);
+      set(({ sent, items, eagerAt, btw }) => ({
+        error: "",
+        items: clears ? [] : items,
+        sent: clears ? [] : aside ? sent : [...sent, pending],
+        btw: aside ? { question: text.slice(aside.length), answer: null } : btw,
+        eagerAt: queued || text.startsWith("/") ? eagerAt : at,
+      }));
+      if (!queued && !text.startsWith("/")) {
+        setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
+      }
+      try {
+        await qm.chatSend(agentId, text);
+        if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
+      } catch (error) {
+        await fetch();
+        const { items, sent, btw } = now();
+        const arrived = !aside && sent.includes(pending) && !unsaid(items, sent).includes(pending);
+        set({ eagerAt: 0, btw: aside ? null : btw });
+        // The answer was lost, not the message: putting it back would send it twice.
+        if (arrived) return;
+        set({ sent: sent.filter((send) => send !== pending), error: errText(error) });
+        throw error;
+      }
+    },
+
+    stop(restore) {
+      set({ stopping: true });
+      clearTimeout(stopTimer);
+      stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
+      qm.chatInterrupt(agentId, restore).catch(() => {});
+    },
+    async takeBack(rows) {
+      const before = new Set(now().items.map((item) => item.id));
+      const waiting = rows.map(({ id, text }): PendingSend => ({ id, text, at: 0, queued: true }));
+      if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
+      // The agent may have taken up some of them meanwhile.
+      const arrived = now().items.filter((item) => !before.has(item.id));
+      set(({ sent }) => ({ sent: sent.filter((send) => !send.queued) }));
+      return unsaid(arrived, waiting)
+        .map(({ text }) => text.trim())
+        .join("\n");
+    },
+    async rewind(text) {
+      rewinding = true;
+      await qm.rewindTo(agentId, text).catch((error) => {
+        rewinding = false;
+        set({ error: errText(error) });
+      });
+    },
+    dismissBtw() {
+      set({ btw: null });
+      qm.closeBtw(agentId).catch(() => {});
+    },
+    tell: (error) => set({ error }),
+
+    heardWorking: () => set(({ eagerAt }) => (eagerAt ? { eagerAt: 0 } : {})),
+    heardRest() {
+      clearTimeout(stopTimer);
+      set(({ stopping }) => (stopping ? { stopping: false } : {}));
+    },
+    forgetOld() {
+      const old = Date.now() - PENDING_MS;
+      for (const { id, at } of now().sent.toReversed()) if (at <= old) drop(id);
+    },
+
+    onItems(from, items) {
+      if (!asked) return;
+      if (from !== session) {
+        void fetch();
+        return;
+      }
+      since?.push(...items);
+      set((before) => {
+        const all = join(before.items, items);
+        if (all === before.items) return {};
+        // An answer that came sooner than the word that it works.
+        const answered = items.some((item) => item.kind === "assistant");
+        return { items: all.slice(-(KEPT + extra)), eagerAt: answered ? 0 : before.eagerAt };
+      });
+    },
+    onReset() {
+      if (asked) void fetch();
+    },
+    onBtw: (btw) => set({ btw }),
+    onPrefill(text, reason) {
+      const { items, sent, gone } = now();
+      if (reason === "stop") {
+        const words = norm(text);
+        const until = Date.now();
+        set({ gone: [...gone, { words, until }], sent: sent.filter((send) => norm(send.text) !== words) });
+        return false;
+      }
+      const start = text.slice(0, REWOUND_CHARS);
+      const from = items.findLast((item) => item.kind === "user" && item.text.includes(start));
+      if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
+      const own = rewinding;
+      rewinding = false;
+      return own;
+    },
+  };
+}

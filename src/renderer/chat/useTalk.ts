@@ -1,0 +1,58 @@
+import { useEffect, useMemo, useRef } from "react";
+import { useStore } from "zustand";
+import type { AgentActivity } from "../../shared/agents";
+import { WORKING } from "../../shared/agents";
+import { type AgentChat, chatOf, enter } from "./agentChats";
+import type { TalkState } from "./talk";
+
+const PENDING_MS = 20_000;
+
+interface Heard {
+  agentId: string;
+  agentName: string;
+  activity: AgentActivity;
+  visible: boolean;
+}
+
+export interface UsedTalk extends AgentChat {
+  state: TalkState;
+  /** It works, or was just told something. */
+  busy: boolean;
+  /** It says so itself. */
+  working: boolean;
+}
+
+/** The agent's conversation for one view. Hidden, the view isn't drawn again for what happens meanwhile. */
+export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedTalk {
+  const chat = useMemo(() => chatOf(agentId), [agentId]);
+  const { talk } = chat;
+  const shown = useRef(talk.state.getState());
+  const state = useStore(talk.state, (now) => {
+    if (visible) shown.current = now;
+    return shown.current;
+  });
+  const working = WORKING.has(activity);
+  const rests = activity === "idle" || activity === "waiting" || activity === "asleep";
+  const busy = working || (state.eagerAt > 0 && rests);
+
+  useEffect(() => enter(chat), [chat]);
+  useEffect(() => {
+    if (visible) talk.open();
+  }, [talk, visible]);
+  useEffect(() => {
+    if (!working || !state.eagerAt) return;
+    console.debug(`[qm] ${agentName} reported working ${Date.now() - state.eagerAt} ms after the message was sent`);
+    talk.heardWorking();
+  }, [talk, working, state.eagerAt, agentName]);
+  useEffect(() => {
+    if (!busy) talk.heardRest();
+  }, [talk, busy]);
+  const { length } = state.sent;
+  useEffect(() => {
+    if (busy || !length) return;
+    const timer = setTimeout(talk.forgetOld, PENDING_MS);
+    return () => clearTimeout(timer);
+  }, [talk, busy, length]);
+
+  return { ...chat, state, busy, working };
+}

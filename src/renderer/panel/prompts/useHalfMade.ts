@@ -1,0 +1,20 @@
+import { useState } from "react";
+
+/** By what stands for the open prompt. */
+const begun = new WeakMap<object, { about: string; made: unknown }>();
+
+/**
+ * What the person began to answer. It lasts as long as the program's prompt, not only as long as its view: another
+ * prompt may push itself in front. `about` is what it answers; for anything else it begins with `blank`.
+ */
+export function useHalfMade<T>(sheet: object | undefined, about: string, blank: T): [T, (made: T) => void] {
+  const [made, setMade] = useState<T>(() => {
+    const before = sheet && begun.get(sheet);
+    return before?.about === about ? (before.made as T) : blank;
+  });
+  const change = (next: T) => {
+    if (sheet) begun.set(sheet, { about, made: next });
+    setMade(next);
+  };
+  return [made, change];
+}

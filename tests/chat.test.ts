@@ -1,0 +1,233 @@
+// The chat in the system's browser, over a made-up main process.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
+import type { LiveChat } from "./stage/views/chat";
+
+type Held = { stage: Stage; live: LiveChat };
+
+let stage: OpenStage;
+let page: Page;
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterAll(() => stage.close());
+beforeEach(async () => {
+  page = await stage.open("chat/live");
+  await page.locator(".cm-content:focus").waitFor();
+});
+afterEach(() => page.close());
+
+const live = (props: Record<string, unknown>) =>
+  page.evaluate((more) => (window as unknown as Held).live.set(more), props);
+const refuse = (sentence: string) => page.evaluate((text) => (window as unknown as Held).live.refuse(text), sentence);
+const asked = (channel: string) =>
+  page.evaluate(
+    (name) => (window as unknown as Held).stage.asked.filter((one) => one.channel === name).map((one) => one.args),
+    channel,
+  );
+/** The agent's conversation grows by one reply. */
+const says = (text: string) =>
+  page.evaluate((words) => {
+    const item = { kind: "assistant" as const, id: `new-${Math.random()}`, at: Date.now(), text: words };
+    (window as unknown as Held).stage.push("chat-items", "agent-0", "session-0", [item]);
+  }, text);
+const back = (text: string, reason: "stop" | "rewind") =>
+  page.evaluate(([words, why]) => (window as unknown as Held).stage.push("composer-prefill", "agent-0", words, why), [
+    text,
+    reason,
+  ] as const);
+
+const box = () => page.locator(".cm-content").getAttribute("data-text");
+const pending = () => page.locator(".msg.pending .said").allInnerTexts();
+/** Pixels between what is shown and the end. */
+const gap = () =>
+  page.locator(".chat-log").evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
+const soon = (what: () => Promise<unknown>) => expect.poll(what, { timeout: 4000, interval: 30 });
+
+test("a message leaves the box at once; a refused one comes back before what was written since", async () => {
+  await refuse("Wake it first.");
+  await page.keyboard.type("first");
+  await page.keyboard.press("Shift+Enter");
+  await page.keyboard.type("line two");
+  await page.keyboard.press("Enter");
+  await soon(pending).toEqual(["first\nline two"]);
+  await page.keyboard.type("and ano");
+  await soon(box).toBe("first\nline two\nand ano");
+  // The caret stayed with what was being written.
+  await page.keyboard.type("ther");
+  await soon(box).toBe("first\nline two\nand another");
+  expect(await page.locator(".chat-banner").innerText()).toContain("Wake it first.");
+  expect(await pending()).toEqual([]);
+
+  await refuse("");
+  await page.keyboard.press("Enter");
+  await soon(box).toBe("");
+  await soon(async () => (await asked("chat:send")).at(-1)).toEqual(["agent-0", "first\nline two\nand another"]);
+  expect(await page.locator(".chat-banner").count()).toBe(0);
+});
+
+test("growing rows keep the end in sight; only the reader leaves it", async () => {
+  await soon(gap).toBe(0);
+  await says("one more");
+  await page.getByText("one more").waitFor();
+  await soon(gap).toBe(0);
+
+  await page.locator(".chat-log").hover();
+  await page.mouse.wheel(0, -400);
+  await page.getByRole("button", { name: "Latest" }).waitFor();
+  await page.waitForTimeout(400);
+  const top = () => page.getByText("Answer 58.").evaluate((row) => Math.round(row.getBoundingClientRect().top));
+  const before = await top();
+  await says("and one more ".repeat(80));
+  await page.waitForTimeout(300);
+  expect(await top()).toBe(before);
+
+  await page.getByRole("button", { name: "Latest" }).click();
+  await soon(gap).toBe(0);
+  expect(await page.getByRole("button", { name: "Latest" }).count()).toBe(0);
+});
+
+test("a hidden chat keeps its place and its draft, and hears what was said meanwhile", async () => {
+  await page.keyboard.type("half a th");
+  await page.locator(".chat-log").hover();
+  await page.mouse.wheel(0, -900);
+  await page.getByRole("button", { name: "Latest" }).waitFor();
+  await page.waitForTimeout(400);
+  const top = () => page.locator(".chat-log").evaluate((log) => Math.round(log.scrollTop));
+  const before = await top();
+  await live({ visible: false });
+  await says("meanwhile");
+  await page.waitForTimeout(200);
+  expect(await page.getByText("meanwhile").count()).toBe(0);
+  await live({ visible: true });
+  await page.getByText("meanwhile").waitFor();
+  expect(await top()).toBe(before);
+  await page.locator(".cm-content:focus").waitFor();
+  await page.keyboard.type("ought");
+  expect(await box()).toBe("half a thought");
+});
+
+test("earlier rows come in above what is read, which stays where it is", async () => {
+  for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
+  await page.getByText("Extra 59").waitFor();
+  const rows = () => page.locator(".rows > *").count();
+  const before = await rows();
+  expect(before).toBeLessThan(180);
+  const log = page.locator(".chat-log");
+  await log.hover();
+  await page.mouse.wheel(0, 600 - (await log.evaluate((element) => element.scrollTop)));
+  await page.waitForTimeout(500);
+  const [text] = /Answer \d+\./.exec(await page.locator(".msg.assistant").nth(2).innerText())!;
+  const top = async () => (await page.getByText(text).boundingBox())!.y;
+  let from = 0;
+  for (let i = 0; i < 20 && (await rows()) === before; i++) {
+    from = await top();
+    await page.mouse.wheel(0, -100);
+    await page.waitForTimeout(300);
+  }
+  expect(await rows()).toBe(180);
+  expect(Math.abs((await top()) - from - 100)).toBeLessThan(4);
+});
+
+test("queued messages are taken back into the box, after the draft", async () => {
+  await live({ activity: "running" });
+  for (const text of ["one", "two"]) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  }
+  await soon(pending).toEqual(["one", "two"]);
+  await page.keyboard.type("draft");
+  await page.getByRole("button", { name: "Take back" }).click();
+  await soon(box).toBe("draft\none\ntwo");
+  await soon(pending).toEqual([]);
+});
+
+test("Esc closes the innermost thing first, and stops the agent last", async () => {
+  await page.keyboard.type("sent before");
+  await page.keyboard.press("Enter");
+  await soon(box).toBe("");
+  await page.evaluate(() =>
+    (window as unknown as Held).stage.push("btw", "agent-0", { question: "which branch?", answer: null }),
+  );
+  await live({ activity: "running", need: { kind: "trust", path: "/home/kim/shop" } });
+  const there = {
+    suggestions: page.getByRole("listbox", { name: "Suggestions" }),
+    history: page.locator(".history-hint"),
+    side: page.getByRole("region", { name: "Side question" }),
+    need: page.locator(".inline-need"),
+  };
+  await there.need.waitFor();
+  await page.locator(".cm-content").focus();
+  await page.keyboard.press("ArrowUp");
+  await there.history.waitFor();
+  await page.keyboard.type("/re");
+  await there.suggestions.waitFor({ timeout: 1000 }).catch(() => {});
+  await page.keyboard.press("End");
+  await page.keyboard.type(" /re");
+  await there.suggestions.waitFor();
+
+  const open = async () => {
+    const all = await Promise.all(Object.entries(there).map(async ([name, one]) => ((await one.count()) ? name : "")));
+    return all.filter(Boolean);
+  };
+  const left = [await open()];
+  for (let i = 0; i < 4; i++) {
+    await page.keyboard.press("Escape");
+    await page.waitForTimeout(60);
+    left.push(await open());
+    expect(await asked("chat:interrupt")).toEqual([]);
+  }
+  expect(left).toEqual([
+    ["suggestions", "history", "side", "need"],
+    ["history", "side", "need"],
+    ["side", "need"],
+    ["need"],
+    [],
+  ]);
+  await page.keyboard.press("Escape");
+  await soon(() => asked("chat:interrupt")).toHaveLength(1);
+});
+
+test("a stopped message leaves the conversation and comes back as it was put together", async () => {
+  await page.evaluate(() => {
+    const detail = { text: "It goes on for a while.", note: "Why?" };
+    document.querySelector(".chat")!.dispatchEvent(new CustomEvent("qm-quote", { detail }));
+  });
+  await page.keyboard.type("tell me");
+  await page.keyboard.press("Enter");
+  await soon(pending).toHaveLength(1);
+  await live({ activity: "thinking" });
+  await page.keyboard.press("Escape");
+  const [[, text]] = (await asked("chat:interrupt")) as [[string, string]];
+  expect(text).toBe("> It goes on for a while.\n\nWhy?\n\ntell me");
+  await back(text, "stop");
+  await soon(box).toBe("tell me");
+  expect(await page.locator(".quotes li").count()).toBe(1);
+  expect(await pending()).toEqual([]);
+});
+
+test("selected words are quoted with a question", async () => {
+  await page.getByText("Answer 59.").click({ clickCount: 3 });
+  await page.getByRole("button", { name: "Ask ann" }).click();
+  await page.keyboard.type("really?");
+  await page.keyboard.press("Enter");
+  await page.locator(".cm-content:focus").waitFor();
+  await page.keyboard.press("Enter");
+  await soon(async () => (await asked("chat:send")).at(-1)?.[1]).toMatch(/^> Answer 59\. .*\n\nreally\?$/);
+});
+
+test("search finds words in rows that aren't drawn yet, the newest first", async () => {
+  for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("question 1");
+  const count = page.locator(".chat-count");
+  await soon(() => count.innerText()).toBe("11 of 11");
+  await page.keyboard.press("Shift+Enter");
+  await soon(() => count.innerText()).toBe("1 of 11");
+  const row = page.locator(".said", { hasText: /^Question 1$/ });
+  expect(await row.evaluate((one) => one.getBoundingClientRect().top)).toBeGreaterThan(0);
+  await page.keyboard.press("Escape");
+  await soon(() => page.locator(".rows > *").count()).toBeLessThan(180);
+});

@@ -1,0 +1,174 @@
+// A working day in small: one agent, the real program, and everything said and done through the chat.
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+let app: RunningApp;
+let model: Model;
+let home: string;
+let cwd: string;
+
+const page = () => app.page;
+const box = () => page().locator(".chat:visible .cm-content");
+const draft = () => box().getAttribute("data-text");
+const soon = (what: () => Promise<unknown>) => expect.poll(what, { timeout: 40_000, interval: 50 });
+const atRest = () => soon(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity)).toBe("idle");
+/** With SHOTS set, a picture of the window. */
+const shoot = (name: string) =>
+  process.env.SHOTS ? page().screenshot({ path: join(process.env.SHOTS, `real-${name}.png`) }) : undefined;
+
+async function write(text: string) {
+  await box().focus();
+  for (const [i, line] of text.split("\n").entries()) {
+    if (i) await page().keyboard.press("Shift+Enter");
+    await page().keyboard.insertText(line);
+  }
+}
+async function say(text: string) {
+  await write(text);
+  await page().keyboard.press("Enter");
+  await soon(draft).toBe("");
+}
+
+beforeAll(async () => {
+  home = freshHome();
+  model = await startModel();
+  const project = join(home, "shop");
+  newRepo(project).commit("first", { "total.ts": "export const total = (a, b) => a - b;\n", "notes.md": "# Notes\n" });
+  const env = claudeHome(join(home, "person"), model.url, [project]);
+  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"), project);
+  cwd = agent.cwd;
+  await page().reload();
+  await page().locator(".roster-row, .face-btn, [data-agent]").first().waitFor();
+  if (!(await box().count())) await page().getByText("ann", { exact: true }).first().click();
+  await box().waitFor();
+  await page().setViewportSize({ width: 1200, height: 750 });
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await shoot("failed");
+});
+
+test("it reads, edits and asks to run a command; the diff stands in the chat", async () => {
+  const file = join(cwd, "total.ts");
+  const edit = { file_path: file, old_string: "a - b", new_string: "a + b" };
+  await say(
+    [
+      `call Read {"file_path":"${file}"}`,
+      "then",
+      `call Edit ${JSON.stringify(edit)}`,
+      "then",
+      `call Bash {"command":"node -e 0","description":"Run the tests"}`,
+      "then",
+      "say The total **adds** now. It took from the first what it should have added.",
+    ].join("\n"),
+  );
+  await page().locator(".inline-need").waitFor({ timeout: 25_000 });
+  await shoot("asks");
+  await page()
+    .locator(".inline-need")
+    .getByRole("button", { name: /^Allow/ })
+    .first()
+    .click();
+  await page().locator(".msg.assistant", { hasText: "The total adds now." }).waitFor({ timeout: 40_000 });
+  await atRest();
+  await shoot("diff");
+  expect(await page().locator(".msg.pending").count()).toBe(0);
+  expect(await page().locator(".chat-log").innerText()).toContain("a + b");
+});
+
+test("words of a reply are quoted with a question, and a picture goes along", async () => {
+  await page().locator(".msg.assistant p", { hasText: "It took from the first" }).click({ clickCount: 3 });
+  await page().getByRole("button", { name: "Ask ann" }).click();
+  await page().keyboard.type("say Since the first commit");
+  await page().keyboard.press("Enter");
+  const picture = join(home, "shot.png");
+  writeFileSync(picture, Buffer.from(PIXEL, "base64"));
+  await page().locator('.composer input[type="file"]').setInputFiles(picture);
+  await page().locator(".attached .thumb").waitFor();
+  await shoot("composed");
+  await box().focus();
+  await page().keyboard.press("Enter");
+  await atRest();
+  const mine = page().locator(".msg.user:not(.pending)").last();
+  await mine.locator(".quote-card").waitFor();
+  await soon(() => page().locator(".msg.pending").count()).toBe(0);
+  await shoot("quoted");
+  expect(model.requests.at(-1)!.prompt).toContain("> The total adds now.");
+});
+
+test("commands and files are offered as they are typed", async () => {
+  const offers = page().getByRole("listbox", { name: "Suggestions" });
+  await write("/comp");
+  await offers.getByText("/compact").first().waitFor();
+  await shoot("commands");
+  await page().keyboard.press("Escape");
+  await page().keyboard.press("Control+a");
+  await page().keyboard.press("Backspace");
+  await write("see @tot");
+  await offers.getByText("total.ts").waitFor();
+  await page().keyboard.press("Enter");
+  expect(await draft()).toBe("see @total.ts ");
+  await page().keyboard.press("Control+a");
+  await page().keyboard.press("Backspace");
+});
+
+test("queued messages are taken back, and a stopped one returns to the box", async () => {
+  await say("wait 20000\nsay late");
+  await page().locator(".live").waitFor();
+  await soon(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity)).toBe("thinking");
+  await say("say one");
+  await say("say two");
+  await soon(() => page().locator(".msg.pending").count()).toBe(2);
+  await page().waitForTimeout(1500);
+  await shoot("queue");
+  await page().getByRole("button", { name: "Take back" }).click();
+  await soon(draft).toBe("say one\nsay two");
+  await soon(() => page().locator(".msg.pending").count()).toBe(0);
+  await page().keyboard.press("Control+a");
+  await page().keyboard.press("Backspace");
+
+  await page().keyboard.press("Escape");
+  await soon(draft).toBe("wait 20000\nsay late");
+  await atRest();
+  await soon(() => page().locator(".msg.user", { hasText: "say late" }).count()).toBe(0);
+  await shoot("stopped");
+  await page().keyboard.press("Control+a");
+  await page().keyboard.press("Backspace");
+});
+
+test("the conversation is searched, and goes back to before a message", async () => {
+  await say("say wrong way");
+  await atRest();
+  await page().keyboard.press("Control+f");
+  await page().keyboard.type("wrong");
+  await soon(() => page().locator(".chat-count").innerText()).toBe("2 of 2");
+  await shoot("search");
+  await page().keyboard.press("Escape");
+
+  const mine = page().locator(".msg.user", { hasText: "say wrong way" });
+  await mine.hover();
+  await mine.getByRole("button", { name: "Rewind" }).click();
+  await page().locator(".inline-need").waitFor({ timeout: 40_000 });
+  // Its menu offers to restore the conversation first.
+  await app.ask(async (qm) => qm.answerMenu((await qm.listAgents())[0]!.id, 0));
+  await soon(draft).toBe("say wrong way");
+  await soon(() => mine.count()).toBe(0);
+  await shoot("rewound");
+  await page().keyboard.press("Enter");
+  await page().locator(".msg.assistant", { hasText: "wrong way" }).waitFor({ timeout: 40_000 });
+});

@@ -1,0 +1,70 @@
+// What the office shows while the real agent program works: who is there, who comes by car, and what they do.
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let home: string;
+let model: Model;
+let app: RunningApp;
+
+beforeAll(async () => {
+  home = freshHome();
+  const project = join(home, "shop");
+  mkdirSync(project);
+  newRepo(project).commit("first", { "a.txt": "a" });
+  model = await startModel();
+  const env = claudeHome(join(home, "person"), model.url, [project]);
+  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+  await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
+  await app.page.reload();
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+const LONG = { timeout: 60_000 };
+
+/** What the office publishes on its element. */
+const shown = <T>(name: string): Promise<T> =>
+  app.page.$eval(".stage", (stage, key) => JSON.parse(stage.getAttribute(`data-${key}`) ?? "null"), name);
+const crew = () => shown<unknown[]>("crew");
+const visits = () => shown<{ key: string; rider: string }[]>("visits");
+const books = async () => (await shown<{ agentId: string }[] | null>("books"))?.map(({ agentId }) => agentId);
+const role = () => app.page.locator(".roster-row .role").innerText();
+
+test("a subagent comes by car when one starts, and is gone when it has ended; so is an agent that sleeps", async () => {
+  // Without the keyboard's focus the office draws a few frames a second only, and everybody is slow.
+  const browser = await app.page.context().newCDPSession(app.page);
+  await browser.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  const [agent] = await app.ask((qm) => qm.listAgents());
+  const { id } = agent!;
+  await expect.poll(books, LONG).toEqual([id]);
+  expect([await crew(), await visits(), await role()]).toEqual([[], [], "senior"]);
+
+  // The subagent stays until its command is answered.
+  await app.page.evaluate("qm.onPermission((card) => Object.assign(window, { card }))");
+  const prompt = 'call Bash {"command":"touch made.txt","description":"Make a file"}\nthen\nsay done';
+  const task = { description: "Look", subagent_type: "general-purpose", prompt };
+  const text = `call Agent ${JSON.stringify(task)}\nthen\nsay sent`;
+  await app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+  await expect.poll(() => shown("shouts"), { ...LONG, interval: 100 }).toContain("HELP!");
+  await expect.poll(visits, LONG).toMatchObject([{ rider: "inside" }]);
+  const { key } = (await visits())[0]!;
+  expect(await crew()).toMatchObject([{ key, seat: 0, subagents: 1 }]);
+  expect([key.startsWith(`${id}/`), await role()]).toEqual([true, "boss"]);
+
+  await app.page.waitForFunction("window.card");
+  await app.page.evaluate('qm.decide(card.id, "allow")');
+  await expect.poll(visits, LONG).toEqual([]);
+  expect([await crew(), await role()]).toEqual([[], "senior"]);
+  await app.ask((qm, id) => qm.sleepAgent(id), id);
+  await expect.poll(books, LONG).toEqual([]);
+});

@@ -1,0 +1,298 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { ChatView, type ChatViewProps } from "../../../src/renderer/chat/ChatView";
+import { infoOf } from "../../../src/renderer/shell/agentInfo";
+import type { ChatItem } from "../../../src/shared/chat";
+import { BUILT_IN_ROLES } from "../../../src/shared/roles";
+import { claude, makeAgents, reading } from "../crew";
+import type { Answers, Scene, Stage } from "../stage";
+import { REPLY, talker, turn } from "../talk";
+
+const [agent] = makeAgents(1) as [ReturnType<typeof makeAgents>[number]];
+const nothing = () => {};
+
+function props(more: Partial<ChatViewProps> = {}): ChatViewProps {
+  const { activity = "idle" } = more;
+  const status = reading(0);
+  return {
+    agentId: agent.id,
+    agentName: agent.name,
+    activity,
+    mode: "acceptEdits",
+    asleep: activity === "asleep",
+    moreNeeds: 0,
+    needActions: {
+      trust: nothing,
+      decide: nothing,
+      plan: async () => {},
+      answer: async () => {},
+      menu: async () => {},
+      cancelMenu: async () => {},
+      cancelNeed: async () => {},
+    },
+    visible: true,
+    focusTick: 0,
+    limits: status.limits,
+    info: infoOf({ agent, activity, reading: status, program: claude, hasHelpers: false }),
+    actions: {
+      switchTo: nothing,
+      roles: [...BUILT_IN_ROLES],
+      setRole: nothing,
+      reviewers: [{ id: "agent-1", name: "bob" }],
+      clone: nothing,
+      compact: nothing,
+      handbook: nothing,
+      rename: nothing,
+      group: nothing,
+      restart: nothing,
+      sleep: nothing,
+      remove: nothing,
+    },
+    waitingSubagents: [],
+    onWake: nothing,
+    onTerminal: nothing,
+    ...more,
+  };
+}
+
+const command = (name: string, description: string, source = "built-in", args = false) => ({
+  name,
+  description,
+  source,
+  args,
+});
+
+const answers = (items: readonly ChatItem[]): Answers => ({
+  "chat:get": () => ({ sessionId: "session-0", items: [...items], loading: false, more: false, bytes: 1000 }),
+  "chat:send": async () => {},
+  "chat:interrupt": nothing,
+  "btw:close": nothing,
+  "file:info": (_id, paths) => paths.map(() => null),
+  "procs:list": () => [],
+  "read-image": () => "",
+  "subagents:list": () => [],
+  "list-commands": () => [
+    command("clear", "Start a new conversation"),
+    command("compact", "Summarise the conversation to free up context", "built-in", true),
+    command("review", "Review the changes of this branch"),
+    command("release-notes", "Write the notes for a release from its commits", "project skill"),
+    command("migrate", "Write a migration for a change of the tables", "your command", true),
+    command("figma:import", "Bring a frame from a design file", "plugin skill", true),
+  ],
+  "code:mention-files": () => ["README.md", "src/cart/total.ts", "src/cart/total.test.ts", "src/tax.ts"],
+});
+
+const framed = (chat: ReactNode) => (
+  <main style={{ display: "flex", height: "100%" }}>
+    <aside style={{ display: "flex", width: "50%" }}>{chat}</aside>
+  </main>
+);
+
+const scene = (items: readonly ChatItem[], more?: Partial<ChatViewProps>, play?: Scene["play"]): Scene => ({
+  answers: answers(items),
+  view: () => framed(<ChatView {...props(more)} />),
+  play,
+});
+
+/** Writes into the message box as a person would. */
+function write(text: string) {
+  const box = document.querySelector<HTMLElement>(".cm-content")!;
+  box.focus();
+  document.execCommand("insertText", false, text);
+}
+const press = (key: string, more: KeyboardEventInit = {}) =>
+  document
+    .querySelector(".cm-content")!
+    .dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...more }));
+const pause = (ms = 50) => new Promise((resolve) => setTimeout(resolve, ms));
+const later = (act: () => void, ms = 300) => void setTimeout(act, ms);
+
+/** Held by the tests: what the chat is told, and how sending ends. */
+export interface LiveChat {
+  set(props: Partial<ChatViewProps>): void;
+  /** Sends from now on fail with this sentence, or with an empty one succeed. */
+  refuse(sentence: string): void;
+}
+
+let refusal = "";
+function Live() {
+  const [more, set] = useState<Partial<ChatViewProps>>({});
+  useEffect(() => {
+    const live: LiveChat = {
+      set: (change) => set((before) => ({ ...before, ...change })),
+      refuse: (sentence) => {
+        refusal = sentence;
+      },
+    };
+    Object.assign(window, { live });
+  }, []);
+  return <ChatView {...props(more)} />;
+}
+
+const long = talker();
+for (let i = 0; i < 60; i++)
+  long.you(`Question ${i}`).says(`Answer ${i}. ${"It goes on for a while. ".repeat(1 + (i % 9))}`);
+
+/** A conversation of so many rows: what was said, read and changed. */
+function rowsOf(count: number): ChatItem[] {
+  const talk = talker();
+  for (let i = 0; i < count; i += 5) {
+    talk
+      .you(`Look at part ${i}`)
+      .says(`Part ${i} reads \`a.ts\` and **writes** nothing.`)
+      .call("Edit", { file_path: `src/part-${i}.ts`, old_string: "a", new_string: "b" }, "Updated.")
+      .says("It is smaller now.")
+      .call("Read", { file_path: `src/part-${i}.ts` }, "b");
+  }
+  return talk.items;
+}
+
+const working = turn()
+  .you("Good. Now do the same for the invoices, but only for new ones.")
+  .thinks()
+  .call("Read", { file_path: "src/invoice.ts" }, "export class Invoice {}")
+  .call("Bash", { command: "git log --oneline -5 src/invoice.ts" });
+
+export const scenes: Record<string, Scene> = {
+  live: {
+    answers: {
+      ...answers(long.items),
+      "chat:send": async () => {
+        await pause(150);
+        if (refusal) throw new Error(refusal);
+      },
+      "chat:unqueue": () => true,
+    },
+    view: () => framed(<Live />),
+  },
+  "rows-50": scene(rowsOf(50)),
+  "rows-5000": scene(rowsOf(5000)),
+  turn: scene(turn().items),
+  working: scene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }),
+  reply: scene(talker().you("Where should the total be worked out?").says(REPLY).items),
+  queue: scene(working.items, { activity: "implementing", detail: "src/invoice.ts" }, () =>
+    later(async () => {
+      for (const text of ["Keep the old rounding for refunds", "and tell me which customers are affected"]) {
+        write(text);
+        press("Enter");
+        await pause();
+      }
+      write("Then **stop** and");
+    }),
+  ),
+  side: scene(working.items, { activity: "running" }, (stage) =>
+    stage.push("btw", agent.id, {
+      question: "which branch are you on?",
+      answer: "I'm on `qm/ann`, two commits ahead of **main**.",
+    }),
+  ),
+  error: {
+    ...scene(turn().items, {}, () =>
+      later(() => {
+        write("Run the tests again");
+        press("Enter");
+      }),
+    ),
+    answers: {
+      ...answers(turn().items),
+      "chat:send": () => {
+        throw new Error("Claude is showing a menu. Answer it first (or finish it in the Terminal tab).");
+      },
+    },
+  },
+  empty: scene([]),
+  asleep: scene(turn().items, { activity: "asleep" }),
+  search: scene(turn().items, {}, () =>
+    later(() => {
+      press("f", { ctrlKey: true });
+      later(() => {
+        document.querySelector<HTMLInputElement>(".chat-tools input")!.focus();
+        document.execCommand("insertText", false, "round");
+      }, 100);
+    }),
+  ),
+  ...Object.fromEntries(
+    ["Permission mode", "Model and effort", "Context and usage", "More actions"].map((menu) => [
+      menu.split(" ")[0]!.toLowerCase(),
+      scene(turn().items, {}, () =>
+        later(() => document.querySelector<HTMLElement>(`.composer button[aria-label="${menu}"]`)!.click()),
+      ),
+    ]),
+  ),
+  asking: scene(turn().items, {}, () =>
+    later(async () => {
+      const reply = document.querySelector(".msg.assistant p")!;
+      getSelection()!.selectAllChildren(reply);
+      await pause();
+      document.querySelector<HTMLElement>(".ask-selection button")!.click();
+    }),
+  ),
+  help: scene(turn().items, {}, () =>
+    later(() => {
+      write("/help");
+      press("Enter");
+      press("Enter");
+    }),
+  ),
+  prompt: scene(working.items, {
+    activity: "permission",
+    need: {
+      kind: "permission",
+      request: { id: "1", agentId: agent.id, sessionId: "s", tool: "Bash", detail: "npm test" },
+    },
+    moreNeeds: 2,
+  }),
+  loading: {
+    ...scene([]),
+    answers: {
+      ...answers([]),
+      "chat:get": () => ({ sessionId: "s", items: [], loading: true, more: false, bytes: 41_000_000 }),
+    },
+  },
+  commands: scene(turn().items, {}, () => later(() => write("/re"))),
+  files: scene(turn().items, {}, () => later(() => write("Look at @to"))),
+  composed: scene(turn().items, {}, (_stage: Stage) =>
+    later(() => {
+      const quote = "The discount is rounded per line and the tax per order, so the two can disagree.";
+      document
+        .querySelector(".chat")!
+        .dispatchEvent(new CustomEvent("qm-quote", { detail: { text: quote, note: "Since when?" } }));
+      window.dispatchEvent(
+        new CustomEvent("qm-context", {
+          detail: {
+            agentId: agent.id,
+            text: "Code from src/tax.ts, line 7:\n```ts\nround\n```",
+            label: "tax.ts:7",
+            source: "Code",
+          },
+        }),
+      );
+      write("# Plan\n- look at `round` and **every** caller\n- then @src/tax.ts\n");
+    }),
+  ),
+  everything: scene(
+    talker()
+      .you(
+        '> rounded per line\n\nWhy?\n\n@"/home/kim/notes.pdf"\nCode from src/tax.ts, line 7:\n```ts\nround(n)\n```\nSee https://example.com/a.',
+      )
+      .add({ kind: "shell", command: "git status --short" })
+      .add({ kind: "shell-out", stdout: " M src/tax.ts", stderr: "" })
+      .add({ kind: "command", name: "/compact", args: "" })
+      .note("Conversation compacted · 120k → 14k tokens", "compact")
+      .note("Interrupted", "interrupted")
+      .note("the build", "monitor", { key: "b1", detail: "built in 812 ms" })
+      .note("the build", "monitor", { key: "b1", detail: "error: out of memory" })
+      .you(
+        '[Quillmoor] Message from bob: The orders table has a new column `net`.\nUse it in place of the sum.\nIt is filled for everything since May.\n\nWhen you have an answer, reply using the quillmoor send_message tool with to="bob" and expects_reply=false.',
+      )
+      .note("lint · Stop hook: 1 issue", "hook", {
+        hook: {
+          source: "lint",
+          event: "Stop",
+          title: "Found",
+          issues: 1,
+          findings: [{ ref: "src/tax.ts:7", rule: "no-float", text: "Money in a float" }],
+        },
+      })
+      .says("Done: the total uses `net` now.").items,
+  ),
+};
