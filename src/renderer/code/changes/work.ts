@@ -75,9 +75,9 @@ export function useWork(options: WorkOptions): [Work, () => Promise<void>] {
   return [work, refresh];
 }
 
-const REST_MS = 1000;
+const REST_MS = 800;
 
-/** Does something again and again, resting in between for longer than it took. */
+/** Does something again and again, and rests in between for at least as long as it took. */
 function usePulse(on: boolean, beat: () => Promise<void>): void {
   const [latest] = useState({ beat });
   latest.beat = beat;
@@ -89,7 +89,7 @@ function usePulse(on: boolean, beat: () => Promise<void>): void {
       timer = setTimeout(async () => {
         const start = performance.now();
         await latest.beat();
-        if (!over) next(Math.max(REST_MS, 2 * (performance.now() - start)));
+        if (!over) next(Math.max(REST_MS, performance.now() - start));
       }, rest);
     };
     next(REST_MS);
