@@ -31,12 +31,21 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
 
     const page = await pages.open(SMALL);
     await page.evaluate(() => window.harness.world.sync(window.harness.crowd(8, "idle")));
-    const focused = await scriptCost(page);
-    await page.evaluate(() => {
-      document.hasFocus = () => false;
-      window.dispatchEvent(new Event("blur"));
-    });
-    const away = await scriptCost(page);
+    const look = (focused: boolean) =>
+      page.evaluate((on) => {
+        document.hasFocus = () => on;
+        window.dispatchEvent(new Event(on ? "focus" : "blur"));
+      }, focused);
+    // In turns, so that what else the machine does meets both.
+    const rounds: { focused: Cost; away: Cost; ratio: number }[] = [];
+    for (let round = 0; round < 3; round++) {
+      await look(true);
+      const focused = await scriptCost(page);
+      await look(false);
+      const away = await scriptCost(page);
+      rounds.push({ focused, away, ratio: away.perSecond / focused.perSecond });
+    }
+    const { focused, away, ratio } = rounds.sort((a, b) => a.ratio - b.ratio)[1]!;
     return [
       {
         name: "script time of a frame, 20 working agents / 1",
@@ -46,7 +55,7 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
       },
       {
         name: "the office's script time, window unfocused / focused and idle",
-        ratio: away.perSecond / focused.perSecond,
+        ratio,
         limit: 0.34,
         detail: `${away.perSecond.toFixed(1)} ms a second, focused ${focused.perSecond.toFixed(1)} ms`,
       },

@@ -83,6 +83,20 @@ describe("who is there", () => {
       return (await page.evaluate(() => window.harness.picked.length)) === 2;
     });
     expect(await page.evaluate(() => window.harness.picked)).toEqual([id, `book ${book!.agentId}`]);
+
+    // Five more come, and the five with the best desks rest.
+    const working = () =>
+      page.evaluate(() =>
+        window.harness.crowd(20).flatMap(({ id }, i) => (i < 5 ? [] : window.harness.world.screenPosOf(id)!)),
+      );
+    await page.evaluate(() => {
+      const agents = window.harness.crowd(20, "implementing");
+      for (const { state } of agents.slice(0, 5)) state.activity = "idle";
+      window.harness.world.sync(agents);
+    });
+    await until(page, "somebody walks", async () => (await anchor(page, "fpscap")) === 60);
+    await until(page, "everybody is there", async () => (await anchor(page, "fpscap")) === 20);
+    expect(new Set((await working()).map(({ x, y }) => `${Math.round(x)},${Math.round(y)}`)).size).toBe(15);
     await page.close();
   });
 

@@ -47,6 +47,23 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
   expect(await typed("agent-0")).toBe("");
   await page.keyboard.type("ls");
   expect(await typed("agent-0")).toBe("ls");
+  // A dropped file's name is no answer to a menu that may stand there.
+  await page.evaluate(() => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([""], "1.png"));
+    document.activeElement!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  });
+  await until(async () => (await typed("agent-0")).endsWith('\x1b[200~@"/home/kim/1.png" \x1b[201~'), 3000, "the path");
+});
+
+test("a shell that two windows show gets one answer", async () => {
+  page = await stage.open("terminal/twice");
+  await until(async () => (await asked("pty-buffer")).length > 1, 5000, "both");
+  await page.waitForTimeout(500);
+  await print("term:1", "\x1b[c", QUESTIONS.length + 3);
+  await until(async () => (await typed("term:1")) !== "", 5000, "the answer");
+  await page.waitForTimeout(300);
+  expect(await typed("term:1")).toBe("\x1b[?1;2c");
 });
 
 test("a shell answers its program once, also when its project is left and comes back", async () => {
@@ -97,6 +114,32 @@ test("a reply's command never reaches a program that runs in front", async () =>
   await run("cd a\nls");
   await until(async () => (await typed("term:3")) !== "", 5000, "the command in a shell of its own");
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
+});
+
+test("the buttons over a terminal can be pressed: back to the newest line, and selected words to the message", async () => {
+  page = await stage.open("terminal/views");
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await page.evaluate(() => {
+    window.addEventListener("qm-context", (event) =>
+      Object.assign(window, { attached: (event as CustomEvent<{ text: string }>).detail.text }),
+    );
+  });
+  const lines = Array.from({ length: 99 }, (_, i) => `\r\nline ${i}   `).join("");
+  await print("agent-0", lines, 1e6);
+  await page.waitForTimeout(300);
+  const { x, y } = (await page.locator(".terminal-host").first().boundingBox())!;
+  await page.mouse.move(x + 50, y + 50);
+  await page.mouse.wheel(0, -400);
+  const latest = page.getByRole("button", { name: "Scroll to the latest output" });
+  await latest.click();
+  await latest.waitFor({ state: "detached" });
+  await page.mouse.move(x + 2, y + 60);
+  await page.mouse.down();
+  await page.mouse.move(x + 200, y + 75, { steps: 4 });
+  await page.mouse.up();
+  await page.getByRole("button", { name: "Add selection to message" }).click();
+  const attached = await page.evaluate(() => (window as unknown as { attached: string }).attached);
+  expect(attached).toMatch(/^From the terminal:\n> line \d+(?:\n> line \d+)?$/);
 });
 
 test("a hidden terminal sends no size and holds no graphics context", async () => {

@@ -65,6 +65,8 @@ test("an agent is renamed in its place; a refusal keeps what was typed", async (
   await box.fill("anna");
   await box.press("Enter");
   await page.getByRole("button", { name: "anna", exact: true }).waitFor();
+  // The keyboard goes on in the message box.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute("aria-label"))).toMatch(/^Message/);
   await page.getByRole("button", { name: "anna", exact: true }).click();
   await box.fill("bob");
   await box.press("Enter");
@@ -81,6 +83,8 @@ test("the panel's edge keeps its width within the window, and forgets it", async
   await edge.focus();
   for (let i = 0; i < 12; i++) await page.keyboard.press("ArrowRight");
   expect(await width()).toBe(340);
+  const line = page.getByRole("region", { name: "Selected agent" });
+  expect(await line.evaluate((element) => element.scrollWidth - element.clientWidth)).toBe(0);
   for (let i = 0; i < 30; i++) await page.keyboard.press("ArrowLeft");
   expect(await width()).toBe(960);
   await edge.dblclick();
@@ -156,3 +160,16 @@ test("nothing stands out of the window, and every control has a name", async () 
     }
   }
 }, 120_000);
+
+test("after the graphics card was reset the office is drawn anew", async () => {
+  page = await stage.open("window/one");
+  const canvas = await page.locator(".stage canvas").elementHandle();
+  await canvas?.evaluate((element) => {
+    const card = (element as HTMLCanvasElement).getContext("webgl2")?.getExtension("WEBGL_lose_context");
+    card?.loseContext();
+    // Only once the page has heard of the loss.
+    element.addEventListener("webglcontextlost", () => setTimeout(() => card?.restoreContext()));
+  });
+  await expect.poll(() => canvas?.evaluate((element) => element.isConnected), { timeout: 10_000 }).toBe(false);
+  await page.locator(".stage canvas").waitFor();
+});

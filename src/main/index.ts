@@ -1,6 +1,7 @@
 // The start of the app, in order. This list is the only place where the domains meet.
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
+import type { Asker } from "../bridge/table";
 import { createDesktop, lockInstance } from "../desktop";
 import { createAgents } from "./agents";
 import { createRecords } from "./agents/records";
@@ -53,7 +54,10 @@ import { createUsage } from "./usage/usage";
 
 const home = chooseHome();
 const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
-const lock = await lockInstance(home);
+const lock = await lockInstance(home).catch((error) => {
+  console.error(`Quillmoor can't keep its things in ${home}: ${error.message}`);
+  process.exit(1);
+});
 clearTimeout(slow);
 if (!lock) process.exit(0);
 
@@ -268,7 +272,8 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         listFolderFiles: async (folder) => listFolderFiles(folder),
       }),
     );
-    dispatch.handle(terminalsRequests(terminals));
+    const pageOf = (asker: Asker) => windows.withId(asker.id) ?? windows.front();
+    dispatch.handle(terminalsRequests({ terminals, clipboard: desktop.clipboard, pageOf }));
     dispatch.handle(usageRequests(usage));
     dispatch.handle(accountsRequests({ accounts, agents: records.all }));
     dispatch.handle(
@@ -300,7 +305,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         byId,
         providerOf,
         projectKey: slug,
-        pageOf: (asker) => windows.withId(asker.id) ?? windows.front(),
+        pageOf,
         showInFolder: desktop.showInFolder,
         revealLog: process.env.QM_REVEAL_LOG,
       }),

@@ -1,11 +1,14 @@
 // What the main process asks a page to show in place of the system's own menus and dialogs, and what the page answers.
 
 export interface PageAsks {
-  /** A menu at `at`, else where the pointer is; null stands for a separator. The index of the chosen entry, or null. */
-  "pop-up-menu": (entries: (string | null)[], at?: Point) => number | null;
+  /** A menu at `at`, else where the pointer is. The index of the chosen entry, or null. */
+  "pop-up-menu": (entries: MenuEntry[], at?: Point) => number | null;
   /** One look into a folder; asked again for each folder the person looks into, until one is chosen. */
   "choose-folder": (view: FolderView) => FolderAnswer;
 }
+
+/** A label, one that can't be chosen now, or null for a separator. */
+export type MenuEntry = string | { off: string } | null;
 
 /** In the page's own pixels. */
 export interface Point {

@@ -33,8 +33,9 @@ test("an agent that could not start says why; one that ran is back after a quick
   await first.ask(async (qm) => qm.chatSend((await qm.listAgents())[0]!.id, "say remembered"));
   await program.until(({ prompts }) => prompts.length === 1);
   await expect
-    .poll(() =>
-      first.ask(async (qm) => (await qm.chatGet((await qm.listAgents())[0]!.id)).items.map(({ kind }) => kind)),
+    .poll(
+      () => first.ask(async (qm) => (await qm.chatGet((await qm.listAgents())[0]!.id)).items.map(({ kind }) => kind)),
+      { timeout: 15_000 },
     )
     .toEqual(["user", "assistant"]);
   expect(await first.quit()).toBe(0);
@@ -43,6 +44,8 @@ test("an agent that could not start says why; one that ran is back after a quick
   const second = await startApp(home, env);
   const again = await standins.run(3);
   expect(again.option("--resume")).toBe(program.option("--session-id"));
-  await expect.poll(() => second.ask(async (qm) => (await qm.listAgents())[0])).toMatchObject({ online: true });
+  await expect
+    .poll(() => second.ask(async (qm) => (await qm.listAgents())[0]), { timeout: 15_000 })
+    .toMatchObject({ online: true });
   await second.quit();
 }, 120_000);

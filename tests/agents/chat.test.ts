@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
 import type { HireOptions } from "../../src/shared/agents";
 import { type Office, openOffice } from "../support/office";
@@ -56,7 +58,8 @@ describe("what the person says", () => {
     const program = await office.standins.run(1);
     await office.ask("chat:send", id, "build\nthe wrong thing");
     await program.until(({ prompts }) => prompts.length === 1);
-    await office.ask("chat:interrupt", id, "build\nthe wrong thing");
+    // A second and a third click find nothing more to stop.
+    for (let click = 0; click < 3; click++) await office.ask("chat:interrupt", id, "build\nthe wrong thing");
     await office.ask("chat:send", id, "build the right thing");
     await program.until(({ prompts }) => prompts.length === 2);
     expect(program.prompts[1]).toBe("build the right thing");
@@ -64,6 +67,42 @@ describe("what the person says", () => {
     await pause(900);
     // The second Esc would have stopped the new turn.
     expect(program.typed().match(/\x1b(?!\[)/g)).toHaveLength(1);
+  });
+
+  test("arrives once, also when its Enter is lost or would begin a new line", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    program.deaf(1);
+    await office.ask("chat:send", id, "look into C:\\temp\\");
+    await office.ask("chat:send", id, "and this");
+    program.done();
+    await program.until(({ prompts }) => prompts.length === 2);
+    expect(program.prompts).toEqual(["look into C:\\temp\\", "and this"]);
+  });
+
+  test("is said once, whenever a restart comes in between", async () => {
+    office = await openOffice();
+    const delays = [0, 100, 200, 300];
+    await Promise.all(
+      delays.map(async (delay) => {
+        const { id } = await hire();
+        await ready(id);
+        const sent = office.ask("chat:send", id, `after ${delay}`);
+        await pause(delay);
+        await office.ask("agent:restart", id);
+        await sent;
+      }),
+    );
+    const projects = join(office.home, ".claude/projects");
+    const said = () =>
+      readdirSync(projects, { recursive: true, encoding: "utf8" })
+        .filter((name) => name.endsWith(".jsonl"))
+        .flatMap((name) => readFileSync(join(projects, name), "utf8").split("\n"))
+        .flatMap((line) => (line.includes('"type":"user"') ? [JSON.parse(line).message.content] : []));
+    await office.until(() => said().length >= delays.length);
+    expect(said().sort()).toEqual(delays.map((delay) => `after ${delay}`));
   });
 
   test("is taken back while it waits in the program's queue", async () => {
@@ -86,12 +125,13 @@ describe("what the person says", () => {
     const { id } = await hire();
     const program = await office.standins.run(1);
     await ready(id);
-    await office.ask("pty-write", id, "half a thou");
+    await office.ask("pty-write", id, "a line\\");
+    await office.ask("pty-write", id, "\r");
     office.agents.mailbox.fromOffice(id, "News");
-    await pause(1_200);
-    expect(program.typed()).toBe("half a thou");
-    await office.ask("pty-write", id, "ght\r");
+    await pause(2_500);
+    expect(program.typed()).toBe("a line\\\r");
+    await office.ask("pty-write", id, "and another\r");
     await program.until(({ prompts }) => prompts.length === 2);
-    expect(program.prompts).toEqual(["half a thought", "[Quillmoor] News"]);
+    expect(program.prompts).toEqual(["a line\nand another", "[Quillmoor] News"]);
   });
 });

@@ -65,7 +65,8 @@ describe("removing", () => {
     expect(await office.ask("list-agents")).toMatchObject([{ name: "bob", online: false }]);
     await office.ask("wake-agent", bob.id);
     await office.standins.run(2);
-    expect(await office.ask("remove-agent", bob.id, "discard")).toEqual({ ok: true });
+    const clicks = [1, 2].map(() => office.ask("remove-agent", bob.id, "discard"));
+    expect(await Promise.all(clicks)).toEqual([{ ok: true }, { ok: true }]);
     expect([existsSync(bob.cwd), branches()]).toEqual([false, ["main"]]);
     expect(await office.ask("list-agents")).toEqual([]);
   });

@@ -1,13 +1,17 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, describe, expect, test } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { createRecords } from "../../src/main/agents/records";
 import type { HireOptions } from "../../src/shared/agents";
 import { Refusal } from "../../src/shared/refusal";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
-afterEach(() => office?.close());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await office?.close();
+});
 
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
@@ -94,6 +98,40 @@ describe("a launch", () => {
     shell = true;
     await office.ask("wake-agent", id);
     await ready(id);
+  });
+
+  test("an agent whose terminal breaks down comes back, with what waits for it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const helper = execFileSync("ps", ["-o", "ppid=", "-p", String(program.pid)]).toString();
+    const { now } = Date;
+    vi.spyOn(Date, "now").mockImplementation(() => now() + 60_000);
+    await office.ask("chat:send", id, "work");
+    office.agents.mailbox.fromOffice(id, "News");
+    process.kill(Number(helper), "SIGKILL");
+    const next = await office.standins.run(2);
+    expect(program.ended).toBe(true);
+    await next.until(({ prompts }) => prompts.length === 1);
+    expect(next.prompts).toEqual(["[Quillmoor] News"]);
+    expect(office.of("pty-exit")).toEqual([]);
+  });
+
+  test("without its program or its folder an agent stays asleep, and says why", async () => {
+    let program = "no-such-program";
+    office = await openOffice({}, (deps) => {
+      const { binFor } = deps;
+      deps.binFor = (provider) => program || binFor(provider);
+    });
+    const { id } = await hire();
+    await office.until(() => office.of("pty-exit").length === 1);
+    const [listed] = await office.ask("list-agents");
+    expect(listed).toMatchObject({ online: false, lastLine: "Claude Code was not found on this computer." });
+    program = "";
+    rmSync(office.project, { recursive: true });
+    await expect(office.ask("wake-agent", id)).rejects.toThrow("bob's folder is not there any more");
+    expect(office.of("pty-exit")).toHaveLength(2);
   });
 
   test("a program that ends before it is ready shows its last line", async () => {

@@ -65,6 +65,17 @@ describe("prompts", () => {
     expect(office.of("permission-settled")).toHaveLength(2);
   });
 
+  test("one that was closed in the terminal leaves the agent idle", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const activity = async () => (await office.ask("list-agents"))[0]!.activity;
+    await program.hook("PermissionRequest", { tool_name: "AskUserQuestion", tool_input: {} });
+    expect(await activity()).toBe("permission");
+    await office.until(async () => (await activity()) === "idle");
+  });
+
   test("a request stays while its dialog is still to come, and goes when that was answered in the terminal", async () => {
     office = await openOffice();
     const { id } = await hire();

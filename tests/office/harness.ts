@@ -84,7 +84,10 @@ Object.assign(window, { setInterval: (draw: () => void, ms: number) => onTimer.c
 
 const picked: string[] = [];
 const stage = document.getElementById("stage")!;
-const world = await OfficeWorld.create(stage, (id) => picked.push(id), { handbook: (id) => picked.push(`book ${id}`) });
+const world = await OfficeWorld.create(stage, (id) => picked.push(id), {
+  handbook: (id) => picked.push(`book ${id}`),
+  forgotten() {},
+});
 const harness = { world, agent, crowd, interns, picked, frames };
 Object.assign(window, { harness });
 export type Harness = typeof harness;

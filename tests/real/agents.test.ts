@@ -66,6 +66,15 @@ test("an agent is hired into a folder that it doesn't trust yet, and hears what 
   await atRest();
 });
 
+test("what the box takes in its own way is said all the same", async () => {
+  await send("say into C:\\temp\\");
+  await expect.poll(prompts, { timeout: 20_000 }).toHaveLength(2);
+  await atRest();
+  await send("!touch shell.txt");
+  await expect.poll(() => existsSync(join(cwd, "shell.txt")), { timeout: 20_000 }).toBe(true);
+  await atRest();
+});
+
 test("one command is allowed, another is not", async () => {
   for (const [n, name, decision] of [
     [1, "made.txt", "allow"],
@@ -105,7 +114,7 @@ test("a plan is sent back with words, and then approved", async () => {
   expect(model.requests.at(-1)!.results).toContain("1. make it two files");
 
   await send("call ExitPlanMode {}");
-  await hears("onPlanMenu", 3);
+  await expect.poll(async () => (await heard("onPlanMenu")).at(-1)?.[2], { timeout: 20_000 }).toBe(true);
   await app.ask((qm, id) => qm.answerPlan(id, 1), id);
   await atRest();
   expect(model.requests.at(-1)!.body).toMatch(/approved your plan/i);
@@ -123,7 +132,8 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
 
   await send("wait 60000");
   await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 2);
-  await app.ask((qm, id) => qm.chatInterrupt(id, "wait 60000"), id);
+  // Clicked twice, it must neither lose the prompt nor stop more.
+  await app.ask((qm, id) => Promise.all([qm.chatInterrupt(id, "wait 60000"), qm.chatInterrupt(id, "wait 60000")]), id);
   await send("say something else");
   await expect
     .poll(() => prompts().slice(before), { timeout: 20_000 })

@@ -54,14 +54,16 @@ test("a subagent comes by car when one starts, and is gone when it has ended; so
   const prompt = 'call Bash {"command":"touch made.txt","description":"Make a file"}\nthen\nsay done';
   const task = { description: "Look", subagent_type: "general-purpose", prompt };
   const text = `call Agent ${JSON.stringify(task)}\nthen\nsay sent`;
+  // It is said for a second only.
+  const help = app.page.waitForSelector('.stage[data-shouts*="HELP!"]', LONG);
   await app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
-  await expect.poll(() => shown("shouts"), { ...LONG, interval: 100 }).toContain("HELP!");
+  await help;
   await expect.poll(visits, LONG).toMatchObject([{ rider: "inside" }]);
   const { key } = (await visits())[0]!;
   expect(await crew()).toMatchObject([{ key, seat: 0, subagents: 1 }]);
   expect([key.startsWith(`${id}/`), await role()]).toEqual([true, "boss"]);
 
-  await app.page.waitForFunction("window.card");
+  await expect.poll(() => app.page.evaluate("Boolean(window.card)"), LONG).toBe(true);
   await app.page.evaluate('qm.decide(card.id, "allow")');
   await expect.poll(visits, LONG).toEqual([]);
   expect([await crew(), await role()]).toEqual([[], "senior"]);

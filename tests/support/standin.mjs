@@ -254,7 +254,9 @@ function press(key) {
     else if (key === "\x1b") closeMenu(-1);
     else if (key === "\x1b[A") menu.at = Math.max(0, menu.at - 1);
     else if (key === "\x1b[B") menu.at = Math.min(menu.options.length - 1, menu.at + 1);
-  } else if (key === "\r") submit();
+  } else if (key === "\r" && deaf > 0) deaf--;
+  else if (key === "\r" && box.endsWith("\\")) box = `${box.slice(0, -1)}\n`;
+  else if (key === "\r") submit();
   else if (key === "\x15") box = box.endsWith("\n") ? box.slice(0, -1) : box.slice(0, box.lastIndexOf("\n") + 1);
   else if (key === "\x7f") box = box.slice(0, -1);
   else if (key === "\x1b[Z") mode = modes[(modes.indexOf(mode) + 1) % modes.length];
@@ -264,6 +266,7 @@ function press(key) {
 }
 
 let unread = "";
+let deaf = 0;
 function keys(data) {
   tell({ event: "keys", at: Date.now(), data });
   if (raw !== null) return;
@@ -310,6 +313,9 @@ const orders = {
     draw();
   },
   write: ({ data }) => process.stdout.write(data),
+  deaf: ({ enters }) => {
+    deaf = enters;
+  },
   say: ({ text }) => say(text),
   call: ({ name, input }) => call(name, input),
   choose: ({ head, options }) => choose(head, options).then((choice) => tell({ event: "chosen", choice })),

@@ -31,6 +31,8 @@ export interface Standin {
   screen(text: string): void;
   box(): void;
   write(data: string): void;
+  /** It takes no notice of that many Enters, as a busy program may. */
+  deaf(enters: number): void;
   /** Shows a numbered menu; gives the chosen position, -1 after Esc, -2 when another took its place. */
   choose(head: string[], options: string[]): Promise<number>;
   /** In a steered turn: a line of the answer, a tool call, and the turn's end. */
@@ -144,6 +146,7 @@ function createStandin(
     screen: (text) => order({ do: "screen", text }),
     box: () => order({ do: "box" }),
     write: (data) => order({ do: "write", data }),
+    deaf: (enters) => order({ do: "deaf", enters }),
     choose(head, options) {
       order({ do: "choose", head, options });
       return new Promise((resolve) => choices.get(program)?.push(resolve));

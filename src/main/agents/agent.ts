@@ -47,8 +47,22 @@ export interface Turn {
 
 const atRest = new Set<AgentActivity | undefined>(["idle", "waiting", undefined]);
 
+/** By what its program last reported. */
+export const seemsAtRest = ({ turn }: Agent): boolean => atRest.has(turn.activity);
+
+/** How long after a message its program may take to report the turn. */
+const TURN_BEGINS_MS = 1_000;
+
 /** Nothing is under way in it: its conversation may be cleared, rewound, or taken into a new launch. */
-export const isAtRest = (agent: Agent): boolean => atRest.has(agent.turn.activity);
+export function isAtRest(agent: Agent): boolean {
+  const { run, turn } = agent;
+  const begins = run && run.submittedAt > turn.busyAt && Date.now() - run.submittedAt < TURN_BEGINS_MS;
+  return seemsAtRest(agent) && !begins;
+}
+
+/** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
+export const isAwake = ({ run, relaunch, starting }: Agent): boolean =>
+  relaunch !== undefined || (run ? !run.stopping : starting?.stopped === false);
 
 /** Its program starts, or starts again: what is typed now would be lost. */
 export const isStarting = ({ run, relaunch, starting }: Agent): boolean =>

@@ -1,6 +1,6 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 import type { AgentRecord } from "../../shared/agents";
-import { type Agent, isAtRest } from "./agent";
+import { type Agent, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 
@@ -50,7 +50,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
       if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);
       badge = waiting;
 
-      const works = preferences().keepAwake && running.some((agent) => !isAtRest(agent));
+      const works = preferences().keepAwake && running.some((agent) => !seemsAtRest(agent));
       if (works && !awake) awake = desktop.keepAwake("Agents are working.");
       if (works || !awake) return;
       awake.stop();

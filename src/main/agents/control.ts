@@ -1,6 +1,7 @@
 // Stopping an agent's turn, taking queued messages back, and switching its permission mode.
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
+import type { AgentProvider } from "../providers/provider";
 import { type Agent, activityEvent, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
@@ -11,6 +12,8 @@ import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 import { tellMode } from "./watch";
 
 const GIVE_BACK_MS = 800;
+/** The first stop's own further keys begin after this long. */
+const AGAIN_MS = 1_000;
 const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 250;
 
@@ -23,6 +26,15 @@ export interface Control {
   unqueue(agent: Agent): Promise<boolean>;
   cycleMode(agent: Agent): Promise<void>;
   setMode(agent: Agent, mode: string): Promise<void>;
+}
+
+/**
+ * Stopped once more without need: one more Esc would stop what was queued behind the turn, or clear the prompt that the
+ * program gives back, or open its list of messages.
+ */
+function isAgain(run: Run, { at }: NonNullable<Run["interrupt"]>, { screen: ui }: AgentProvider): boolean {
+  const screen = run.screen();
+  return Date.now() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
 }
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
@@ -56,6 +68,8 @@ export function createControl(
           if (run.interrupt !== interrupt || provider.screen.anyMenu(screen) || !provider.screen.inputReady(screen))
             return;
           await returnPrompt(run, io, provider);
+          // What stands there later is the person's own.
+          interrupt.giveBack = undefined;
         })
         .catch(() => {});
     }
@@ -67,6 +81,7 @@ export function createControl(
       const { run } = agent;
       if (!run) return;
       const provider = providerOf(agent.record);
+      if (run.interrupt && isAgain(run, run.interrupt, provider)) return;
       settleAfterEsc(agent);
       if (run.interrupt) run.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;

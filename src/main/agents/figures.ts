@@ -52,7 +52,7 @@ export function createFigures(
     const usd = costDelta(before, reading.costUsd);
     if (usd === 0 && record.costSeen !== undefined) return;
     record.costSeen = reading.costUsd;
-    roster.persist();
+    roster.persistNews();
     if (usd <= 0) return;
     usage.record({ k: "cost", t: Date.now(), ...ledgerName(record), model: reading.model ?? "unknown", usd });
   }
@@ -64,7 +64,7 @@ export function createFigures(
     const grew = input > 0 || output > 0;
     if (!grew && record.tokensSeen) return;
     record.tokensSeen = { input: totals.input, output: totals.output };
-    roster.persist();
+    roster.persistNews();
     if (!grew) return;
     const model = reading.model ?? "unknown";
     const entry = { t: Date.now(), ...ledgerName(record), model };
@@ -108,7 +108,7 @@ export function createFigures(
       turn.exact = true;
       if (cursor !== undefined && cursor !== record.usageCursor) {
         record.usageCursor = cursor;
-        roster.persist();
+        roster.persistNews();
       }
       const events = requestEvents(records, ledgerName(record), turn.seenRequests, estimateFor(record));
       for (const event of events) usage.record(event);

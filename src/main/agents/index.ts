@@ -6,7 +6,7 @@ import type { CommandTaker } from "../app/requests/palette";
 import type { SleeperAgent } from "../app/sleeper";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, isAtRest } from "./agent";
+import { type Agent, isAtRest, isAwake } from "./agent";
 import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
@@ -73,7 +73,7 @@ export function createAgents(given: AgentsDeps): Agents {
     return agent && use(agent);
   };
   const mailbox = createMailbox({
-    agents: () => roster.all().map(({ record, run }) => ({ ...record, online: run !== undefined })),
+    agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
     notify: (message) => push("agent-message", message),
   });
@@ -93,7 +93,7 @@ export function createAgents(given: AgentsDeps): Agents {
     const procs = (await commandsOf(agent)).length;
     const { activity } = agent.turn;
     return sleepBlocker({
-      activity,
+      activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
       hasChildren: hasChildren(id),
       pending: mailbox.pending(id) > 0,
       inRun: inRun(id),
@@ -177,7 +177,7 @@ export function createAgents(given: AgentsDeps): Agents {
         .map(({ record: { id }, run, turn }) => ({
           id,
           idle: turn.activity === undefined || turn.activity === "idle",
-          quietSince: Math.max(turn.busyAt, run.startedAt, run.typedAt),
+          quietSince: Math.max(turn.busyAt, run.startedAt, run.typedAt, run.submittedAt),
           wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
         })),
     pidOf: (id) => roster.byId(id)?.run?.pid,

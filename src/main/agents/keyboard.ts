@@ -16,6 +16,8 @@ export class ProgramGone extends Refusal {
  */
 export interface Keyboard {
   take<T>(job: (io: ScreenIo) => Promise<T> | T): Promise<T>;
+  /** Settles when all jobs until now are over. */
+  rest(): Promise<unknown>;
 }
 
 export interface KeyboardDeps {
@@ -23,6 +25,7 @@ export interface KeyboardDeps {
   caughtUp(): Promise<void>;
   screen(): string;
   write(keys: string): void;
+  /** Nobody takes in what is typed any more. */
   over(): boolean;
 }
 
@@ -57,5 +60,6 @@ export function createKeyboard({ caughtUp, screen, write, over }: KeyboardDeps):
       last = turn.catch(() => {});
       return turn;
     },
+    rest: () => last,
   };
 }

@@ -3,17 +3,22 @@ import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { resolveCommand } from "../app/command";
+import { isFolder } from "../app/files";
 import { pvdHint } from "../git/worktrees";
 import type { AgentProvider, Environment } from "../providers/provider";
-import type { Agent } from "./agent";
+import { type Agent, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
-import { type Run, type RunEvents, startRun } from "./run";
+import { type Command, type Run, type RunEvents, startRun } from "./run";
 import type { TerminalHost } from "./terminalHost";
 
 /** How long a permission request is held for the person. */
 export const PERMISSION_TIMEOUT_SEC = 300;
 const FIRST_SIZE = { cols: 100, rows: 30 };
+/** A run whose terminal breaks down earlier may itself be the reason. */
+const STEADY_MS = 10_000;
+/** What the terminal says when there is nothing to run. */
+const NO_PROGRAM = /^execvp\(3\) failed/;
 
 export interface Launcher {
   /** Starts the agent's program; one that runs stays as it is. */
@@ -61,55 +66,59 @@ export function createLauncher(
   let closed = false;
 
   async function launch(agent: Agent): Promise<void> {
-    if (closed || agent.leaving) return;
-    if (agent.run) {
-      // Woken while it still goes to sleep.
-      if (agent.run.stopping) agent.relaunch ??= { freshInstructions: false };
-      return;
-    }
-    if (agent.starting?.stopped === false) return;
-    const start = { stopped: false };
-    agent.starting = start;
+    if (closed || agent.leaving || agent.starting?.stopped === false) return;
+    if (!agent.run) await start(agent);
+    // Woken while it still goes to sleep.
+    else if (agent.run.stopping) again(agent);
+  }
+
+  /** With `alone` nobody waits for it: the windows are told why it failed. */
+  async function start(agent: Agent, alone = false): Promise<void> {
+    const attempt = { stopped: false };
+    agent.starting = attempt;
     agent.lastLine = undefined;
+    let failure: Error | undefined;
     try {
-      const provider = providerOf(agent.record);
-      matchConversation(agent, provider, roster);
-      deps.chats.follow(agent.record, true);
-      const token = randomBytes(24).toString("hex");
-      const files = await prepare(provider, agent, token);
-      const env = await environmentOf(agent, provider, files.env);
-      if (start.stopped) return;
-      const command = resolveCommand(deps.binFor(provider));
-      const args = provider.args({
-        agent: agent.record,
-        files,
-        permissionMode: process.env.QM_PERMISSION_MODE,
-        options: agent.record.options ?? {},
-        houseRules: openingText([pvdHint(agent.record.cwd), deps.preferences().houseRules]),
-        addDirs: ownFolders(home),
-        pluginDirs: [],
-        allowTools: [],
-      });
-      agent.run = startRun(
-        {
-          file: command.file,
-          args: [...command.prefix, ...args],
-          cwd: agent.record.cwd,
-          env,
-          size: agent.size ?? FIRST_SIZE,
-          token,
-        },
-        host,
-        runEvents(agent),
-      );
-      await agent.run.started.catch((error) => {
-        agent.run = undefined;
-        throw error;
-      });
-      deps.noteRunning();
-    } finally {
-      if (agent.starting === start) agent.starting = undefined;
+      const command = await commandOf(agent);
+      if (!attempt.stopped) agent.run = startRun(command, host, runEvents(agent));
+    } catch (error) {
+      failure = error as Error;
     }
+    if (agent.starting === attempt) {
+      agent.starting = undefined;
+      // A window may show it as awake already.
+      if (!agent.run) asleep(agent, alone ? failure?.message : undefined);
+    }
+    try {
+      if (failure) throw failure;
+      await agent.run?.started;
+    } catch (error) {
+      if (!alone) throw error;
+    }
+    deps.noteRunning();
+  }
+
+  async function commandOf(agent: Agent): Promise<Command> {
+    const { record } = agent;
+    const provider = providerOf(record);
+    matchConversation(agent, provider, roster);
+    deps.chats.follow(record, true);
+    if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
+    const token = randomBytes(24).toString("hex");
+    const files = await prepare(provider, agent, token);
+    const env = await environmentOf(agent, provider, files.env);
+    const { file, prefix } = resolveCommand(deps.binFor(provider));
+    const args = provider.args({
+      agent: record,
+      files,
+      permissionMode: process.env.QM_PERMISSION_MODE,
+      options: record.options ?? {},
+      houseRules: openingText([pvdHint(record.cwd), deps.preferences().houseRules]),
+      addDirs: ownFolders(home),
+      pluginDirs: [],
+      allowTools: [],
+    });
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token };
   }
 
   function prepare(provider: AgentProvider, agent: Agent, token: string) {
@@ -146,33 +155,36 @@ export function createLauncher(
       agent.run = undefined;
       deps.noteRunning();
       events.onRunOver(agent, run);
-      const again = agent.relaunch;
+      // Its conversation is whole, and it did nothing to deserve its end.
+      if (run.broken && !run.stopping && Date.now() - run.startedAt > STEADY_MS) again(agent);
+      const next = agent.relaunch;
       agent.relaunch = undefined;
-      if (!again) {
-        asleep(agent, run);
-        return;
-      }
-      if (again.freshInstructions) providerOf(agent.record).transcript.forgetInstructions(agent.record);
-      launch(agent).then(
-        () => {
-          // Stopped before the new program was there.
-          if (!agent.run && !agent.starting) end(agent);
-        },
-        (error: Error) => end(agent, error.message),
-      );
+      if (!next) return asleep(agent, lastWords(agent, run));
+      if (next.freshInstructions) providerOf(agent.record).transcript.forgetInstructions(agent.record);
+      void start(agent, true);
     },
   });
 
-  function asleep(agent: Agent, run: Run) {
-    // A program that ends by itself before it was ready has said why.
-    const early = !run.ready && !run.stopping && !run.prompts.refused;
-    end(agent, early ? providerOf(agent.record).screen.lastLine?.(run.screen()) : undefined);
+  /** A program that ends by itself before it was ready has said why. */
+  function lastWords({ record }: Agent, run: Run): string | undefined {
+    if (run.stopping || run.prompts.refused) return undefined;
+    if (run.broken) return "Its terminal broke down.";
+    if (run.ready) return undefined;
+    const { screen, label } = providerOf(record);
+    const said = screen.lastLine?.(run.screen());
+    return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
   }
 
-  function end(agent: Agent, lastLine?: string) {
+  function asleep(agent: Agent, lastLine?: string) {
     agent.lastLine = lastLine || undefined;
     mailbox.gone(agent.record.id);
     events.onAsleep(agent);
+  }
+
+  /** The exit of its run is followed by a new launch; what waits for the agent is kept for that. */
+  function again(agent: Agent, freshInstructions = false) {
+    agent.relaunch = { freshInstructions: freshInstructions || agent.relaunch?.freshInstructions === true };
+    mailbox.restarting(agent.record.id);
   }
 
   async function stop(agent: Agent) {
@@ -183,10 +195,9 @@ export function createLauncher(
 
   return {
     launch,
-    relaunch(agent, freshInstructions = false) {
-      if (!agent.run || closed || agent.leaving) return;
-      agent.relaunch = { freshInstructions: freshInstructions || agent.relaunch?.freshInstructions === true };
-      mailbox.restarting(agent.record.id);
+    relaunch(agent, freshInstructions) {
+      if (!agent.run || !isAwake(agent) || closed || agent.leaving) return;
+      again(agent, freshInstructions);
       void agent.run.end();
     },
     stop,
@@ -203,7 +214,7 @@ function matchConversation({ record }: Agent, { transcript }: AgentProvider, ros
   if (exists === undefined || exists === record.started) return;
   record.started = exists;
   if (exists) delete record.forkOf;
-  roster.persist();
+  roster.persistNews();
 }
 
 /** The folders of the app that agents may read: what people attach for them, and the library when there is one. */

@@ -5,7 +5,7 @@ import { fitOptions } from "../../shared/models";
 import type { Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { withRole } from "../../shared/roles";
-import { type Agent, isAtRest } from "./agent";
+import { type Agent, isAtRest, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import { checkName } from "./names";
@@ -44,7 +44,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
   }
 
   function mayRelaunch(agent: Agent) {
-    if (!agent.run) throw new Refusal("That agent is not running.");
+    if (!isAwake(agent)) throw new Refusal("That agent is not running.");
     if (!isAtRest(agent)) throw new Refusal("Wait until it finishes its turn.");
   }
 
@@ -53,11 +53,11 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       roster
         .all()
         .filter(({ record }) => !record.parent)
-        .map(({ record, run, turn, lastLine }) => ({
-          ...record,
-          online: run !== undefined,
-          ...(turn.activity && { activity: turn.activity }),
-          ...(lastLine && { lastLine }),
+        .map((agent) => ({
+          ...agent.record,
+          online: isAwake(agent),
+          ...(agent.turn.activity && { activity: agent.turn.activity }),
+          ...(agent.lastLine && { lastLine: agent.lastLine }),
         })),
     rename({ record }, wanted) {
       const others = roster
@@ -94,7 +94,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       tellRemote(push, agent, on ? { state: "starting" } : { state: "off" });
     },
     restart(agent) {
-      if (!agent.run) throw new Refusal("That agent is asleep; click it to wake it.");
+      if (!isAwake(agent)) throw new Refusal("That agent is asleep; click it to wake it.");
       launcher.relaunch(agent);
     },
     async sleep(agent) {

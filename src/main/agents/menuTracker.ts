@@ -11,6 +11,8 @@ export interface MenuTracker {
   update(menu: ScreenMenu | null): "offer" | "withdraw" | null;
   /** A key was pressed for it: if it stays, it is offered again. */
   pressed(): void;
+  /** The answer was taken: a second click must not answer the next menu, which may read the same. */
+  answered(): void;
   /** Every open menu is offered again, to a window that missed it. */
   again(): void;
   /** Whether this is the menu that the person has before them. */
@@ -25,6 +27,7 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
   let seen = { key: "", since: 0 };
   let sent = "";
   let offered: string | null = null;
+  let answered = false;
   const again = () => {
     seen = { key: "", since: 0 };
     sent = "";
@@ -35,6 +38,7 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
         again();
         if (offered === null) return null;
         offered = null;
+        answered = false;
         return "withdraw";
       }
       const key = menuKey(menu);
@@ -45,11 +49,15 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
       if (now() - seen.since < STABLE_MS || key === sent) return null;
       sent = key;
       offered = key;
+      answered = false;
       return "offer";
     },
     pressed: again,
+    answered() {
+      answered = true;
+    },
     again,
-    isOffered: (menu) => menuKey(menu) === offered,
+    isOffered: (menu) => !answered && menuKey(menu) === offered,
     offering: () => offered !== null,
   };
 }

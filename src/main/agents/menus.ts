@@ -69,10 +69,12 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       const { run, record, turn } = agent;
       const provider = providerOf(record);
       const menu = provider.screen.genericMenu(screen);
-      const what = run.menus.update(isCovered(agent, provider) ? null : menu);
+      const covered = isCovered(agent, provider);
+      const what = run.menus.update(covered ? null : menu);
       if (what === "withdraw") {
         push("terminal-menu", record.id, null);
-        if (turn.activity !== "permission") return;
+        // Another card may ask the same now.
+        if (turn.activity !== "permission" || covered) return;
         turn.activity = "thinking";
         push("agent-event", activityEvent(agent, "thinking"));
       }
@@ -104,7 +106,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
     async answer(agent, option) {
       const run = running(agent);
       const { screen: ui } = providerOf(agent.record);
-      const took = await run.keyboard.take((io) => {
+      const took = await run.keyboard.take(async (io) => {
         const menu = ui.genericMenu(io.screen());
         if (!menu || !run.menus.isOffered(menu)) throw new Refusal("That menu is gone.");
         run.menus.pressed();
@@ -112,7 +114,10 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
           const now = ui.genericMenu(screen);
           return now && { highlighted: now.highlighted, key: menuKey(now) };
         };
-        return ui.answerMenu(io, detect, option);
+        if (!(option in menu.options)) return false;
+        const answered = await ui.answerMenu(io, detect, option);
+        if (answered) run.menus.answered();
+        return answered;
       });
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -73,6 +73,16 @@ describe("agents.json", () => {
       expect(saved()).toBe(expected);
     }
   });
+});
+
+test("a full disk fails the person's changes, and keeps nobody from talking to an agent", () => {
+  const records = createRecords(file);
+  const bob = agent("bob");
+  records.add(bob);
+  mkdirSync(`${file}.tmp`);
+  expect(() => records.persist()).toThrow();
+  records.touch(bob);
+  expect(bob.activeAt).toBeDefined();
 });
 
 describe("names", () => {

@@ -39,26 +39,30 @@ export function createRecords(file: string, now: () => number = Date.now): Recor
       record.activeAt = now();
       if (record.activeAt - (savedAt.get(record.id) ?? 0) <= TOUCH_SAVE_MS) return;
       savedAt.set(record.id, record.activeAt);
-      persist();
+      // A full disk must not keep anyone from talking to an agent.
+      quietly(persist);
     },
   };
 }
 
+/** What can't be saved now stays in memory, and the next save takes it along. */
+export function quietly(persist: () => void): void {
+  try {
+    persist();
+  } catch (error) {
+    console.error("agents.json:", error);
+  }
+}
+
 /** What agents.json holds. One that can't be read is moved aside, so that nothing overwrites it. */
 export function loadAgents(file: string): AgentRecord[] {
-  const damaged = (reason: string) => {
-    // A failure here ends the start: better no app than one that writes over the person's agents.
-    setAside(file);
-    console.error(`agent store unreadable (${reason}), moved aside: ${file}`);
-  };
-  let unreadable = false;
-  const list = readJson(file, () => {
-    unreadable = true;
-    damaged("no JSON");
-  });
-  if (unreadable || list === undefined) return [];
+  // A failure here ends the start: better no app than one that writes over the person's agents.
+  const damaged = (_file: string, error: unknown) =>
+    console.error(`agent store unreadable, moved to ${setAside(file)}:`, error);
+  const list = readJson(file, damaged);
+  if (list === undefined) return [];
   if (!Array.isArray(list) || !list.every(isAgent)) {
-    damaged("not a list of agents");
+    damaged(file, new Error(Array.isArray(list) ? "agents.json holds no agents" : "agents.json is not an array"));
     return [];
   }
   return list.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));

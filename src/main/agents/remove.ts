@@ -2,6 +2,7 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Removal, RemovalMode } from "../../shared/agents";
 import { isFolder } from "../app/files";
+import { shared } from "../app/once";
 import { git } from "../git/git";
 import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
 import type { Agent } from "./agent";
@@ -30,18 +31,24 @@ export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Ros
     await git(repoPath, "branch", merged ? "-D" : "-d", "--", branch!).catch(() => {});
   }
 
-  const remove: Remove = async (id, mode, merged = false) => {
+  const removals = shared<Removal>(0);
+  const remove: Remove = (id, mode, merged = false) => removals.get(id, () => removeOne(id, mode, merged));
+
+  async function removeOne(id: string, mode: RemovalMode | undefined, merged: boolean): Promise<Removal> {
     const agent = roster.byId(id);
     if (!agent) return { ok: true };
-    for (const { record } of roster.all()) if (record.parent === id) await remove(record.id, mode, merged);
+    // One that has to stay doesn't hold the others up.
+    for (const { record } of roster.all()) {
+      if (record.parent === id) await remove(record.id, mode, merged).catch((error) => console.error("remove:", error));
+    }
 
     agent.leaving = true;
     // What it still writes on its way out counts as work.
     await launcher.stop(agent);
     const { record } = agent;
-    const shared = roster.all().some((other) => other !== agent && other.record.cwd === record.cwd);
+    const isShared = roster.all().some((other) => other !== agent && other.record.cwd === record.cwd);
     try {
-      if (record.branch && mode !== "keep-worktree" && !shared) await removePlace(agent, mode === "discard", merged);
+      if (record.branch && mode !== "keep-worktree" && !isShared) await removePlace(agent, mode === "discard", merged);
     } catch (error) {
       agent.leaving = false;
       if (error instanceof DirtyWorktreeError) return { ok: false, dirty: error.status };
@@ -51,6 +58,6 @@ export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Ros
     chats.forget(id);
     onRemoved?.(id);
     return { ok: true };
-  };
+  }
   return remove;
 }

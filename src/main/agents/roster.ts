@@ -1,7 +1,7 @@
 import type { AgentRecord } from "../../shared/agents";
 import { KeptOutput } from "../app/keptOutput";
 import type { Agent } from "./agent";
-import type { Records } from "./records";
+import { quietly, type Records } from "./records";
 import type { Run } from "./run";
 
 export type RunningAgent = Agent & { run: Run };
@@ -15,6 +15,8 @@ export interface Roster {
   add(record: AgentRecord): Agent;
   drop(id: string): void;
   persist(): void;
+  /** The same for what a program reported: a full disk must not keep that from the windows. */
+  persistNews(): void;
   touch(agent: Agent): void;
 }
 
@@ -58,6 +60,7 @@ export function createRoster(records: Records): Roster {
       records.drop(id);
     },
     persist: records.persist,
+    persistNews: () => quietly(records.persist),
     touch: (agent) => records.touch(agent.record),
   };
 }

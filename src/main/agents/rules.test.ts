@@ -48,6 +48,15 @@ describe("a menu is offered", () => {
     now = 22_000;
     expect(tracker.update(menu("d"))).toBe("offer");
   });
+
+  test("once for each answer, though the next one reads the same", () => {
+    tracker.pressed();
+    tracker.answered();
+    expect(tracker.isOffered(menu("d"))).toBe(false);
+    tracker.update(menu("d"));
+    now += 1_000;
+    expect([tracker.update(menu("d")), tracker.isOffered(menu("d"))]).toEqual(["offer", true]);
+  });
 });
 
 describe("subagents", () => {

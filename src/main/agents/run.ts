@@ -14,11 +14,13 @@ export interface Run {
   /** Tells the servers which agent is talking. */
   readonly token: string;
   readonly startedAt: number;
-  /** Fails when the program couldn't be started. */
+  /** Fails when the program couldn't be started; the run is over then. */
   readonly started: Promise<void>;
   readonly keyboard: Keyboard;
   /** The program has ended. */
   over: boolean;
+  /** It didn't end by itself: its terminal broke down. */
+  broken: boolean;
   /** It was told to end. */
   stopping: boolean;
   /** Its input box has shown. */
@@ -28,7 +30,11 @@ export interface Run {
   typedAt: number;
   /** What stands in the input box may be the person's own. */
   draft: boolean;
+  /** When the app last submitted something. */
+  submittedAt: number;
   remoteLink?: string;
+  /** The end of what it printed, where a remote link may be cut in two. */
+  tail: string;
   readonly prompts: Prompts;
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
@@ -90,6 +96,8 @@ export interface RunEvents {
 }
 
 const KILL_AFTER_MS = 4_000;
+/** What was said last has to be in the program's conversation before it ends. */
+const RECORD_MS = 500;
 
 export function startRun(
   { file, args, cwd, size, token, ...command }: Command,
@@ -113,17 +121,19 @@ export function startRun(
         events.onOutput(run, text);
       },
       onScreen: () => events.onScreen(run),
-      onExit() {
-        drop();
-        events.onExit(run);
-        left();
+      onExit(broken) {
+        run.over = true;
+        run.broken = broken;
+        for (const timer of timers) clearTimeout(timer);
+        // Whoever waits for the end gets it, whatever goes wrong in telling the others.
+        try {
+          events.onExit(run);
+        } finally {
+          left();
+        }
       },
     },
   );
-  function drop() {
-    run.over = true;
-    for (const timer of timers) clearTimeout(timer);
-  }
   const write = (keys: string) => {
     if (!run.over) terminal.write(keys);
   };
@@ -131,25 +141,28 @@ export function startRun(
   const run: Run = {
     token,
     startedAt: Date.now(),
-    started: terminal.started.then(
-      (pid) => {
-        run.pid = pid;
-      },
-      (error) => {
-        drop();
-        throw error;
-      },
-    ),
+    started: terminal.started.then((pid) => {
+      run.pid = pid;
+    }),
     over: false,
+    broken: false,
     stopping: false,
     ready: false,
     lastOutput: 0,
     typedAt: 0,
     draft: false,
+    submittedAt: 0,
+    tail: "",
     prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     btw: { shown: "", closeWhenSeen: false, closedAt: 0 },
-    keyboard: createKeyboard({ caughtUp: terminal.caughtUp, screen: terminal.screen, write, over: () => run.over }),
+    keyboard: createKeyboard({
+      caughtUp: terminal.caughtUp,
+      screen: terminal.screen,
+      write,
+      // What a program gets on its way out is lost.
+      over: () => run.over || run.stopping,
+    }),
     screen: terminal.screen,
     write,
     resize(next) {
@@ -158,7 +171,8 @@ export function startRun(
     end() {
       if (run.stopping || run.over) return gone;
       run.stopping = true;
-      terminal.end(false);
+      const spoken = Date.now() - run.submittedAt < RECORD_MS;
+      void run.keyboard.rest().then(() => run.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
       run.later(KILL_AFTER_MS, () => terminal.end(true));
       return gone;
     },

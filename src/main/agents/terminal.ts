@@ -5,6 +5,8 @@ import type { Roster } from "./roster";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
+/** On a smaller screen a program draws neither its prompts nor its input box whole. */
+const LEAST = { cols: 24, rows: 8 };
 
 /** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
 const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
@@ -25,14 +27,15 @@ export function createTerminals(roster: Roster): Terminals {
       if (!run || REPORT.test(data)) return;
       if (!NO_KEYS.test(data)) {
         run.typedAt = Date.now();
-        run.draft = !data.endsWith("\r");
+        // Enter alone doesn't tell that the box is empty: it may have begun a new line.
+        run.draft = true;
       }
       run.write(data);
     },
     resize(agent, cols, rows) {
       const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
       if (!fits(cols) || !fits(rows)) return;
-      agent.size = { cols, rows };
+      agent.size = { cols: Math.max(cols, LEAST.cols), rows: Math.max(rows, LEAST.rows) };
       agent.run?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),

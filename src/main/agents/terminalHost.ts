@@ -3,6 +3,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { createRequire } from "node:module";
 import { availableParallelism } from "node:os";
+import { setTimeout as pause } from "node:timers/promises";
 
 export interface Size {
   cols: number;
@@ -31,7 +32,7 @@ type News = { id: number } & (
   | { failed: string }
   | { output: string }
   | { screen: string; ask?: number }
-  | { over: string }
+  | { over: string; broken?: boolean }
 );
 
 export interface TerminalEvents {
@@ -39,7 +40,8 @@ export interface TerminalEvents {
   onOutput(text: string): void;
   /** Its screen has changed. */
   onScreen(): void;
-  onExit(): void;
+  /** `broken`: not the program ended, its terminal did. */
+  onExit(broken: boolean): void;
 }
 
 /** A program in a terminal, with a copy of what the terminal shows. */
@@ -86,7 +88,13 @@ export function createTerminalHost(): TerminalHost {
 
 interface Helper {
   process: ChildProcess;
-  terminals: Map<number, (news: News) => void>;
+  terminals: Map<number, Open>;
+}
+
+interface Open {
+  /** The program's process, once it is there. */
+  pid?: number;
+  hear(news: News): void;
 }
 
 function startHelper(onLost: () => void): Helper {
@@ -100,15 +108,34 @@ function startHelper(onLost: () => void): Helper {
   // The app's end doesn't wait for it; it follows by itself.
   child.unref();
   child.channel?.unref();
-  child.on("message", (news: News) => helper.terminals.get(news.id)?.(news));
+  child.on("message", (news: News) => helper.terminals.get(news.id)?.hear(news));
   const lost = () => {
     onLost();
-    // With the helper went its terminals, and with those the programs in them.
-    for (const [id, tell] of [...helper.terminals]) tell({ id, over: "" });
+    child.kill("SIGKILL");
+    // With the helper go its terminals, and with those the programs in them.
+    for (const [id, { pid, hear }] of helper.terminals) {
+      void ended(pid).then(() => hear({ id, over: "", broken: true }));
+    }
   };
   child.on("error", lost);
   child.on("exit", lost);
   return helper;
+}
+
+const END_MS = 2_000;
+const LOOK_MS = 50;
+
+/** Settles when that process is gone; one that outlives its terminal for long is killed. */
+async function ended(pid: number | undefined): Promise<void> {
+  if (pid === undefined) return;
+  try {
+    for (let waited = 0; waited < 2 * END_MS; waited += LOOK_MS) {
+      process.kill(pid, waited < END_MS ? 0 : "SIGKILL");
+      await pause(LOOK_MS);
+    }
+  } catch {
+    // There is no such process any more.
+  }
 }
 
 function openTerminal(
@@ -127,15 +154,23 @@ function openTerminal(
     begin = { resolve, reject };
   });
 
-  function end(): void {
+  function over(last: string, broken = false): void {
+    if (!terminals.has(id)) return;
+    screen = last;
     terminals.delete(id);
     for (const settle of looks.values()) settle();
     looks.clear();
+    begin.reject(new Error(last || "The program ended before it began."));
+    events.onExit(broken);
   }
 
-  terminals.set(id, (news) => {
-    if ("pid" in news) begin.resolve(news.pid);
-    else if ("output" in news) {
+  const terminal: Open = { hear };
+  terminals.set(id, terminal);
+  function hear(news: News): void {
+    if ("pid" in news) {
+      terminal.pid = news.pid;
+      begin.resolve(news.pid);
+    } else if ("output" in news) {
       events.onOutput(news.output);
       taken += news.output.length;
       if (taken < TAKEN_CHARS) return;
@@ -148,16 +183,10 @@ function openTerminal(
       if (news.ask === undefined) return;
       looks.get(news.ask)?.();
       looks.delete(news.ask);
-    } else if ("failed" in news) {
-      end();
-      begin.reject(new Error(news.failed));
-    } else {
-      screen = news.over;
-      end();
-      begin.reject(new Error("The program ended before it began."));
-      events.onExit();
-    }
-  });
+    } else if ("failed" in news) over(news.failed);
+    // Whoever started it hears first that it did, also when all of it comes at once.
+    else setImmediate(() => over(news.over, news.broken));
+  }
   order({ id, do: "start", command });
 
   return {
@@ -259,6 +288,8 @@ function serveTerminals(load: NodeJS.Require, ptyPath: string, headlessPath: str
     });
   }
 
+  // A fault in one terminal must not end the others: a program may go between two orders for it.
+  process.on("uncaughtException", (error) => console.error("terminals:", error));
   // Whoever stops the app by its keyboard means the app, which ends its agents in order.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {});
   process.on("disconnect", () => process.exit());

@@ -26,10 +26,16 @@ export interface Turns {
   lookIdle(agent: RunningAgent, screen: string): void;
 }
 
-type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "mailbox" | "chats" | "usage" | "onTurnEnded">;
+type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "onTurnEnded">;
 
 export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
-  const { push, providerOf, mailbox, chats } = deps;
+  const { push, providerOf, eventsOf, mailbox, chats } = deps;
+
+  /** A prompt that was closed in the terminal tells no event either. */
+  const seemsBusy = ({ record, turn: { activity } }: Agent) =>
+    activity === "permission"
+      ? !eventsOf(providerOf(record))?.hasPending(record.id)
+      : activity && WORKING.has(activity);
 
   function runClock(agent: Agent, activity: AgentActivity) {
     const { turn, record } = agent;
@@ -38,14 +44,14 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     turn.clock = advanceWork(turn.clock, activity, now);
     if (since === null || turn.clock.since !== null) return;
     record.workedMs = turn.clock.total;
-    roster.persist();
+    roster.persistNews();
     deps.usage.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
   }
 
   function noteSession(agent: Agent, sessionId: string) {
     if (!sessionId || sessionId === agent.record.sessionId) return;
     agent.record.sessionId = sessionId;
-    roster.persist();
+    roster.persistNews();
     chats.follow(agent.record, true);
   }
 
@@ -68,7 +74,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (!record.started) {
       record.started = true;
       delete record.forkOf;
-      roster.persist();
+      roster.persistNews();
     }
     if (finishedTurn(turn.activity, activity)) {
       attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
@@ -104,7 +110,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (now - run.lastOutput <= QUIET_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       mailbox.looksIdle(record.id);
-      if (!turn.activity || !WORKING.has(turn.activity)) return;
+      if (!seemsBusy(agent)) return;
       turn.activity = "idle";
       // Without this a stopped turn would count as work until the next one ends.
       runClock(agent, "idle");

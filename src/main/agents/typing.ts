@@ -1,4 +1,5 @@
 // How a text gets into an agent's input box, and nowhere else.
+import { setTimeout as pause } from "node:timers/promises";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
 import type { Run } from "./run";
 
@@ -25,7 +26,12 @@ export interface TypedText {
 const MAX_LINES = 200;
 const CLEAR_WAIT_MS = 400;
 const LOOK_MS = 50;
-const LET_GO_MS = 500;
+/** A busy program may take its time to show what was pasted. */
+const SHOW_MS = 1_000;
+const LET_GO_MS = 1_500;
+const MAX_ENTERS = 3;
+/** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
+const TYPING_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
@@ -49,27 +55,52 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
     }
     const before = free();
     if (before !== "typed") return before;
-    if (run.draft && !what.own && ui.typedText?.(io.screen())) return "later";
+    if (!what.own) {
+      if (Date.now() - run.typedAt < TYPING_MS) return "later";
+      if (run.draft && ui.typedText?.(io.screen())) return "later";
+    }
     if (!(await returnPrompt(run, io, { screen: ui, keys }))) return "later";
     const now = free();
     if (now !== "typed") return now;
 
     if (run.interrupt) run.interrupt.done = true;
     run.interrupt = undefined;
+    run.draft = false;
     io.write(what.plain ? what.text : keys.paste(what.text));
     await io.sleep(keys.submitDelayMs);
-    // A prompt may have come up since: Enter would answer it. What stands in the box is cleared the next time.
-    const shown = io.screen();
-    if (ui.anyMenu(shown) && !ui.holdsText?.(shown, what.text)) return "menu";
-    io.write(keys.submit);
-    run.draft = false;
-    // Whoever comes next should see a box that has let go of this text.
-    const held = ui.typedText?.(shown);
-    for (let waited = 0; held && waited < LET_GO_MS && ui.typedText?.(io.screen()) === held; waited += LOOK_MS) {
-      await io.sleep(LOOK_MS);
-    }
-    return "typed";
+    return submit(run, io, { screen: ui, keys }, what.text);
   });
+}
+
+/** The program may break lines anywhere. */
+const head = (text = "") => text.replace(/\s+/g, "").slice(0, 30);
+
+/** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
+async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
+  const read = () => ui.typedText?.(io.screen()) ?? "";
+  for (let waited = 0; !read() && waited < SHOW_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
+    await io.sleep(LOOK_MS);
+  }
+  // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
+  const held = read();
+  const screen = io.screen();
+  if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
+  io.write(keys.submit);
+  run.submittedAt = Date.now();
+  // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
+  const stands = () =>
+    held !== "" && !run.over && !run.interrupt && head(ui.typedText?.(run.screen())).startsWith(head(held));
+  for (let enters = 1; ; enters++) {
+    // Whoever comes next, the program's end too, should find a box that has let go of this text.
+    for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
+      if (!stands()) return "typed";
+      await pause(LOOK_MS);
+    }
+    // Once the program is told to end, nothing is said again: it might be done twice.
+    if (run.stopping) return "typed";
+    if (enters === MAX_ENTERS) return "later";
+    io.write(keys.submit);
+  }
 }
 
 type Driven = Pick<AgentProvider, "screen" | "keys">;

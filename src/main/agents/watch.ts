@@ -12,7 +12,7 @@ import type { Run } from "./run";
 
 /** The word of a screen-read program for a footer that names no mode. */
 const NO_MODE = "request-review";
-/** Enough of the newest output for a link that flashes by. */
+/** Enough of a run's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
 /** Between the dialogs of two requests the screen is free for a moment. */
 const ANSWERED_MS = 1_000;
@@ -129,6 +129,8 @@ export function createWatch(
 
   return {
     read(agent, run) {
+      // Told to end, it may still draw itself; its prompts are taken back when it is gone.
+      if (run.stopping) return;
       const provider = providerOf(agent.record);
       const screen = run.screen();
       heldPermission(agent, run, provider, screen);
@@ -146,7 +148,9 @@ export function createWatch(
     readOutput(agent, text) {
       const { run, record } = agent;
       if (!run || run.remoteLink || !record.options?.remote) return;
-      const found = providerOf(record).screen.readRemote?.(agent.output.last(Math.max(LINK_CHARS, text.length)));
+      const printed = run.tail + text;
+      run.tail = printed.slice(-LINK_CHARS);
+      const found = providerOf(record).screen.readRemote?.(printed);
       if (found && "link" in found) run.remoteLink = found.link;
     },
     runOver(agent, { prompts, menus, btw }) {

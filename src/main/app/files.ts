@@ -20,18 +20,18 @@ import { dirname } from "node:path";
  * What a JSON file holds; undefined when there is none or it can't be read.
  * A damaged one is kept beside it before anything can overwrite it: a missing comma must not cost a person's settings.
  */
-export function readJson(file: string, onDamaged: (file: string) => void = keepCopy): unknown {
+export function readJson(file: string, onDamaged: (file: string, error: unknown) => void = keepCopy): unknown {
   let text: string;
   try {
     text = readFileSync(file, "utf8");
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") onDamaged(file);
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") onDamaged(file, error);
     return undefined;
   }
   try {
     return JSON.parse(text);
-  } catch {
-    onDamaged(file);
+  } catch (error) {
+    onDamaged(file, error);
     return undefined;
   }
 }
@@ -50,9 +50,11 @@ function statOf(path: string): Stats | undefined {
   }
 }
 
-/** Moves a damaged file out of the way, under its own name with the time behind it. */
-export function setAside(file: string): void {
-  renameSync(file, `${file}.corrupt-${Date.now()}`);
+/** Moves a damaged file out of the way, under its own name with the time behind it; gives where it lies now. */
+export function setAside(file: string): string {
+  const aside = `${file}.corrupt-${Date.now()}`;
+  renameSync(file, aside);
+  return aside;
 }
 
 /** Named by the file's own time, so that starting again and again keeps one copy. */

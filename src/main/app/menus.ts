@@ -11,8 +11,8 @@ export function askPage<C extends keyof PageAsks>(page: AskablePage, channel: C,
   return page.ask(channel, ...args) as Promise<ReturnType<PageAsks[C]> | undefined>;
 }
 
-/** An entry of a menu and what it does; null is a separator. */
-export type MenuItem = { label: string; act(): unknown } | null;
+/** An entry of a menu and what it does, unless it is off; null is a separator. */
+export type MenuItem = { label: string; off?: boolean; act(): unknown } | null;
 
 /** Shows a menu in the page, where the pointer is when no place is given, and does what the person chooses. */
 export async function popUpMenu(page: AskablePage, items: MenuItem[], at?: Point): Promise<void> {
@@ -20,7 +20,7 @@ export async function popUpMenu(page: AskablePage, items: MenuItem[], at?: Point
   const chosen = await askPage(
     page,
     "pop-up-menu",
-    items.map((item) => item?.label ?? null),
+    items.map((item) => (item?.off ? { off: item.label } : (item?.label ?? null))),
     at,
   );
   await items[chosen ?? -1]?.act();

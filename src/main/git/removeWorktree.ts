@@ -60,6 +60,10 @@ async function unsaved(path: string, modules: string[]): Promise<string[]> {
   if (!isTied(path)) return (await readdir(path)).map((name) => `?? ${name}`);
   const status = await shortStatus(path, [], "--ignore-submodules=none");
   if (status.length) return status;
+  // With the folder goes the only trace of commits that were made beside every branch.
+  const beside = ["--not", "--branches", "--remotes", "--tags"];
+  const loose = await git(path, "rev-list", "-n1", "HEAD", ...beside).catch(() => "");
+  if (loose) return [" M HEAD (holds commits that are on no branch)"];
   // Their commits lie in the worktree's own copy of the submodule.
   const only = await Promise.all(
     modules.map((name) => git(join(path, name), "rev-list", "-n1", "HEAD", "--branches", "--not", "--remotes")),

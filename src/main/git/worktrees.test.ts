@@ -161,6 +161,20 @@ describe("removing a worktree", () => {
     expect(existsSync(path)).toBe(false);
   });
 
+  it("keeps commits that are on no branch", async () => {
+    repo.commit("one");
+    const { path } = (await worktreeFor(place))!;
+    const work = repoAt(path);
+    work.git("checkout", "-q", "--detach");
+    work.commit("beside the branch");
+    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toMatchObject({
+      status: " M HEAD (holds commits that are on no branch)",
+    });
+    work.git("branch", "kept");
+    await removeWorktree({ repoPath: repo.dir, path });
+    expect(existsSync(path)).toBe(false);
+  });
+
   it("removes one whose folder is gone, and never a folder that is no worktree", async () => {
     repo.commit("one");
     const { path } = (await worktreeFor(place))!;

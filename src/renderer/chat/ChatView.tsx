@@ -7,6 +7,7 @@ import type { Need, NeedActions } from "../shell/needs";
 import { AgentIdContext } from "../ui/links";
 import { hint, jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
+import { offerFocus } from "./agentChats";
 import { toMarkdown } from "./asMarkdown";
 import { Blank } from "./Blank";
 import { ChatMenu } from "./ChatMenu";
@@ -23,7 +24,7 @@ import { useFollow } from "./log/useFollow";
 import { fromView, lastJump, neighbour, show } from "./log/userJump";
 import { type Jump, useJumpTo, useWindow } from "./log/useWindow";
 import { ProcBar } from "./ProcBar";
-import type { HandoffItem, UserRow } from "./row";
+import type { ChatRow, HandoffItem, UserRow } from "./row";
 import { mergeItems, toRows } from "./rows";
 import type { RowActions } from "./rows/RowView";
 import { shownItems } from "./talk";
@@ -61,6 +62,7 @@ export interface ChatViewProps {
 }
 
 const NONE: readonly HandoffItem[] = [];
+const BESIDE: ReadonlySet<ChatRow["kind"]> = new Set(["image", "events", "note"]);
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
 /** Something lies over the chat, and Esc is its. */
@@ -123,7 +125,9 @@ export function ChatView(props: ChatViewProps) {
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
         );
         const words = await talk.takeBack(queued);
-        if (words) box.add(words);
+        if (!words) return;
+        box.add(words);
+        offerFocus(box);
       },
     }),
     [talk, box, onImage],
@@ -131,10 +135,14 @@ export function ChatView(props: ChatViewProps) {
 
   const send = (parts: Parts) => {
     follow.toLatest();
-    talk.send(messageOf(parts), busy).catch(() => box.putBack(parts));
+    talk.send(messageOf(parts), busy).catch(() => {
+      box.putBack(parts);
+      offerFocus(box);
+    });
   };
   const stop = () => {
-    const last = found.findLast((row) => row.kind !== "user" || !row.queued);
+    // A message's pictures, and what hooks say to it, stand behind it.
+    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !BESIDE.has(row.kind)));
     const own = last?.kind === "user" && !parseAgentMail(last.text);
     talk.stop(own ? last.text : undefined);
   };

@@ -1,6 +1,7 @@
 // The conversation and the message box of every agent, kept while the page lives: a draft survives its view, and a
 // message that comes back finds its box also when no view shows it.
 import { qm } from "../ui/qm";
+import { typingIn } from "../ui/shortcuts";
 import { type Box, createBox } from "./composer/box";
 import { createTalk, type Talk } from "./talk";
 
@@ -14,6 +15,11 @@ export interface AgentChat {
 const chats = new Map<string, AgentChat>();
 let hears = false;
 
+/** For words that come back by themselves: whoever types elsewhere by now goes on there. */
+export function offerFocus(box: Box): void {
+  if (!typingIn(document.activeElement)) box.wantFocus();
+}
+
 function listen(): void {
   hears = true;
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
@@ -24,6 +30,7 @@ function listen(): void {
     // Only where the rewind was asked for does the person expect their draft to make room.
     if (talk.onPrefill(text, reason)) box.replace(text);
     else box.takeStopped(text);
+    offerFocus(box);
   });
 }
 

@@ -1,9 +1,10 @@
 // Which of the person's messages the conversation doesn't show yet.
+import { parseAgentMail } from "../../shared/mail";
 import type { PageItem, PendingSend, UserRow } from "./row";
-import { norm } from "./words";
+import { norm, wordsOf } from "./words";
 
 /** How much earlier than a send its saved message may be stamped. */
-const EARLIER_MS = 2000;
+export const EARLIER_MS = 2000;
 
 interface Said {
   at: number;
@@ -16,7 +17,9 @@ interface Said {
 
 function saidIn(item: PageItem): Said | undefined {
   const { at } = item;
-  if (item.kind === "user") return { at, left: norm(item.text) || item.text.trim(), joins: true };
+  // Another agent's mail may hold the same words, and is no message of the person's.
+  if (item.kind === "user")
+    return parseAgentMail(item.text) ? undefined : { at, left: wordsOf(item.text), joins: true };
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };
@@ -37,17 +40,25 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   if (!sent.length) return [];
   const first = Math.min(...sent.map((send) => send.at)) - EARLIER_MS;
   const said = items.flatMap((item) => (item.at >= first && saidIn(item)) || []);
-  return sent.filter((send) => {
-    const since = said.filter((one) => one.at >= send.at - EARLIER_MS);
-    const words = norm(send.text).replace(/^!\s+/, "!");
+  const sinceSent = (send: PendingSend) => said.filter((one) => one.at >= send.at - EARLIER_MS);
+  const wordsIn = (send: PendingSend) => norm(send.text).replace(/^!\s+/, "!");
+  // Whole messages first: a short one must not take a part of another's.
+  const left = sent.filter((send) => {
+    const words = wordsIn(send);
+    const same = words && sinceSent(send).find((one) => one.left === words);
+    if (same) same.left = "";
+    return !same;
+  });
+  return left.filter((send) => {
+    const since = sinceSent(send);
+    const words = wordsIn(send);
     if (!words) {
       // Only files: the program saves the mentions, or the picture itself.
       const shown = since.find((one) => one.left === send.text.trim() || one.picture);
       if (shown) Object.assign(shown, { left: "", picture: false });
       return !shown;
     }
-    const same = since.find((one) => one.left === words);
-    const holder = same ?? since.find((one) => one.joins && without(one.left, words) !== undefined);
+    const holder = since.find((one) => one.joins && without(one.left, words) !== undefined);
     if (holder) holder.left = without(holder.left, words)!;
     return !holder;
   });

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { ChatItem } from "../../shared/chat";
+import { formatDelivery } from "../../shared/mail";
 import { toMarkdown } from "./asMarkdown";
 import type { ChatRow, PendingSend } from "./row";
 import { mergeItems, queuedTexts, toRows } from "./rows";
@@ -163,6 +164,8 @@ describe("what was sent and isn't saved yet", () => {
       [send("is it ok"), send("ok", T + 5)],
       ["ok"],
     ],
+    ["is not taken for a part of the next one", [you("is it ok")], [send("ok"), send("is it ok", T + 5)], ["ok"]],
+    ["is not found in another agent's mail", [you(formatDelivery("Ann", "all ok now", false))], [send("ok")], ["ok"]],
   ])("a message %s", (_, items, sent, left) => {
     expect(pending(items, sent)).toEqual(left);
   });

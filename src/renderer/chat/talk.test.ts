@@ -105,6 +105,31 @@ test("a stopped message leaves the conversation, and the same words sent again s
   expect(said()).toEqual(["hello", "go on"]);
 });
 
+test("a stopped message takes neither its twin in the queue along nor what was said in the same words before", async () => {
+  talk.onItems("s", [user("2", "go on", 2), user("3", "wait", 3)]);
+  await talk.send("go on", false);
+  await talk.send("go on", true);
+  talk.onPrefill("go on", "stop");
+  expect(said()).toEqual(["hello", "go on", "wait", "go on …"]);
+});
+
+test("taking the queue back waits for what is still being typed, and leaves out what was refused", async () => {
+  const asked: string[] = [];
+  qm.chatSend.mockImplementationOnce(async () => {
+    await settle();
+    asked.push("typed");
+  });
+  qm.chatUnqueue.mockImplementationOnce(async () => asked.push("taken") > 0);
+  void talk.send("one", true);
+  qm.chatSend.mockImplementationOnce(async () => {
+    throw new Error("Answer it first.");
+  });
+  const refused = talk.send("two", true).catch(() => {});
+  const queued = rows().filter((row) => row.kind === "user" && row.pending === true);
+  expect([await talk.takeBack(queued as never), asked]).toEqual(["one", ["typed", "taken"]]);
+  await refused;
+});
+
 test("taking the queue back leaves out what the agent took up meanwhile", async () => {
   await talk.send("one", true);
   await talk.send("two", true);

@@ -5,9 +5,9 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
-import { unsaid } from "./pending";
+import { EARLIER_MS, unsaid } from "./pending";
 import type { PendingSend, UserRow } from "./row";
-import { norm } from "./words";
+import { norm, wordsOf } from "./words";
 
 /** How long a sent message alone shows the agent working. */
 const EAGER_MS = 8_000;
@@ -17,9 +17,10 @@ const PENDING_MS = 20_000;
 const KEPT = 800;
 const REWOUND_CHARS = 40;
 
-/** Messages that an interrupt gave back: those saved until then are not shown. */
+/** A message that an interrupt gave back: what was saved of it isn't shown. The same words said before or after are. */
 interface Gone {
   words: string;
+  from: number;
   until: number;
 }
 
@@ -99,7 +100,9 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
   }
   if (!gone.length) return shown;
   return shown.filter(
-    (item) => item.kind !== "user" || !gone.some(({ words, until }) => item.at <= until && norm(item.text) === words),
+    (item) =>
+      item.kind !== "user" ||
+      !gone.some(({ words, from, until }) => item.at >= from && item.at <= until && wordsOf(item.text) === words),
   );
 }
 
@@ -123,6 +126,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   let since: ChatItem[] | undefined;
   let lastAt = 0;
   let rewinding = false;
+  /** Messages on their way to the program. */
+  const sending = new Set<Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
   const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
@@ -173,7 +178,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     async earlier(before) {
       const { items, more } = await qm.chatEarlier(agentId);
       // Another window may have asked for parts that this one lacks.
-      if (items.length) await fetch(before);
+      await fetch(before);
       set({ more });
       return items.length;
     },
@@ -194,8 +199,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       if (!queued && !text.startsWith("/")) {
         setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
       }
+      const typed = qm.chatSend(agentId, text);
+      sending.add(typed);
       try {
-        await qm.chatSend(agentId, text);
+        await typed;
         if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
@@ -206,6 +213,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         if (arrived) return;
         set({ sent: sent.filter((send) => send !== pending), error: errText(error) });
         throw error;
+      } finally {
+        sending.delete(typed);
       }
     },
 
@@ -217,7 +226,12 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
     async takeBack(rows) {
       const before = new Set(now().items.map((item) => item.id));
-      const waiting = rows.map(({ id, text }): PendingSend => ({ id, text, at: 0, queued: true }));
+      // One that isn't in the program's queue yet would be sent after all.
+      await Promise.allSettled(sending);
+      const refused = ({ id, waiting }: UserRow) => !waiting && !now().sent.some((send) => send.id === id);
+      const waiting = rows.flatMap((row): PendingSend[] =>
+        refused(row) ? [] : [{ id: row.id, text: row.text, at: 0, queued: true }],
+      );
       if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
       // The agent may have taken up some of them meanwhile.
       const arrived = now().items.filter((item) => !before.has(item.id));
@@ -271,13 +285,25 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     onPrefill(text, reason) {
       const { items, sent, gone } = now();
       if (reason === "stop") {
-        const words = norm(text);
+        const words = wordsOf(text);
+        const isIt = (one: { text: string }) => wordsOf(one.text) === words;
         const until = Date.now();
-        set({ gone: [...gone, { words, until }], sent: sent.filter((send) => norm(send.text) !== words) });
+        const left = unsaid(items, sent);
+        const unsaved = left.findLast((send) => isIt(send) && !send.queued);
+        const saved = items.findLast((item) => item.kind === "user" && isIt(item))?.at;
+        const from = unsaved ? Math.max(unsaved.at - EARLIER_MS, (saved ?? 0) + 1) : (saved ?? until);
+        set({
+          gone: [...gone, { words, from, until }],
+          // The same words can wait in the queue once more.
+          sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
+        });
         return false;
       }
-      const start = text.slice(0, REWOUND_CHARS);
-      const from = items.findLast((item) => item.kind === "user" && item.text.includes(start));
+      const words = wordsOf(text);
+      const said = items.filter((item) => item.kind === "user");
+      const from =
+        said.findLast((item) => wordsOf(item.text) === words) ??
+        said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
       const own = rewinding;
       rewinding = false;

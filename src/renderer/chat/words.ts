@@ -17,6 +17,9 @@ const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();
 /** A message's words for telling that two texts are the same message. */
 export const norm = (text: string): string => oneLine(text.replace(/@"[^"]+"/g, " "));
 
+/** The same for a message that may hold nothing but files. */
+export const wordsOf = (text: string): string => norm(text) || text.trim();
+
 /** The first words of a text, on one line. */
 export const excerpt = (text: string, length: number): string => oneLine(text).slice(0, length);
 

@@ -1,6 +1,7 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { attachSelection, onAddSelection } from "../ui/context";
 import { OutlineIcon } from "../ui/Icons";
+import { pasteInto } from "../ui/pasteInto";
 import { mentionText, quotedPaths } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { keysOf, typingIn } from "../ui/shortcuts";
@@ -159,9 +160,10 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
   const onDrop = async (event: DragEvent) => {
     event.preventDefault();
     const paths = await Promise.all([...event.dataTransfer.files].map((file) => qm.pathOf(file)));
-    const windows = /win/i.test(navigator.platform);
-    const text = isShell(ptyId) ? quotedPaths(paths, windows) : mentionText(paths);
-    if (text) qm.ptyWrite(ptyId, text);
+    const shell = isShell(ptyId);
+    const text = shell ? quotedPaths(paths, /win/i.test(navigator.platform)) : mentionText(paths);
+    if (text && shell) qm.ptyWrite(ptyId, text);
+    else if (text) pasteInto(ptyId, text);
     widget?.term.focus();
   };
 

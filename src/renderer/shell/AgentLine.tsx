@@ -8,6 +8,7 @@ import { AgentsMenu } from "./AgentsMenu";
 import { regroup, rename, step } from "./actions";
 import { useAgentsHere } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
+import { takeFocus } from "./state/layout";
 import { useActivity, useWorld } from "./state/world";
 
 interface BoxProps {
@@ -26,11 +27,17 @@ interface BoxProps {
 function Box({ label, value, longest, placeholder, known = [], onEnter, onClose }: BoxProps) {
   const [text, setText] = useState(value);
   const list = useId();
+  const leave = () => {
+    onClose();
+    takeFocus();
+  };
   const onKeyDown = (event: KeyboardEvent) => {
+    // A name that is still being composed takes its own Enter and Esc.
+    if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
       event.stopPropagation();
-      onClose();
-    } else if (event.key === "Enter") onEnter(text).then(onClose, toast);
+      leave();
+    } else if (event.key === "Enter") onEnter(text).then(leave, toast);
   };
   return (
     <>
@@ -58,7 +65,7 @@ function Box({ label, value, longest, placeholder, known = [], onEnter, onClose 
   );
 }
 
-function Name({ agent }: { agent: ListedAgent }) {
+export function Name({ agent }: { agent: ListedAgent }) {
   const renaming = useDialogs((dialogs) => dialogs.renaming === agent.id);
   if (renaming)
     return (
@@ -77,7 +84,7 @@ function Name({ agent }: { agent: ListedAgent }) {
   );
 }
 
-function Group({ agent }: { agent: ListedAgent }) {
+export function Group({ agent }: { agent: ListedAgent }) {
   const grouping = useDialogs((dialogs) => dialogs.grouping === agent.id);
   const agents = useAgentsHere();
   if (grouping)

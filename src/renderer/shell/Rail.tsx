@@ -9,7 +9,15 @@ import { BUSY } from "./finished";
 import { OfficeRail } from "./OfficeRail";
 import { useAgentsHere, useCurrent } from "./state/agents";
 import { markRead, useAttention } from "./state/attention";
-import { hideOffice, setRailWidth, toggleRail, toggleTerminals, useLayout, useTerminalsOpen } from "./state/layout";
+import {
+  hideOffice,
+  setRailWidth,
+  takeFocus,
+  toggleRail,
+  toggleTerminals,
+  useLayout,
+  useTerminalsOpen,
+} from "./state/layout";
 import { useFolder, useProjects } from "./state/projects";
 import { activityOf, useWorld } from "./state/world";
 
@@ -61,7 +69,10 @@ export function Rail() {
       slim={railSlim}
       onSlim={toggleRail}
       officeKeys={keysOf("office")}
-      onShow={() => hideOffice(false)}
+      onShow={() => {
+        hideOffice(false);
+        takeFocus();
+      }}
       onSelect={select}
       usage={useUsage()}
       width={railW}

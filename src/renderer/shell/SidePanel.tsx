@@ -7,7 +7,7 @@ import { Welcome } from "../panel/Welcome";
 import type { IconName } from "../ui/icons";
 import { moveFocus } from "../ui/Popup";
 import { isAtWork } from "../world/state";
-import { AgentLine } from "./AgentLine";
+import { AgentLine, Group, Name } from "./AgentLine";
 import { hireCrew, pickFolder, remove, showChat } from "./actions";
 import { ChatPane } from "./ChatPane";
 import { Roster } from "./Roster";
@@ -122,10 +122,30 @@ function tabsOf(agent: ListedAgent, file: string | undefined): Tab[] {
   return tabs;
 }
 
+/** Stands in for the agent's line while the office is hidden; the boxes for its name and group open here then. */
+function WhoIsHere({ agent }: { agent: ListedAgent }) {
+  const activity = useActivity(agent.id);
+  const renaming = useDialogs((dialogs) => dialogs.renaming === agent.id);
+  const grouping = useDialogs((dialogs) => dialogs.grouping === agent.id);
+  return (
+    <span className="who-here">
+      {renaming ? (
+        <Name agent={agent} />
+      ) : grouping ? (
+        <Group agent={agent} />
+      ) : (
+        <>
+          <strong className="cut">{agent.name}</strong>
+          <small className="cut">{[agent.branch, activity].filter(Boolean).join(" · ")}</small>
+        </>
+      )}
+    </span>
+  );
+}
+
 function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   const view = useLayout((layout) => layout.view);
   const file = useLayout((layout) => layout.fileTab[agent.id]);
-  const activity = useActivity(agent.id);
   const row = useRef<HTMLDivElement>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view is another selected tab
@@ -135,12 +155,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
 
   return (
     <div className="view-tabs">
-      {noOffice && (
-        <span className="who-here">
-          <strong className="cut">{agent.name}</strong>
-          <small className="cut">{[agent.branch, activity].filter(Boolean).join(" · ")}</small>
-        </span>
-      )}
+      {noOffice && <WhoIsHere agent={agent} />}
       <div
         ref={row}
         className="tabs"

@@ -12,6 +12,7 @@ import {
   setDrawerHeight,
   setTerminals,
   setTermSideWidth,
+  takeFocus,
   toggleTerminals,
   useLayout,
   useTerminalsOpen,
@@ -44,7 +45,10 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
           <button
             type="button"
             data-hint={`Stops the picture and gives the chat the whole window; a button on the left brings it back (${keysOf("office")})`}
-            onClick={() => hideOffice(true)}
+            onClick={() => {
+              hideOffice(true);
+              takeFocus();
+            }}
           >
             <OutlineIcon name="hide" size={14} />
             Hide office

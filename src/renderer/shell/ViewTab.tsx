@@ -27,6 +27,9 @@ export interface ViewTabProps {
 
 const CARD = 264;
 
+/** Only there a place in the window holds whatever moves or cuts off the row. */
+const inTopLayer = (card: HTMLElement | null) => card?.showPopover();
+
 /** One tab of the side panel. Its card is placed against the window: the row scrolls sideways and would cut it off. */
 export function ViewTab(props: ViewTabProps) {
   const { icon, label, name = label, about, number, selected, onClick, badge, dot, keys = [], reveal, named } = props;
@@ -64,7 +67,7 @@ export function ViewTab(props: ViewTabProps) {
       {badge ? <span className="count plain">{badge}</span> : null}
       {dot && <span className={`dot ${dot}`} />}
       {card && (
-        <span className="tab-card" role="tooltip" style={card}>
+        <span className="tab-card" role="tooltip" popover="manual" ref={inTopLayer} style={card}>
           <strong>{label}</strong>
           <span>{about}</span>
           {combos.length > 0 && (

@@ -2,6 +2,7 @@
 import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import type { Question } from "../ui/Modal";
+import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
@@ -188,7 +189,7 @@ export function needActions(id: string): NeedActions {
 export async function handFiles(id: string | null, files: readonly File[]): Promise<void> {
   const text = id ? mentionText(await Promise.all(files.map((file) => qm.pathOf(file)))) : "";
   if (!id || !text) return toast("Drop files right onto an agent to hand them over.");
-  qm.ptyWrite(id, text);
+  pasteInto(id, text);
   select(id);
 }
 

@@ -2,7 +2,7 @@
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { newWindow, sleepOrWakeSelected } from "./actions";
-import { useTeam } from "./state/agents";
+import { agentOf, useTeam } from "./state/agents";
 import { open, useDialogs } from "./state/dialogs";
 import { hideOffice, toggleBars, toggleTerminals, useLayout } from "./state/layout";
 
@@ -27,7 +27,7 @@ function act(event: KeyboardEvent): boolean {
   const command = event.metaKey || event.ctrlKey;
   const inside = (selector: string) => event.target instanceof Element && event.target.closest(selector) !== null;
 
-  if (command && event.key.toLowerCase() === "k" && useTeam.getState().selected) {
+  if (command && event.key.toLowerCase() === "k" && agentOf(useTeam.getState().selected)) {
     const terminal = inside(".xterm");
     if (terminal && isMac()) return false;
     event.preventDefault();

@@ -84,26 +84,37 @@ export function openOffice(
     void openHandbook(agentId);
   };
 
+  const close = () => {
+    ready(null);
+    stop();
+    stop = () => {};
+  };
+
   // The office's renderer is large: the rest of the window doesn't wait for it.
-  import("../world/OfficeWorld")
-    .then(({ OfficeWorld }) => OfficeWorld.create(stage, onSelect, { handbook }))
-    .then((office) => {
-      if (gone) return office.destroy();
-      const unfeed = feed(office);
-      ready(office);
-      stop = () => {
-        unfeed();
-        office.destroy();
-      };
-    })
-    .catch((error) => {
-      console.error(error);
-      toast("The office can't be drawn here; everything else works.");
-    });
+  const make = () =>
+    import("../world/OfficeWorld")
+      .then(({ OfficeWorld }) => OfficeWorld.create(stage, onSelect, { handbook, forgotten }))
+      .then((office) => {
+        if (gone) return office.destroy();
+        const unfeed = feed(office);
+        ready(office);
+        stop = () => {
+          unfeed();
+          office.destroy();
+        };
+      })
+      .catch((error) => {
+        console.error(error);
+        toast("The office can't be drawn here; everything else works.");
+      });
+  const forgotten = () => {
+    close();
+    if (!gone) void make();
+  };
+  void make();
 
   return () => {
     gone = true;
-    ready(null);
-    stop();
+    close();
   };
 }

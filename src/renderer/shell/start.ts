@@ -96,7 +96,8 @@ async function openFile({ agentId, path }: FileRequest): Promise<void> {
     return;
   }
   showPanel();
-  select(agentId);
+  // Picking the agent again would put what it waits for over the file.
+  if (useTeam.getState().selected !== agentId) select(agentId);
   if (facts?.kind === "code" && facts.rel && agentOf(agentId)?.branch) return showView("code", { path: facts.rel });
   setFileTab(agentId, facts?.path ?? path);
   showView("file");

@@ -1,9 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { Point } from "../../shared/asks";
+import type { MenuEntry, Point } from "../../shared/asks";
 
 interface PointerMenuProps {
-  /** Labels, with a line where an entry is null. */
-  entries: (string | null)[];
+  entries: MenuEntry[];
   at: Point;
   /** The index of the chosen entry, or null. */
   onAnswer(index: number | null): void;
@@ -31,9 +30,11 @@ export function PointerMenu({ entries, at, onAnswer }: PointerMenuProps) {
     const step = (by: number) =>
       setCurrent((from) => {
         let to = from < 0 && by < 0 ? 0 : from;
-        do to = (to + by + entries.length) % entries.length;
-        while (entries[to] === null);
-        return to;
+        for (const _ of entries) {
+          to = (to + by + entries.length) % entries.length;
+          if (typeof entries[to] === "string") return to;
+        }
+        return from;
       });
     const onKey = (event: KeyboardEvent) => {
       event.preventDefault();
@@ -60,25 +61,26 @@ export function PointerMenu({ entries, at, onAnswer }: PointerMenuProps) {
       onMouseDown={(event) => event.preventDefault()}
       onPointerLeave={() => setCurrent(-1)}
     >
-      {entries.map((label, i) =>
-        label === null ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
-          <hr key={i} className="menu-line" />
-        ) : (
+      {entries.map((entry, i) => {
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+        if (entry === null) return <hr key={i} className="menu-line" />;
+        const label = typeof entry === "string" ? entry : entry.off;
+        return (
           <button
             key={label}
             type="button"
             role="menuitem"
             tabIndex={-1}
             className="menu-item"
+            disabled={label !== entry}
             aria-current={i === current}
             onPointerEnter={() => setCurrent(i)}
             onClick={() => onAnswer(i)}
           >
             {label}
           </button>
-        ),
-      )}
+        );
+      })}
     </div>
   );
 }

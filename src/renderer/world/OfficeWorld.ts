@@ -1,6 +1,5 @@
 import { Container } from "pixi.js";
 import { WORKING } from "../../shared/agents";
-import { lensFor } from "./agent/tag";
 import { Ambience } from "./ambience/ambience";
 import { anchors } from "./anchors";
 import { Camera, type Placed } from "./camera";
@@ -16,9 +15,9 @@ import { untangle } from "./crew/untangle";
 import { WallNotes } from "./crew/wallNotes";
 import type { Ambient } from "./furniture/ambient";
 import { drawFloors } from "./furniture/floors";
-import { drawFurniture, drawShadows, seatKey } from "./furniture/furniture";
+import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
-import { OFFICE, TILE } from "./layout";
+import { OFFICE, seatKey, TILE } from "./layout";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
@@ -28,10 +27,13 @@ import { elapsedSince, Pacer } from "./pacer";
 import type { OfficeAgent } from "./state";
 import { still } from "./surface";
 import { clockNow, motionSetting } from "./switches";
+import { lensFor } from "./zoom";
 
 export interface OfficeHandlers {
   /** The book on an agent's desk was opened. */
   handbook: (agentId: string) => void;
+  /** The graphics card was reset and forgot what stays still in the office: it has to be made anew. */
+  forgotten: () => void;
 }
 
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
@@ -81,6 +83,7 @@ export class OfficeWorld {
     let world: OfficeWorld | null = null;
     const canvas = await officeCanvas(host, () => world?.resized());
     world = new OfficeWorld(host, canvas, select, handlers);
+    canvas.element.addEventListener("webglcontextrestored", handlers.forgotten, { once: true });
     return world;
   }
 

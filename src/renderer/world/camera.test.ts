@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Camera, officeScale, type Placed, sceneScale } from "./camera";
 import { elapsedSince, frameCap } from "./pacer";
-import { nextZoom, wheelSteps } from "./zoom";
+import { lensFor, nextZoom, wheelSteps } from "./zoom";
 
 test.each([
   [2560, 1600, 4, 5.2],
@@ -10,6 +10,16 @@ test.each([
 ])("a stage of %i by %i device pixels stands at %i, the office alone at %f", (w, h, scene, office) => {
   expect(sceneScale(w, h)).toBe(scene);
   expect(officeScale(w, h)).toBeCloseTo(office, 1);
+});
+
+test.each([
+  [1, 1.2, 2],
+  [1.6, 1.2, 2],
+  [2, 1.2, 2],
+  [5.2, 2, 6],
+  [1, 2.4, 3],
+])("where the office stands at %f on a display of density %f, a name's pixels are %i wide", (scale, ratio, tag) => {
+  expect(lensFor(scale, ratio).tag).toBe(tag);
 });
 
 describe("zoom", () => {

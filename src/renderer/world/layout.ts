@@ -175,3 +175,8 @@ export function retinueSpot(desk: Tile, n: number): Spot | null {
 export function sameTile(a: Tile, b: Tile): boolean {
   return a.x === b.x && a.y === b.y;
 }
+
+/** Names a tile in a map or a set. */
+export function seatKey({ x, y }: Tile): string {
+  return `${x},${y}`;
+}

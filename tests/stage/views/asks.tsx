@@ -37,7 +37,7 @@ export const scenes: Record<string, Scene> = {
     view: () => (
       <Asked
         channel="pop-up-menu"
-        args={[["Copy Link", "Copy Image", null, "Cut", "Copy", "Paste"], { x: 200, y: 120 }]}
+        args={[["Copy Link", "Copy Image", null, "Cut", "Copy", { off: "Paste" }], { x: 200, y: 120 }]}
       />
     ),
   },

@@ -100,14 +100,15 @@ function Drawer({ side = false, message = false }) {
   );
 }
 
-function Views({ first = "agent-0" }) {
+function Views({ first = "agent-0", ids = ["agent-0", "term:1"] }) {
   const [shown, setShown] = useState(first);
   const ask = { agentId: "agent-0", onAttached: () => {} };
   Object.assign(window, { show: setShown });
   return (
     <div style={{ display: "flex", height: "100%" }}>
-      {["agent-0", "term:1"].map((id) => (
-        <TerminalView key={id} ptyId={id} visible={id === shown} focusTick={0} ask={ask} />
+      {ids.map((id, i) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the same one may show twice
+        <TerminalView key={i} ptyId={id} visible={id === shown} focusTick={0} ask={ask} />
       ))}
     </div>
   );
@@ -118,6 +119,8 @@ export const scenes: Record<string, Scene> = {
   side: { answers: shells(), memory, view: () => <Drawer side /> },
   empty: { answers: { ...shells(), "shell:list": () => [] }, view: () => <Drawer /> },
   asking: { answers: asking, view: () => <Views first="term:1" /> },
+  /** The same shell as two windows show it. */
+  twice: { answers: asking, view: () => <Views first="term:1" ids={["term:1", "term:1"]} /> },
   /** Beside a message that is being typed. */
   typing: {
     answers: { ...asking, "shell:list": () => ["term:1", "term:2", "term:3"] },

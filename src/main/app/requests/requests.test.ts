@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import type { Terminals } from "../terminals";
 import { commandLine } from "./palette";
+import { terminalsRequests } from "./terminals";
 import { outsideAddress } from "./windows";
 
 test("lets only https links and local addresses out", () => {
@@ -15,6 +17,25 @@ test("lets only https links and local addresses out", () => {
     expect(() => outsideAddress(url), url).toThrow("Only https links and local addresses can be opened from here.");
   }
   expect(() => outsideAddress("no address")).toThrow("Invalid URL");
+});
+
+test("a terminal's menu copies what is selected, and gives what is to be pasted", async () => {
+  let held = "";
+  const writeText = vi.fn(async () => {});
+  const ask = vi.fn(async (_channel: string, _entries: unknown): Promise<unknown> => 0);
+  const requests = terminalsRequests({
+    terminals: {} as Terminals,
+    clipboard: { readText: async () => held, writeText },
+    pageOf: () => ({ ask }),
+  });
+  const open = (selected: string) => requests["terminal:menu"]!({ id: "window" }, selected);
+  ask.mockResolvedValueOnce(null);
+  expect(await open("")).toBe(null);
+  expect(ask.mock.lastCall![1]).toEqual([{ off: "Paste" }]);
+  held = "a word";
+  expect(await open("")).toBe("a word");
+  expect([await open("selected"), writeText.mock.lastCall]).toEqual([null, ["selected"]]);
+  expect(ask.mock.lastCall![1]).toEqual(["Copy", "Paste"]);
 });
 
 test("types a palette command as one line that presses no key of its own", () => {

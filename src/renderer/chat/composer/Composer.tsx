@@ -118,6 +118,7 @@ function Awake(props: ComposerProps) {
   const pick = (name: string) => {
     setHelp(false);
     box.replace(`/${name} `);
+    box.wantFocus();
   };
 
   /** Whether the key was the suggestions'. */
@@ -157,7 +158,8 @@ function Awake(props: ComposerProps) {
       return true;
     }
     const state = box.state.getState();
-    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey && state.sent.length) {
+    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey) {
+      // Also without anything to find: left to the window, the key would load the page anew, and the draft be gone.
       box.search();
       return true;
     }

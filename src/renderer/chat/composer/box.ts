@@ -129,7 +129,15 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     edit(found.text, "edit", caret);
     return true;
   }
+  /** Ends a walk through what was sent; the draft that waited aside stays, and the message that shows unless it comes. */
+  function endWalk(coming: string) {
+    const { walk, text } = now();
+    if (walk.index < 0) return;
+    set({ walk: FRESH });
+    edit(lines(walk.draft, text === coming ? "" : text), "edit");
+  }
   function putBack({ words, quotes, attachments }: Parts) {
+    endWalk(words);
     const { text: before, caret } = now();
     if (before !== held && !before.startsWith(`${held}\n`)) held = "";
     const since = before.slice(held.length).replace(/^\n/, "");
@@ -143,7 +151,6 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     }));
     // The caret stays with what the person is writing.
     edit(text, "edit", since.trim() ? text.length - Math.min(since.length, before.length - caret) : text.length);
-    wantFocus();
   }
 
   return {
@@ -198,12 +205,12 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     },
     add(text) {
       if (!text) return;
+      endWalk(text);
       edit(lines(now().text.trimEnd(), text), "edit");
-      wantFocus();
     },
     replace(text) {
+      set({ walk: FRESH });
       edit(text, "edit");
-      wantFocus();
     },
 
     attach: (attachment) =>

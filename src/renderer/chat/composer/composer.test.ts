@@ -77,6 +77,19 @@ test("walking through what was sent keeps the draft aside", () => {
   expect(text()).toBe("look at Tax");
 });
 
+test("what comes back while an older message shows keeps it and the draft", () => {
+  const { write, take, older, toDraft, putBack, text } = box();
+  write("run the tests");
+  take();
+  write("refused");
+  const refused = take()!;
+  write("my draft");
+  older();
+  older();
+  putBack(refused);
+  expect([text(), toDraft()]).toEqual(["refused\nmy draft\nrun the tests", false]);
+});
+
 test("a burst of typing is one step back, a paste its own", () => {
   const stack = new UndoStack({ text: "", caret: 0 });
   const at = (text: string) => ({ text, caret: text.length });

@@ -34,13 +34,17 @@ export function useFollow(
   const [away, setAway] = useState(false);
   const stick = useRef(true);
   const readerAt = useRef(Number.NEGATIVE_INFINITY);
+  /** Where it was scrolled to last to keep the end in sight. */
+  const pinned = useRef(-1);
   const reading = useRef<{ element: Element; top: number }>(undefined);
   const top = useRef(onTop);
   top.current = onTop;
 
   const pin = useCallback(() => {
     const element = log.current;
-    if (stick.current && element) element.scrollTop = element.scrollHeight;
+    if (!stick.current || !element) return;
+    element.scrollTop = element.scrollHeight;
+    pinned.current = element.scrollTop;
   }, [log]);
 
   useLayoutEffect(() => {
@@ -75,7 +79,8 @@ export function useFollow(
       const up = scrollTop < lastTop;
       lastTop = scrollTop;
       const gap = scrollHeight - scrollTop - clientHeight;
-      const byReader = held || performance.now() - readerAt.current < READER_MS;
+      // More may have grown since it was brought to the end: that is not the reader leaving it.
+      const byReader = scrollTop !== pinned.current && (held || performance.now() - readerAt.current < READER_MS);
       stick.current = jumping && !byReader ? false : followsEnd({ gap, byReader, was: stick.current, up });
       if (byReader && up && scrollTop < TOP_PX) top.current();
       setAway(!stick.current && gap >= NEAR_PX);

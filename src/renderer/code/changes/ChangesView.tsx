@@ -150,7 +150,7 @@ export function ChangesView(props: ChangesViewProps) {
   const shared = { agentId, repo, path, onPick: setPath, view, run, act };
   const said = (notice || error) && (
     <div className="said-line" role="status">
-      {notice && <p className="notice">{notice}</p>}
+      {notice && <p className="code-done">{notice}</p>}
       {error && <p className="wrong">{error}</p>}
     </div>
   );
@@ -171,7 +171,7 @@ export function ChangesView(props: ChangesViewProps) {
                 <code className="cut" title={place.branch}>
                   {place.branch || "(no commits yet)"}
                 </code>
-                <span className="tag" title="This agent has no branch of its own: it works in your folder">
+                <span className="code-tag" title="This agent has no branch of its own: it works in your folder">
                   in your folder
                 </span>
               </>

@@ -46,7 +46,7 @@ function onKeyDown(event: KeyboardEvent) {
     if (row.ariaExpanded === side) row.click();
     return;
   }
-  const action = { " ": ".stage", Delete: ".drop" }[event.key];
+  const action = { " ": ".to-stage", Delete: ".to-drop" }[event.key];
   if (!action) return moveFocus(event, ".pick");
   const button = row.parentElement?.querySelector<HTMLElement>(action);
   if (!button) return;
@@ -206,7 +206,7 @@ interface RowButtonProps {
 
 export function RowButton({ kind, sign, label, tip = label, onClick }: RowButtonProps) {
   return (
-    <button type="button" className={kind} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
+    <button type="button" className={`to-${kind}`} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
       {sign}
     </button>
   );

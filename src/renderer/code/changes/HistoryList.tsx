@@ -92,9 +92,9 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
       <span className="knot" aria-hidden="true" />
       <span className="subject cut">{subject}</span>
       <span className="tags">
-        {head && <span className="tag">HEAD</span>}
+        {head && <span className="code-tag">HEAD</span>}
         {local && (
-          <span className="tag local" title="Not pushed yet">
+          <span className="code-tag local" title="Not pushed yet">
             LOCAL
           </span>
         )}

@@ -226,7 +226,7 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
             </span>
             <span className="said">· {shows === "pdf" ? "pdf" : widget?.languageFor(active)}</span>
             {doc?.locked && (
-              <span className="tag" title="It holds what is not text, which saving would damage">
+              <span className="code-tag" title="It holds what is not text, which saving would damage">
                 read only
               </span>
             )}

@@ -22,3 +22,24 @@ export function silenceAnswers(parser: IParser, silent: () => boolean): void {
   parser.registerDcsHandler({ intermediates: "$", final: "q" }, silent);
   for (const id of COLOURS) parser.registerOscHandler(id, (data) => data.includes("?") && silent());
 }
+
+/** Several windows may show the same shell, whose program wants one answer: the first of them gives it until it is gone. */
+export function takeTurns(ptyId: string): { elsewhere(): boolean; stop(): void } {
+  const name = `qm.answers ${ptyId}`;
+  let stop = () => {};
+  const held = new Promise<void>((resolve) => {
+    stop = resolve;
+  });
+  let elsewhere = false;
+  const wait = () =>
+    navigator.locks.request(name, () => {
+      elsewhere = false;
+      return held;
+    });
+  void navigator.locks.request(name, { ifAvailable: true }, (lock) => {
+    if (lock) return held;
+    elsewhere = true;
+    void wait();
+  });
+  return { elsewhere: () => elsewhere, stop };
+}

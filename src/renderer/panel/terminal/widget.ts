@@ -5,9 +5,10 @@ import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { typeable } from "../../../shared/typed";
 import { openFileEvent } from "../../ui/links";
+import { pasteInto } from "../../ui/pasteInto";
 import { qm } from "../../ui/qm";
 import { isMac } from "../../ui/shortcuts";
-import { isFocusReport, silenceAnswers } from "./answers";
+import { isFocusReport, silenceAnswers, takeTurns } from "./answers";
 import { findWrappedLinks } from "./links";
 import { macKeySequence } from "./macKeys";
 import { createMarks } from "./marks";
@@ -53,7 +54,8 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
 
   // Old output is drawn, not answered. An agent's terminal is answered by the main process, whoever else is looking.
   let old = false;
-  const silent = () => old || !isShell(ptyId);
+  const turns = takeTurns(ptyId);
+  const silent = () => old || !isShell(ptyId) || turns.elsewhere();
   silenceAnswers(term.parser, silent);
   term.onData((data) => {
     if (!(silent() && isFocusReport(data))) qm.ptyWrite(ptyId, data);
@@ -76,10 +78,8 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
 
   /** Nothing in what is pasted ends the paste or presses a key. */
   const paste = (text: string) => {
-    const clean = typeable(text.replace(/\r\n?/g, "\n"));
-    if (isShell(ptyId) || term.modes.bracketedPasteMode) return term.paste(clean);
-    // An agent's program asked for pastes as a whole long ago, in output that nobody keeps. Line by line it would send them.
-    qm.ptyWrite(ptyId, `\x1b[200~${clean.replaceAll("\n", "\r")}\x1b[201~`);
+    if (isShell(ptyId)) term.paste(typeable(text.replace(/\r\n?/g, "\n")));
+    else pasteInto(ptyId, text);
   };
   const onPaste = (event: ClipboardEvent) => {
     const text = event.clipboardData?.getData("text/plain");
@@ -184,6 +184,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       if (id === ptyId) replay.take(data, end);
     }),
     () => observer.disconnect(),
+    turns.stop,
     () => host.removeEventListener("paste", onPaste, true),
   ];
   term.onWriteParsed(onChange);

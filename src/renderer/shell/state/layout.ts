@@ -105,7 +105,7 @@ export function chooseTalk(talk: Talk): void {
   takeFocus();
 }
 
-/** The shown chat or terminal takes the keyboard. */
+/** The shown chat or terminal takes the keyboard: whatever had it may be gone. */
 export function takeFocus(): void {
   useLayout.setState(({ focusTick }) => ({ focusTick: focusTick + 1 }));
 }

@@ -9,9 +9,10 @@ import type { Area } from "../paint";
 import { readingCaption } from "../state";
 import { LivePaint } from "../surface";
 import { characterTexture, Picture, pixelTexture, textTexture } from "../textures";
+import type { Lens } from "../zoom";
 import { type Caption, EFFECT_BEAT, type Effect, hologram, readingPill, thought, writing } from "./effects";
 import { asking, type Doing, drawDoing, typing } from "./hands";
-import { type Lens, Tag } from "./tag";
+import { Tag } from "./tag";
 import { type Point, Walk } from "./walk";
 
 const STAND_Y = -8;

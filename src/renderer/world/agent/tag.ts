@@ -4,23 +4,13 @@ import { textWidth } from "../../pixel/font";
 import type { Area } from "../paint";
 import { LivePaint } from "../surface";
 import { Picture, pixelTexture, textTexture } from "../textures";
+import type { Lens } from "../zoom";
 import type { Point } from "./walk";
 
 const TAG_H = 7;
 const GAUGE_H = 2;
 const BADGE_W = 8;
 const PLATE = 0x0c0a12;
-
-/** How large the office stands on the screen: device pixels to one of its own, and to one of a tag's. */
-export interface Lens {
-  scale: number;
-  tag: number;
-}
-
-/** A tag's letters are five pixels high: where the office is small they stay larger than it, or nobody could read them. */
-export function lensFor(scale: number, ratio: number): Lens {
-  return { scale, tag: Math.max(Math.ceil(scale - 1e-6), Math.ceil(1.6 * ratio)) };
-}
 
 function badgeTexture(mode: string | undefined): Texture | null {
   const { id, color, glyph } = modeInfo(mode);

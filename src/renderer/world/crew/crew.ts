@@ -2,13 +2,13 @@ import type { Container } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Role } from "../../pixel/sprites";
 import { Character } from "../agent/character";
-import type { Lens } from "../agent/tag";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
 import type { Shouts } from "../cars/shouts";
-import { OFFICE, type Spot, type Tile } from "../layout";
+import { OFFICE, type Spot, seatKey, type Tile } from "../layout";
 import { CAR_COLORS } from "../outside/car";
 import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../state";
+import type { Lens } from "../zoom";
 import { isDesk, Seats } from "./seats";
 
 /** How much faster than a walk a subagent moves between its car and its seat. */
@@ -63,6 +63,7 @@ export class Crew {
   sync(agents: readonly OfficeAgent[]): void {
     const live = new Set<string>();
     for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
+    this.makeRoom(agents);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
       if (this.deps.drawing()) {
@@ -175,7 +176,34 @@ export class Crew {
   }
 
   private spotFor(key: string, home: Spot, place: PlaceWord): Spot {
-    return place === "desk" || place === "intern" || place === "gone" ? home : this.seats.claim(key, place);
+    if (place !== "desk" && place !== "intern" && place !== "gone") return this.seats.claim(key, place);
+    this.seats.goHome(key);
+    return home;
+  }
+
+  /** With more agents than places, one that works takes the desk of one that rests rather than stand on a colleague. */
+  private makeRoom(agents: readonly OfficeAgent[]): void {
+    const used = new Set<string>();
+    const crowded: Character[] = [];
+    const resting: Character[] = [];
+    for (const { id, state, reading } of agents) {
+      const figure = this.figures.get(id);
+      const place = placeFor(state.activity, false, state.mode, reading);
+      if (!figure || place === "gone") continue;
+      if (place !== "desk") {
+        // Its subagents would stay behind.
+        if (!state.interns.size) resting.push(figure);
+      } else if (used.has(seatKey(figure.home))) crowded.push(figure);
+      else used.add(seatKey(figure.home));
+    }
+    for (const figure of crowded) {
+      const owner = resting.find(({ home }) => !used.has(seatKey(home)));
+      if (!owner) return;
+      this.seats.trade(figure.key, owner.key);
+      [figure.home, owner.home] = [owner.home, figure.home];
+      used.add(seatKey(figure.home));
+      figure.goTo(figure.home);
+    }
   }
 
   private sendAway(key: string, figure: Character): void {

@@ -25,6 +25,14 @@ test("a desk stays one's own while one is elsewhere, a sofa place does not", () 
   expect(seats.claim("c", "desk")).toBe(desk);
 });
 
+test("a sofa place kept for one at its desk is given away when there is no other", () => {
+  const seats = new Seats();
+  const places = Array.from({ length: 17 }, (_, i) => seats.claim(`a${i}`, "lounge"));
+  seats.goHome("a4");
+  expect(seats.claim("b", "lounge")).toBe(places[4]);
+  expect(seats.claim("a4", "lounge")).toBe(places[16]);
+});
+
 test("a clone sits as near as possible to whom it was cloned from, at a real desk while there is one", () => {
   const seats = new Seats();
   const source = seats.claim("a", "desk", { x: 10, y: 8 });

@@ -36,6 +36,8 @@ export class Seats {
   private readonly claims = new Map<Held, Map<string, Spot>>();
   /** Subagents gathered at their agent's desk, by seat number. */
   readonly retinue = new Map<string, number>();
+  /** Those at their own seat. */
+  private readonly home = new Set<string>();
 
   held(key: string, purpose: Purpose): Spot | undefined {
     return this.claims.get(purpose)?.get(key);
@@ -43,6 +45,7 @@ export class Seats {
 
   claim(key: string, purpose: Purpose, near?: Tile): Spot {
     for (const [other, held] of this.claims) if (other !== purpose && !OWN.has(other)) held.delete(key);
+    if (!OWN.has(purpose)) this.home.delete(key);
     const known = this.held(key, purpose);
     if (known) return known;
     const pool = POOLS[purpose];
@@ -50,9 +53,31 @@ export class Seats {
     const open = pool.filter((spot) => !taken.some((other) => sameTile(other, spot)));
     const free = this.preferEmpty(open, (spot) => spot);
     const real = purpose === "desk" ? free.filter(isDesk) : free;
-    const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? pool.at(-1)!;
+    const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? this.takeOver(purpose) ?? pool.at(-1)!;
     this.hold(key, purpose, spot);
     return spot;
+  }
+
+  /** Who goes back to its own seat keeps its sofa place, until there is no other for somebody else. */
+  goHome(key: string): void {
+    this.home.add(key);
+  }
+
+  private takeOver(purpose: Purpose): Spot | undefined {
+    if (OWN.has(purpose)) return undefined;
+    const held = [...(this.claims.get(purpose) ?? [])];
+    const there = held.filter(([key]) => !this.home.has(key));
+    const kept = held.find(([key, spot]) => this.home.has(key) && !there.some(([, other]) => sameTile(other, spot)));
+    if (kept) this.claims.get(purpose)?.delete(kept[0]);
+    return kept?.[1];
+  }
+
+  /** Two agents change desks. */
+  trade(a: string, b: string): void {
+    const [from, to] = [this.held(a, "desk"), this.held(b, "desk")];
+    if (!from || !to) return;
+    this.hold(a, "desk", to);
+    this.hold(b, "desk", from);
   }
 
   private hold(key: string, purpose: Held, spot: Spot): void {
@@ -84,6 +109,7 @@ export class Seats {
 
   release(key: string): void {
     this.retinue.delete(key);
+    this.home.delete(key);
     for (const held of this.claims.values()) held.delete(key);
   }
 }

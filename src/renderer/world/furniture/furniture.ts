@@ -1,5 +1,5 @@
 import type { Container } from "pixi.js";
-import { type Decor, type Piece, TILE, type Tile } from "../layout";
+import { type Decor, type Piece, seatKey, TILE, type Tile } from "../layout";
 import { type Paint, rng } from "../paint";
 import { still } from "../surface";
 import { Ambient } from "./ambient";
@@ -38,11 +38,7 @@ const MARGIN = 6;
 const RISE = 28;
 const DECOR_DEPTH = 15;
 
-/** The tile in front of a screen names it. */
-export function seatKey({ x, y }: Tile): string {
-  return `${x},${y}`;
-}
-
+/** Each by the seat in front of it. */
 function screensOf({ kind, x, y, h }: Piece): [string, Screen][] {
   const bottom = (y + h) * TILE;
   if (kind === "desk")

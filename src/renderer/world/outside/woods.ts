@@ -31,10 +31,11 @@ function crown(g: Paint, x: number, y: number, r: number, tones: Crown): void {
   ellipse(g, x - 2, y - r * 0.45, r * 0.36, r * 0.26, tones[2]);
 }
 
-/** A seamless piece of treetops: what leaves at one side comes back at the other. */
+/** A seamless piece of treetops: what leaves at one side comes back at the other, and stands before what is behind it. */
 function treetops(g: Paint): void {
   const rand = rng(5);
   g.rect(0, 0, TILE_SIZE, TILE_SIZE, 0x0c1c16);
+  const trees: { x: number; y: number; r: number; tones: Crown }[] = [];
   for (let row = 0; row < 22; row++)
     for (let col = 0; col < 14; col++) {
       const x = Math.round((col + (row % 2) / 2) * (TILE_SIZE / 14) + rand() * 7);
@@ -42,8 +43,10 @@ function treetops(g: Paint): void {
       const r = 8 + Math.floor(rand() * 4);
       const tones = pick(rand);
       for (const dx of [-TILE_SIZE, 0, TILE_SIZE])
-        for (const dy of [-TILE_SIZE, 0, TILE_SIZE]) crown(g, x + dx, y + dy, r, tones);
+        for (const dy of [-TILE_SIZE, 0, TILE_SIZE]) trees.push({ x: x + dx, y: y + dy, r, tones });
     }
+  trees.sort((a, b) => a.y - b.y || a.x - b.x);
+  for (const { x, y, r, tones } of trees) crown(g, x, y, r, tones);
 }
 
 /** The trees at a clearing's edge, those in front last. */

@@ -83,10 +83,14 @@ const MAX_PRESSES = 8;
 const MODE_MS = 350;
 
 export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
+  const before = readMode(io.screen());
+  let left = false;
   for (let presses = 0; presses <= MAX_PRESSES; presses++) {
     const now = readMode(io.screen());
     if (now === mode) return true;
-    if (!now || presses === MAX_PRESSES) return false;
+    // All round without it: the agent stays in the mode it had.
+    if (!now || presses === MAX_PRESSES || (left && now === before)) return false;
+    left ||= now !== before;
     io.write(SHIFT_TAB);
     await until(io, (screen) => readMode(screen) !== now, MODE_MS * 2);
   }

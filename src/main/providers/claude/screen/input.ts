@@ -1,5 +1,5 @@
 // The input box, and what the lines around it say about the program's state.
-import { footer, inputBox, isOverlayTop, linesOf } from "./lines";
+import { footer, inputBox, isOverlayTop, isRule, linesOf, panel } from "./lines";
 
 /** What the program shows in an empty box. */
 const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try ")/i;
@@ -8,14 +8,26 @@ export const inputReady = (screen: string): boolean => inputBox(linesOf(screen))
 
 /** The typed text with all its lines; of a very long one only its end. */
 export function typedText(screen: string): string {
-  const text = inputBox(linesOf(screen))?.text ?? "";
+  const lines = linesOf(screen);
+  const text = inputBox(lines)?.text ?? shellCommand(lines);
   return HINT.test(text) ? "" : text;
+}
+
+/** A "!" turns the box into one for shell commands, with another mark. It is no input box: a text would be run there. */
+function shellCommand(lines: readonly string[]): string {
+  const open = panel(lines);
+  if (!open?.rows.some((row) => /^\s*! for shell mode/.test(row))) return "";
+  const bottom = open.from - 1;
+  const top = lines.findLastIndex((line, at) => at < bottom && isRule(line));
+  if (!lines[top + 1]?.startsWith("!")) return "";
+  const text = lines.slice(top + 1, bottom).map((row) => row.slice(2));
+  return text.some((row) => row.trim()) ? `!${text.join("\n")}` : "";
 }
 
 /** In place of a long text, with the number of its line breaks. */
 const FOLDED = /^\[Pasted text #\d+(?: \+(\d+) lines?)?\]$/;
 const HEAD_CHARS = 30;
-const headOf = (text: string) => text.replace(/\s+/g, " ").trim().slice(0, HEAD_CHARS);
+const headOf = (text: string) => text.replace(/\s+/g, "").slice(0, HEAD_CHARS);
 
 /** The box holds that text, by its first words: the program may break its lines anywhere. */
 export function holdsText(screen: string, text: string): boolean {

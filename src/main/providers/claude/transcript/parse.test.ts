@@ -137,6 +137,11 @@ describe("a line", () => {
       { type: "attachment", attachment: { type: "queued_command", prompt: "x", origin: { kind: "task" } } },
       undefined,
     ],
+    [
+      "a notice of the program itself in the queue",
+      { type: "queue-operation", operation: "enqueue", content: "<task-notification>x" },
+      { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
+    ],
     ["an unknown change of the queue", { type: "queue-operation", operation: "peek" }, undefined],
     ["bookkeeping", { type: "system", subtype: "turn_duration" }, undefined],
     [

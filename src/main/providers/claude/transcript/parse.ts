@@ -74,8 +74,11 @@ function userContent(id: string, at: number, content: unknown): ChatItem[] {
 function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   if (!QUEUE_OPS.has(operation)) return [];
   const op = operation as QueueItem["op"];
-  const text = textOf(content) ?? "";
-  return [{ kind: "queue", id: `queue-${at}-${op}-${text.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
+  const raw = textOf(content) ?? "";
+  // The program's own notices wait there too: they keep their place, but are nobody's message.
+  const said = !parseHandback(raw) && userText("", at, raw).some(({ kind }) => kind === "user");
+  const text = said ? raw : "";
+  return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 
 function systemItems(id: string, at: number, { subtype, content, compactMetadata }: Json): ChatItem[] {

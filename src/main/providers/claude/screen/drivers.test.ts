@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { setMode } from "./drivers";
+
+test("a mode that can't be reached leaves the agent in the one it had", async () => {
+  const modes = ["manual mode", "accept edits", "plan mode"];
+  let at = 2;
+  const rule = "─".repeat(20);
+  const io = {
+    screen: () => [rule, "❯\u00a0", rule, `  ⏸ ${modes[at]} on`].join("\n"),
+    write: () => {
+      at = (at + 1) % modes.length;
+    },
+    sleep: async () => {},
+  };
+  expect([await setMode(io, "auto"), at]).toEqual([false, 2]);
+  expect([await setMode(io, "acceptEdits"), at]).toEqual([true, 1]);
+});
