@@ -75,7 +75,7 @@ export function CommitView(props: CommitViewProps) {
       </header>
       {files && (
         <>
-          <p className="summary" role="group" aria-label="Files in this commit">
+          <p className="files-summary" role="group" aria-label="Files in this commit">
             <b>
               {files.length} {files.length === 1 ? "file" : "files"}
             </b>
@@ -83,7 +83,7 @@ export function CommitView(props: CommitViewProps) {
               const count = files.filter((file) => file.status === status).length;
               return (
                 count > 0 && (
-                  <span key={status} className="mark" data-status={status}>
+                  <span key={status} className="file-mark" data-status={status}>
                     {MARK[status]} {count}
                   </span>
                 )

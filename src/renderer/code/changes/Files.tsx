@@ -147,7 +147,7 @@ export function Files({ group, files, form, folds, shown, onPick, actions, most 
         style={depth ? { paddingLeft: 6 + 12 * depth } : undefined}
         onClick={() => onPick(file.path)}
       >
-        <span className="mark">{MARK[file.status]}</span>
+        <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
         <span className="name">{fileName(file.path)}</span>
         {!inTree && <small className="cut">{folderOf(file.path)}</small>}

@@ -91,7 +91,7 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
     >
       <span className="knot" aria-hidden="true" />
       <span className="subject cut">{subject}</span>
-      <span className="tags">
+      <span className="commit-tags">
         {head && <span className="code-tag">HEAD</span>}
         {local && (
           <span className="code-tag local" title="Not pushed yet">
