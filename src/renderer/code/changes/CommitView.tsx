@@ -48,9 +48,13 @@ export function CommitView(props: CommitViewProps) {
         <small>
           <code>{hash.slice(0, 7)}</code>
           {known && (
-            <span className="cut" title={new Date(known.at).toLocaleString()}>
-              {known.author} · {agoLabel(known.at, Date.now())}
-            </span>
+            <>
+              <span className="cut">{known.author}</span>
+              <span className="age" title={new Date(known.at).toLocaleString()}>
+                {" "}
+                · {agoLabel(known.at, Date.now())}
+              </span>
+            </>
           )}
           {row && (
             <span className="sizes">

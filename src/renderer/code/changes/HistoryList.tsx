@@ -101,9 +101,8 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
       </span>
       <small>
         <code>{short}</code>
-        <span className="cut">
-          {author} · {agoLabel(at, Date.now())}
-        </span>
+        <span className="cut">{author}</span>
+        <span className="age"> · {agoLabel(at, Date.now())}</span>
         <span className="sizes">
           <span>
             {files} {files === 1 ? "file" : "files"}

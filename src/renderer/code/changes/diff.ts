@@ -63,7 +63,7 @@ const same = (a: DiffPair, b: DiffPair) => a.original === b.original && a.curren
 /** Why there is nothing to see in a diff, when that is so. */
 export function emptyDiff({ original, current, note }: DiffPair): string | undefined {
   if (note) return note;
-  if (!original && !current) return "The file is empty.";
+  if (!original && !current) return "The file is empty, or gone.";
   if (original === current) return "Nothing in the text differs.";
   if (toEditor(original) !== toEditor(current)) return undefined;
   const marks = [original, current].map((text) => text.startsWith("\uFEFF"));
