@@ -31,6 +31,7 @@ import { shownItems } from "./talk";
 import { useTalk } from "./useTalk";
 import { NeedBox, SideQuestion } from "./Waiting";
 import "./chat.css";
+import "./around.css";
 
 export interface ChatViewProps {
   agentId: string;
@@ -73,15 +74,15 @@ const covered = () =>
 export function ChatView(props: ChatViewProps) {
   const { agentId, agentName, activity, asleep, need, visible, info, actions, onTerminal } = props;
   const { talk, box, state, busy, working } = useTalk(props);
-  const { items, sent, gone, cut, more, loading, btw, stopping, error } = state;
+  const { items, sent, gone, cut, idleAt, more, loading, btw, stopping, error } = state;
   const chat = useRef<HTMLElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
   const { outgoing = NONE } = props;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent),
-    [items, gone, cut, sent, outgoing],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, idleAt),
+    [items, gone, cut, sent, outgoing, idleAt],
   );
   // What only the program's queue knows is sure to wait only while it works.
   const found = useMemo(

@@ -130,6 +130,17 @@ test("taking the queue back waits for what is still being typed, and leaves out 
   await refused;
 });
 
+test("what waited in the queue of a program that ended comes back", async () => {
+  vi.useFakeTimers();
+  await talk.send("taken up", true);
+  await talk.send("lost", true);
+  const lost = talk.lostQueue();
+  talk.onItems("s", [user("2", "taken up")]);
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect([await lost, said()]).toEqual(["lost", ["hello", "taken up"]]);
+});
+
 test("taking the queue back leaves out what the agent took up meanwhile", async () => {
   await talk.send("one", true);
   await talk.send("two", true);

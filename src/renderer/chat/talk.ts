@@ -16,6 +16,8 @@ const PENDING_MS = 20_000;
 /** Items kept, besides older ones that were asked for. */
 const KEPT = 800;
 const REWOUND_CHARS = 40;
+/** What an ending program saved last is read by then. */
+const SAVED_MS = 3_000;
 
 /** A message that an interrupt gave back: what was saved of it isn't shown. The same words said before or after are. */
 interface Gone {
@@ -46,6 +48,8 @@ export interface TalkState {
   btw: BtwOverlay | null;
   gone: readonly Gone[];
   cut: Cut | null;
+  /** When the agent had nothing to do: no message waits from before. */
+  idleAt: number;
 }
 
 const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes"> = {
@@ -81,6 +85,9 @@ export interface Talk {
   /** The agent says that it works, or that it doesn't any more. */
   heardWorking(): void;
   heardRest(): void;
+  heardIdle(): void;
+  /** Its program has ended: the words that waited in its queue, and went with it. */
+  lostQueue(): Promise<string>;
   /** Forgets what was sent long ago and never showed up. */
   forgetOld(): void;
   onItems(session: string, items: readonly ChatItem[]): void;
@@ -116,6 +123,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     btw: null,
     gone: [],
     cut: null,
+    idleAt: 0,
   }));
   const { getState: now, setState: set } = state;
   let asked = false;
@@ -127,7 +135,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   let lastAt = 0;
   let rewinding = false;
   /** Messages on their way to the program. */
-  const sending = new Set<Promise<void>>();
+  const sending = new Map<string, Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
   const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
@@ -176,11 +184,12 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       set(NOTHING);
     },
     async earlier(before) {
+      const held = now().items.length;
       const { items, more } = await qm.chatEarlier(agentId);
       // Another window may have asked for parts that this one lacks.
       await fetch(before);
       set({ more });
-      return items.length;
+      return Math.max(items.length, now().items.length - held);
     },
 
     async send(text, queued) {
@@ -200,7 +209,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
       }
       const typed = qm.chatSend(agentId, text);
-      sending.add(typed);
+      sending.set(pending.id, typed);
       try {
         await typed;
         if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
@@ -214,7 +223,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         set({ sent: sent.filter((send) => send !== pending), error: errText(error) });
         throw error;
       } finally {
-        sending.delete(typed);
+        sending.delete(pending.id);
       }
     },
 
@@ -227,7 +236,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     async takeBack(rows) {
       const before = new Set(now().items.map((item) => item.id));
       // One that isn't in the program's queue yet would be sent after all.
-      await Promise.allSettled(sending);
+      await Promise.allSettled(sending.values());
       const refused = ({ id, waiting }: UserRow) => !waiting && !now().sent.some((send) => send.id === id);
       const waiting = rows.flatMap((row): PendingSend[] =>
         refused(row) ? [] : [{ id: row.id, text: row.text, at: 0, queued: true }],
@@ -257,6 +266,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     heardRest() {
       clearTimeout(stopTimer);
       set(({ stopping }) => (stopping ? { stopping: false } : {}));
+    },
+    heardIdle: () => set({ idleAt: Date.now() }),
+    async lostQueue() {
+      // Commands may never be saved, and what is on its way goes to the next run or is refused.
+      const waiting = now().sent.filter(({ id, queued, text }) => queued && !text.startsWith("/") && !sending.has(id));
+      if (!waiting.length) return "";
+      await new Promise((resolve) => setTimeout(resolve, SAVED_MS));
+      const { known, items, sent } = now();
+      const lost = known ? unsaid(items, sent).filter((send) => waiting.includes(send)) : [];
+      set({ sent: sent.filter((send) => !lost.includes(send)) });
+      return lost.map(({ text }) => text).join("\n");
     },
     forgetOld() {
       const old = Date.now() - PENDING_MS;

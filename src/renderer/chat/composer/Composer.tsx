@@ -23,6 +23,7 @@ import type { Suggestion } from "./suggest";
 import { UsageRing } from "./UsageRing";
 import { useOffers } from "./useOffers";
 import "./composer.css";
+import "./menus.css";
 
 export interface ComposerProps {
   agentId: string;
@@ -46,6 +47,9 @@ export interface ComposerProps {
   /** The way back to the conversation's end, while it is out of sight. */
   latest?: ReactNode;
 }
+
+const keysHint = () =>
+  `${keysOf("send")} sends · ${keysOf("newline")} new line · ${keysOf("history")} earlier messages · ${keysOf("search-sent")} search them`;
 
 const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
 
@@ -99,10 +103,12 @@ function Awake(props: ComposerProps) {
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus]);
 
-  const attach = (files: Iterable<File>) => void attachFiles(agentId, box, files, onError);
+  const attach = (files: Iterable<File>) => attachFiles(agentId, box, files, onError);
   const empty = !text.trim() && !quotes.length && !attachments.length;
 
-  const submit = () => {
+  // A picture pasted right before Enter belongs to the message.
+  const submit = () => box.whenWhole(sendAll);
+  const sendAll = () => {
     const { words, ...more } = box.parts();
     if (words.toLowerCase() === "/help" && !more.quotes.length && !more.attachments.length) {
       box.clear();
@@ -235,6 +241,7 @@ function Awake(props: ComposerProps) {
           caret={caret}
           placeholder={placeholder}
           label={`Message ${agentName}`}
+          hint={keysHint()}
           onChange={box.typed}
           onSelect={box.moved}
           onPaste={onPaste}
