@@ -63,7 +63,9 @@ export interface ChatViewProps {
 }
 
 const NONE: readonly HandoffItem[] = [];
-const BESIDE: ReadonlySet<ChatRow["kind"]> = new Set(["image", "events", "note"]);
+/** What stands behind a message and is no answer to it: its pictures, and what hooks say. */
+const isBeside = (row: ChatRow) =>
+  row.kind === "image" || (row.kind === "events" && row.chips.every(({ event }) => event === "hook"));
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
 /** Something lies over the chat, and Esc is its. */
@@ -142,8 +144,7 @@ export function ChatView(props: ChatViewProps) {
     });
   };
   const stop = () => {
-    // A message's pictures, and what hooks say to it, stand behind it.
-    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !BESIDE.has(row.kind)));
+    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
     const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
     talk.stop(own ? last.text : undefined);
   };
