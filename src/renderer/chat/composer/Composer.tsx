@@ -164,8 +164,7 @@ function Awake(props: ComposerProps) {
       return true;
     }
     const state = box.state.getState();
-    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey) {
-      // Also without anything to find: left to the window, the key would load the page anew, and the draft be gone.
+    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey && state.sent.length) {
       box.search();
       return true;
     }
