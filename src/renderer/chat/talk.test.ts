@@ -152,7 +152,10 @@ test("taking the queue back waits for what is still being typed, and leaves out 
   });
   const refused = talk.send("two", true).catch(() => {});
   const queued = rows().filter((row) => row.kind === "user" && row.pending === true);
-  expect([await talk.takeBack(queued as never), asked]).toEqual(["one", ["typed", "taken"]]);
+  const taking = talk.takeBack(queued as never);
+  // One more, sent before the queue was taken.
+  void talk.send("three", true);
+  expect([await taking, asked]).toEqual(["one\nthree", ["typed", "taken"]]);
   await refused;
 });
 

@@ -144,7 +144,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   let since: Pushed[] | undefined;
   let lastAt = 0;
   let rewinding: string | undefined;
-  /** Messages on their way to the program. */
+  /** Messages on their way to the program; each is done once its refusal is dealt with too. */
   const sending = new Map<string, Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -190,6 +190,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     stale ||= pushed.some((one) => one.session !== session);
   }
 
+  const idsNow = () => new Set(now().items.map(({ id }) => id));
+  const arrivedSince = (ids: ReadonlySet<string>) => now().items.filter(({ id }) => !ids.has(id));
+
   const drop = (id: string) =>
     set(({ sent }) => {
       const place = sent.findIndex((send) => send.id === id);
@@ -234,10 +237,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       if (!queued && !text.startsWith("/")) {
         setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
       }
-      const typed = qm.chatSend(agentId, text);
-      sending.set(pending.id, typed);
+      let done = () => {};
+      sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
-        await typed;
+        await qm.chatSend(agentId, text);
         if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
@@ -250,6 +253,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         throw error;
       } finally {
         sending.delete(pending.id);
+        done();
       }
     },
 
@@ -260,18 +264,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       qm.chatInterrupt(agentId, restore).catch(() => {});
     },
     async takeBack(rows) {
-      const before = new Set(now().items.map((item) => item.id));
+      const shown = idsNow();
       // One that isn't in the program's queue yet would be sent after all.
-      await Promise.allSettled(sending.values());
-      const refused = ({ id, waiting }: UserRow) => !waiting && !now().sent.some((send) => send.id === id);
-      const waiting = rows.flatMap((row): PendingSend[] =>
-        refused(row) ? [] : [{ id: row.id, text: row.text, at: 0, queued: true }],
-      );
+      while (sending.size) await Promise.all(sending.values());
+      const foreign = rows.flatMap(({ id, text, waiting }) => (waiting ? { id, text, at: 0, queued: true } : []));
+      const waiting = unsaid(arrivedSince(shown), foreign);
+      const own = unsaid(now().items, now().sent).filter((send) => send.queued);
+      const before = idsNow();
       if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
+      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)) }));
       // The agent may have taken up some of them meanwhile.
-      const arrived = now().items.filter((item) => !before.has(item.id));
-      set(({ sent }) => ({ sent: sent.filter((send) => !send.queued) }));
-      return unsaid(arrived, waiting)
+      return unsaid(arrivedSince(before), [...own.map((send) => ({ ...send, at: 0 })), ...waiting])
         .map(({ text }) => text.trim())
         .join("\n");
     },
