@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
-import { parseAgentMail } from "../../shared/mail";
+import { OFFICE } from "../../shared/mail";
 import type { AgentActions, AgentInfo } from "../shell/agentInfo";
 import type { Need, NeedActions } from "../shell/needs";
 import { AgentIdContext } from "../ui/links";
@@ -120,7 +120,7 @@ export function ChatView(props: ChatViewProps) {
   const rowActions = useMemo<RowActions>(
     () => ({
       onImage,
-      onRewind: (text) => void talk.rewind(text),
+      onRewind: (words, whole) => void talk.rewind(words, whole),
       async onTakeBack() {
         const queued = latest.current.found.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
@@ -144,13 +144,17 @@ export function ChatView(props: ChatViewProps) {
   const stop = () => {
     // A message's pictures, and what hooks say to it, stand behind it.
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !BESIDE.has(row.kind)));
-    const own = last?.kind === "user" && !parseAgentMail(last.text);
+    const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
     talk.stop(own ? last.text : undefined);
   };
 
   const [closedNeed, setClosedNeed] = useState("");
   const needText = need ? JSON.stringify(need) : "";
   const needClosed = needText === closedNeed;
+  // The same question asked once more is another one.
+  useEffect(() => {
+    if (!needText) setClosedNeed("");
+  }, [needText]);
   const closeNeed = (closed: boolean) => setClosedNeed(closed ? needText : "");
 
   const openSearch = (text: string) => {

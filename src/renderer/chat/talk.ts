@@ -3,7 +3,7 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
-import type { ChatItem } from "../../shared/chat";
+import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { EARLIER_MS, unsaid } from "./pending";
 import type { PendingSend, UserRow } from "./row";
@@ -30,6 +30,11 @@ interface Gone {
 interface Cut {
   from: string;
   to: string;
+}
+
+interface Pushed {
+  session: string;
+  items: readonly ChatItem[];
 }
 
 export interface TalkState {
@@ -79,7 +84,8 @@ export interface Talk {
   stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
-  rewind(text: string): Promise<void>;
+  /** The program finds the message by its words; `whole` is what comes back to the box. */
+  rewind(words: string, whole: string): Promise<void>;
   dismissBtw(): void;
   tell(error: string): void;
   /** The agent says that it works, or that it doesn't any more. */
@@ -93,8 +99,8 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box. Whether a rewind that this window asked for brings it. */
-  onPrefill(text: string, reason: PrefillReason): boolean;
+  /** A message comes back to the box. When a rewind that this window asked for brings it: the whole message. */
+  onPrefill(text: string, reason: PrefillReason): string | undefined;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -129,11 +135,15 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   let asked = false;
   let session = "";
   let extra = 0;
-  let fetches = 0;
+  let asking: Promise<void> | undefined;
+  /** The snapshot on its way is out of date already. */
+  let stale = false;
+  /** Runs right before a snapshot shows. */
+  let hold: (() => void) | undefined;
   /** What was pushed while a snapshot was on its way: it may be newer. */
-  let since: ChatItem[] | undefined;
+  let since: Pushed[] | undefined;
   let lastAt = 0;
-  let rewinding = false;
+  let rewinding: string | undefined;
   /** Messages on their way to the program. */
   const sending = new Map<string, Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
@@ -144,24 +154,40 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     return fresh.length ? [...items, ...fresh] : items;
   };
 
-  async function fetch(before?: () => void): Promise<void> {
-    const mine = ++fetches;
-    since = [];
-    const snapshot = await qm.chatGet(agentId).catch(() => undefined);
-    if (mine !== fetches) return;
-    const pushed = since ?? [];
-    since = undefined;
-    if (!asked) return;
-    if (!snapshot) {
-      // What is shown stays; the next push asks again.
-      set({ known: true });
-      return;
-    }
-    const { items, loading, more, bytes } = snapshot;
-    before?.();
-    session = snapshot.sessionId;
+  /** One request at a time: an agent that talks faster than its conversation is read would never be shown. */
+  function fetch(before?: () => void): Promise<void> {
+    hold = before ?? hold;
+    stale = asking !== undefined;
+    asking ??= read().finally(() => {
+      asking = undefined;
+      if (stale && asked) void fetch();
+    });
+    return asking;
+  }
+
+  async function read(): Promise<void> {
+    do {
+      stale = false;
+      since = [];
+      const snapshot = await qm.chatGet(agentId).catch(() => undefined);
+      const pushed = since;
+      since = undefined;
+      if (!asked) return;
+      // What is shown stays until a newer one is there.
+      if (stale && now().known) continue;
+      if (snapshot) take(snapshot, pushed);
+      else set({ known: true });
+    } while (stale);
+  }
+
+  function take({ sessionId, items, loading, more, bytes }: ChatSnapshot, pushed: readonly Pushed[]): void {
+    hold?.();
+    hold = undefined;
+    session = sessionId;
     extra = Math.max(0, items.length - KEPT);
-    set({ items: join(items, pushed), known: true, loading, more, bytes });
+    const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
+    set({ items: join(items, newer), known: true, loading, more, bytes });
+    stale ||= pushed.some((one) => one.session !== session);
   }
 
   const drop = (id: string) =>
@@ -249,10 +275,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         .map(({ text }) => text.trim())
         .join("\n");
     },
-    async rewind(text) {
-      rewinding = true;
-      await qm.rewindTo(agentId, text).catch((error) => {
-        rewinding = false;
+    async rewind(words, whole) {
+      rewinding = whole;
+      await qm.rewindTo(agentId, words).catch((error) => {
+        rewinding = undefined;
         set({ error: errText(error) });
       });
     },
@@ -285,11 +311,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
 
     onItems(from, items) {
       if (!asked) return;
+      since?.push({ session: from, items });
       if (from !== session) {
-        void fetch();
+        if (!since) void fetch();
         return;
       }
-      since?.push(...items);
       set((before) => {
         const all = join(before.items, items);
         if (all === before.items) return {};
@@ -317,7 +343,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return false;
+        return undefined;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
@@ -326,7 +352,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
       const own = rewinding;
-      rewinding = false;
+      rewinding = undefined;
       return own;
     },
   };
