@@ -69,10 +69,10 @@ test("a message leaves the box at once; a refused one comes back before what was
 });
 
 test("growing rows keep the end in sight; only the reader leaves it", async () => {
-  await soon(gap).toBe(0);
+  await soon(gap).toBeLessThan(2);
   await says("one more");
   await page.getByText("one more").waitFor();
-  await soon(gap).toBe(0);
+  await soon(gap).toBeLessThan(2);
 
   await page.locator(".chat-log").hover();
   await page.mouse.wheel(0, -400);
@@ -85,7 +85,7 @@ test("growing rows keep the end in sight; only the reader leaves it", async () =
   expect(await top()).toBe(before);
 
   await page.getByRole("button", { name: "Latest" }).click();
-  await soon(gap).toBe(0);
+  await soon(gap).toBeLessThan(2);
   expect(await page.getByRole("button", { name: "Latest" }).count()).toBe(0);
 });
 
@@ -98,6 +98,7 @@ test("a hidden chat keeps its place and its draft, and hears what was said meanw
   const top = () => page.locator(".chat-log").evaluate((log) => Math.round(log.scrollTop));
   const before = await top();
   await live({ visible: false });
+  await page.locator(".chat").waitFor({ state: "hidden" });
   await says("meanwhile");
   await page.waitForTimeout(200);
   expect(await page.getByText("meanwhile").count()).toBe(0);

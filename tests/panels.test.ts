@@ -332,6 +332,17 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   expect(await asked("prefs:set")).toEqual([]);
 });
 
+test("the lobby keeps the keyboard, wherever the person clicks in it", async () => {
+  page = await stage.open("projects/lobby");
+  const lobby = page.getByRole("region", { name: "Choose a project for this window" });
+  await lobby.getByRole("button", { name: /^shop/ }).waitFor();
+  await lobby.click({ position: { x: 5, y: 5 } });
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("2");
+  await until(async () => (await asked("workspaces:activate")).length > 0, 3000, "the second project");
+  expect(await asked("workspaces:activate")).toEqual([["/home/kim/work/acme/api-gateway"]]);
+});
+
 test("held keys step through the agents; letting them go switches, Esc doesn't", async () => {
   page = await stage.open("window/three");
   const chat = (name: string) => page.getByRole("region", { name: `Chat with ${name}` });

@@ -307,6 +307,8 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
         projectKey: slug,
         pageOf,
         showInFolder: desktop.showInFolder,
+        costOf: agents.costOf,
+        hidden: app.hidden,
         revealLog: process.env.QM_REVEAL_LOG,
       }),
     );

@@ -1,4 +1,4 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { freshHome, removeHome, startApp } from "../support/app";
@@ -38,6 +38,8 @@ test("an agent that could not start says why; one that ran is back after a quick
       { timeout: 15_000 },
     )
     .toEqual(["user", "assistant"]);
+  const notes = await first.ask(async (qm) => qm.saveNotes((await qm.listAgents())[0]!.id));
+  expect(readFileSync(notes, "utf8")).toMatch(/## Asked\n\n1\. say remembered\n[\s\S]*## How it ended/);
   expect(await first.quit()).toBe(0);
   expect(program.ended).toBe(true);
 

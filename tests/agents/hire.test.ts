@@ -53,6 +53,13 @@ describe("hiring into a repository", () => {
     const clone = await office.ask("clone-agent", bob.id, "opus");
     expect(clone).toMatchObject({ forkOf: bob.sessionId, cloneOf: bob.id, base: "main", options: { model: "opus" } });
     expect(gitIn(clone.cwd, "log", "-1", "--format=%s").trim()).toBe("work");
+    expect((await office.standins.run(2)).option("--resume")).toBe(clone.forkOf);
+
+    // The program ends at once when it is told to go on with a conversation that isn't there.
+    await office.ask("chat:send", bob.id, "/clear");
+    await office.until(() => office.agents.byId(bob.id)!.sessionId !== clone.forkOf);
+    const fresh = await office.ask("clone-agent", bob.id);
+    expect((await office.standins.run(3)).option("--session-id")).toBe(fresh.sessionId);
   });
 });
 

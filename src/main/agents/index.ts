@@ -44,6 +44,8 @@ export interface Agents {
   awake(): SleeperAgent[];
   /** The process of the agent's program. */
   pidOf(id: string): number | undefined;
+  /** What its conversation has cost, in dollars, as its program last said. */
+  costOf(id: string): number | undefined;
   /** The commands it left running. */
   commandsOf(id: string): Promise<AgentProc[]>;
   /** Starts an agent's program. */
@@ -181,6 +183,7 @@ export function createAgents(given: AgentsDeps): Agents {
           wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
         })),
     pidOf: (id) => roster.byId(id)?.run?.pid,
+    costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
     commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),

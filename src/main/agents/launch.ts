@@ -210,6 +210,8 @@ export function createLauncher(
 
 /** The program resumes a conversation that is there, and starts one that isn't: told otherwise, it would end at once. */
 function matchConversation({ record }: Agent, { transcript }: AgentProvider, roster: Roster): void {
+  const source = record.forkOf && { ...record, sessionId: record.forkOf };
+  if (source && transcript.exists?.(source) === false) delete record.forkOf;
   const exists = transcript.exists?.(record);
   if (exists === undefined || exists === record.started) return;
   record.started = exists;

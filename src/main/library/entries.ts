@@ -15,12 +15,16 @@ function parts(text: string): { header: string[]; body: string[] } {
   return end < 0 ? { header: [], body: lines } : { header: lines.slice(1, end), body: lines.slice(end + 1) };
 }
 
-const field = (header: string[], name: string) =>
-  header
-    .find((line) => line.startsWith(`${name}:`))
-    ?.slice(name.length + 1)
-    .trim()
-    .replace(/^["']|["']$/g, "");
+function field(header: string[], name: string): string | undefined {
+  const at = header.findIndex((line) => line.startsWith(`${name}:`));
+  const value = header[at]?.slice(name.length + 1).trim();
+  if (value === undefined || !/^[>|][+-]?$/.test(value)) return value?.replace(/^["']|["']$/g, "");
+  // The text stands in the indented lines below.
+  const below = header.slice(at + 1);
+  const end = below.findIndex((line) => /^\S/.test(line));
+  const lines = end < 0 ? below : below.slice(0, end);
+  return lines.join(" ").replace(/\s+/g, " ").trim();
+}
 
 /** One line about a skill or command: what its header says, else the first line of its text. */
 export function describe(text: string): string {

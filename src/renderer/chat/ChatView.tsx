@@ -31,6 +31,7 @@ import { shownItems } from "./talk";
 import { useTalk } from "./useTalk";
 import { NeedBox, SideQuestion } from "./Waiting";
 import "./chat.css";
+import "./around.css";
 
 export interface ChatViewProps {
   agentId: string;

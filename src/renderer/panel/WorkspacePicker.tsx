@@ -59,7 +59,6 @@ function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
 /** The lobby of a window without a project: every project is a floor of the office. */
 export function WorkspacePicker({ workspaces: { items }, onOpen, onPick, onForget }: WorkspacePickerProps) {
   const [filter, setFilter] = useState("");
-  const lobby = useRef<HTMLElement>(null);
   const grid = useRef<HTMLDivElement>(null);
   const searchable = items.length >= FILTER_FROM;
   const shown = filterWorkspaces(items, filter);
@@ -81,7 +80,8 @@ export function WorkspacePicker({ workspaces: { items }, onOpen, onPick, onForge
   };
 
   return (
-    <section ref={lobby} className="lobby" aria-label="Choose a project for this window" onKeyDown={onKeyDown}>
+    // A press beside the floors leaves the keyboard here.
+    <section className="lobby" aria-label="Choose a project for this window" tabIndex={-1} onKeyDown={onKeyDown}>
       <div className="lobby-in">
         <header>
           <h1>

@@ -17,7 +17,7 @@ import { startWindow } from "./start";
 import { useAgentsHere, useTeam } from "./state/agents";
 import { close, useDialogs } from "./state/dialogs";
 import { peekBars, useLayout, useNarrow } from "./state/layout";
-import { patchPrefs, scanProviders, useFolder, useProjects } from "./state/projects";
+import { patchPrefs, scanProviders, useFolder, useInLobby, useProjects } from "./state/projects";
 import "./shell.css";
 import "./aside.css";
 import "./notices.css";
@@ -82,6 +82,7 @@ function Main({ behind }: { behind: boolean }) {
   const [officeOff, panelOpen, drawer, panelW] = useLayout(
     useShallow((layout) => [layout.officeOff, layout.panelOpen, layout.drawer, layout.panelW] as const),
   );
+  const inLobby = useInLobby();
   const noOffice = officeOff && !nobody;
   const shown = noOffice || (narrow ? drawer || nobody : panelOpen);
   const widest = width * (narrow ? 0.94 : 0.8);
@@ -89,7 +90,7 @@ function Main({ behind }: { behind: boolean }) {
   return (
     <>
       <Header panel={shown} panelStays={noOffice || (narrow && nobody)} />
-      <main style={{ "--covered": `${covered}px` } as React.CSSProperties}>
+      <main inert={inLobby} style={{ "--covered": `${covered}px` } as React.CSSProperties}>
         {noOffice && <Rail />}
         <Stage noOffice={noOffice} behind={behind} windowWidth={width} />
         <SidePanel

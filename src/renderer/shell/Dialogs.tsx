@@ -24,7 +24,7 @@ import { agentsHere, useAgent, useCurrent, useTeam } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
 import { useHeld, useNeeds } from "./state/held";
 import { takeFocus } from "./state/layout";
-import { folderNow, useFolder, useProjects } from "./state/projects";
+import { folderNow, useFolder, useInLobby, useProjects } from "./state/projects";
 import { tilesOf } from "./switchTiles";
 
 function Hire() {
@@ -56,7 +56,8 @@ function Hire() {
 function Lobby() {
   const ask = useContext(AskContext);
   const workspaces = useProjects((store) => store.workspaces);
-  if (!workspaces || workspaces.active || !workspaces.items.length) return null;
+  const shown = useInLobby();
+  if (!workspaces || !shown) return null;
   return (
     <WorkspacePicker
       workspaces={workspaces}

@@ -98,7 +98,7 @@ test("the palette lists what the program would take, nearest first", async () =>
   write("shop/.claude/skills/group/deep/SKILL.md", "too deep here");
   write("shop/.claude/commands/db/reset.md", "# Reset\n\nEmpties the database.");
   write(".claude/commands/ship.md", "hidden by the project's");
-  write(".claude/commands/mine.md", "---\r\ndescription: Mine\r\n---\r\n");
+  write(".claude/commands/mine.md", "---\r\ndescription: >-\r\n  Mine,\r\n  all mine\r\nmodel: opus\r\n---\r\n");
   const plugin = join(root, "plugins/tools");
   write("plugins/tools/.claude-plugin/plugin.json", { skills: "../../shop", commands: ["./one.md", "more"] });
   write("plugins/tools/skills/a/b/SKILL.md", "Grouped");
@@ -119,7 +119,7 @@ test("the palette lists what the program would take, nearest first", async () =>
   ).toEqual([
     ["ship", "Ships it", "project skill"],
     ["db:reset", "Empties the database.", "project command"],
-    ["mine", "Mine", "your command"],
+    ["mine", "Mine, all mine", "your command"],
     ["tools:b", "Grouped", "plugin skill"],
     ["tools:one", "One", "plugin command"],
     ["tools:two", "Two", "plugin command"],

@@ -22,7 +22,8 @@ interface Held {
 type Told = Pick<EventOptions, "permissionTimeoutMs" | "onEvent" | "onPermission" | "onPermissionSettled">;
 
 export interface HeldRequests {
-  hold(agentId: string, payload: Json, reply: Reply): { settle(): void };
+  /** Begins to hold a request; `tell` puts it before the person. */
+  hold(agentId: string, payload: Json, reply: Reply): { settle(): void; tell(): void };
   /** Notes a call that is about to run: the request that may follow doesn't name it. */
   noteCall(agentId: string, payload: Json): void;
   decide(id: string, decision: PermissionDecision): void;
@@ -85,9 +86,13 @@ export function createHeldRequests(told: Told): HeldRequests {
       const timer = setTimeout(settle, told.permissionTimeoutMs);
       const toolUseId = textOf(payload.tool_use_id) ?? calls.get(agentId)?.get(callKey(payload));
       held.set(id, { agentId, subagentId, toolUseId, settle, reportRunning });
-      told.onEvent({ ...about, activity: "permission", tool, detail });
-      told.onPermission({ id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) });
-      return { settle };
+      return {
+        settle,
+        tell() {
+          told.onEvent({ ...about, activity: "permission", tool, detail });
+          told.onPermission({ id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) });
+        },
+      };
     },
 
     decide(id, decision) {

@@ -1,4 +1,7 @@
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import http from "node:http";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
 import type { EventHandle } from "../provider";
@@ -155,6 +158,33 @@ describe("a held permission", () => {
     expect(seen).toEqual(["a permission"]);
     expect(cards).toEqual([]);
   });
+});
+
+test("a session that was split off into the background is not taken for the agent's own", async () => {
+  const config = mkdtempSync(join(tmpdir(), "claude-"));
+  const from = (id: string) => ({ session_id: id, transcript_path: join(config, "projects", "-p", `${id}.jsonl`) });
+  const [own, split, cleared] = [from("11111111-own"), from("22222222-split"), from("33333333-cleared")];
+  // The launched one may have run in the background once.
+  for (const name of ["11111111", "22222222"]) mkdirSync(join(config, "jobs", name), { recursive: true });
+  try {
+    await post("/status", own);
+    await post("/status", split);
+    await post("/hook", hook("UserPromptSubmit", split));
+    const asked = post("/hook", hook("PermissionRequest", { ...bash, ...split }));
+    await vi.waitFor(() => expect(cards).toMatchObject([{ agentId: "a", sessionId: "11111111-own" }]));
+    await post("/hook", hook("Stop", own));
+    await post("/hook", hook("SessionEnd", split));
+    hooks.decide(cards[0]!.id, "allow");
+    expect((await asked).body).toContain("allow");
+    await post("/status", cleared);
+    expect(seen.filter((what) => /status|idle/.test(what))).toEqual([
+      "status 11111111-own",
+      "a idle",
+      "status 33333333-cleared",
+    ]);
+  } finally {
+    rmSync(config, { recursive: true });
+  }
 });
 
 describe("what the program is told", () => {

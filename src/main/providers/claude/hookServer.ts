@@ -6,6 +6,7 @@ import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
+import { createSessions } from "./sessions";
 import { parseStatus, statusText } from "./status";
 import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
@@ -25,6 +26,7 @@ type Answer = object | null;
 
 export async function startHookServer(options: EventOptions): Promise<EventHandle> {
   const held = createHeldRequests(options);
+  const sessions = createSessions();
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
   const server = http.createServer((req, res) => {
@@ -51,20 +53,23 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       if (path === "/v1/logs") takeTelemetry(agentId, parsed);
       return json(res, {});
     }
-    const payload = recordOf(parsed);
+    let payload = recordOf(parsed);
     try {
       log?.append({ url: path, agentId, payload });
     } catch (error) {
       console.error("hooks: the log can't be written:", error);
     }
-    noteTranscript(agentId, payload);
+    const behind = sessions.behind(agentId, token, payload);
+    if (!behind) noteTranscript(agentId, payload);
     if (path === "/status") {
       const reading = parseStatus(payload);
       if (!reading) return end(res, 400);
-      options.onStatus(reading, agentId);
+      if (!behind) options.onStatus(reading, agentId);
       return res.writeHead(200, { "content-type": "text/plain; charset=utf-8" }).end(statusText(reading));
     }
-    const answer = await takeHook({ agentId, payload, options, held, req, res });
+    // To the agent it is what a subagent does.
+    if (behind) payload = { agent_id: payload.session_id, ...payload, session_id: behind };
+    const answer = await takeHook({ agentId, payload, options, held, req, res, inBackground: behind !== undefined });
     if (answer !== "held") json(res, answer);
   }
 
@@ -103,12 +108,14 @@ interface Call {
   payload: Json;
   options: EventOptions;
   held: HeldRequests;
+  /** Only what its tools do matters: its turns are not the agent's. */
+  inBackground: boolean;
   req: IncomingMessage;
   res: ServerResponse;
 }
 
 async function takeHook(call: Call): Promise<Answer | "held"> {
-  const { agentId, payload, options, held } = call;
+  const { agentId, payload, options, held, inBackground } = call;
   const hook = textOf(payload.hook_event_name);
   const tool = textOf(payload.tool_name);
   const input =
@@ -121,11 +128,12 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   const toolUseId = textOf(payload.tool_use_id);
   if (hook === "PreToolUse") held.noteCall(agentId, payload);
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
-  if (hook && TURN_ENDS.has(hook)) held.releaseOwn(agentId);
-  if (hook === "SessionEnd") held.release(agentId);
-
-  const event = normalize(payload);
-  if (event) options.onEvent({ ...event, agentId });
+  if (!inBackground) {
+    if (hook && TURN_ENDS.has(hook)) held.releaseOwn(agentId);
+    if (hook === "SessionEnd") held.release(agentId);
+    const event = normalize(payload);
+    if (event) options.onEvent({ ...event, agentId });
+  }
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
     options.onToolUse?.(agentId, tool, input);
@@ -136,6 +144,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {
     options.onToolFailed?.(agentId, tool, input, errorOf(payload));
   }
+  if (inBackground) return null;
   if (hook === "PostCompact") options.onCompact?.(agentId);
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
@@ -146,12 +155,12 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   return null;
 }
 
-function askPermission({ agentId, payload, options, held, res }: Call): null | "held" {
+function askPermission({ agentId, payload, options, held, res, inBackground }: Call): null | "held" {
   const tool = textOf(payload.tool_name) ?? "";
   const detail = Object.hasOwn(OWN_MENUS, tool) ? OWN_MENUS[tool] : undefined;
   if (detail) {
     const sessionId = String(payload.session_id);
-    options.onEvent({ type: "activity", agentId, sessionId, activity: "permission", tool, detail });
+    if (!inBackground) options.onEvent({ type: "activity", agentId, sessionId, activity: "permission", tool, detail });
     return null;
   }
   const request = held.hold(agentId, payload, (behavior) =>
@@ -159,6 +168,7 @@ function askPermission({ agentId, payload, options, held, res }: Call): null | "
   );
   // The program gave up waiting, or went away.
   res.on("close", request.settle);
+  request.tell();
   return "held";
 }
 

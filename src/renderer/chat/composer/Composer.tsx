@@ -23,6 +23,7 @@ import type { Suggestion } from "./suggest";
 import { UsageRing } from "./UsageRing";
 import { useOffers } from "./useOffers";
 import "./composer.css";
+import "./menus.css";
 
 export interface ComposerProps {
   agentId: string;

@@ -27,6 +27,10 @@ export const useProjects = create<Surroundings>(unknown);
 export const useFolder = () => useProjects((store) => store.workspaces?.active ?? null);
 export const folderNow = () => useProjects.getState().workspaces?.active ?? null;
 
+/** Without a project the window shows its lobby, once there is one to choose. */
+export const useInLobby = () =>
+  useProjects(({ workspaces }) => workspaces !== undefined && !workspaces.active && workspaces.items.length > 0);
+
 /** The last name of a path. */
 export function folderName(path: string | null): string {
   return path?.split(/[\\/]/).filter(Boolean).at(-1) ?? path ?? "";

@@ -2,7 +2,7 @@
 import { footer, inputBox, isOverlayTop, isRule, linesOf, panel } from "./lines";
 
 /** What the program shows in an empty box. */
-const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try ")/i;
+const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try "[^"\n]+"$)/i;
 
 export const inputReady = (screen: string): boolean => inputBox(linesOf(screen)) !== null;
 
