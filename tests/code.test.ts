@@ -11,13 +11,15 @@ interface StageWindow extends Window {
   repo: Repository;
   /** The agent did something. */
   work(): void;
+  setWorking(working: boolean): void;
 }
 
 let stage: OpenStage;
 let page: Page;
 
 beforeAll(async () => {
-  stage = await openStage();
+  // The code editor, thousands of files, then loads at once.
+  stage = await openStage({ built: true });
 });
 afterEach(() => page?.close());
 afterAll(() => stage?.close());
@@ -102,19 +104,53 @@ test("work that goes on while the changes are read is looked at once more, not o
   page = await stage.open("code/branch");
   await row("cart/total.ts").waitFor();
   const before = (await asked("code:changes")).length;
-  await inPage(({ repo }) => {
-    repo.slow[""] = 600;
+  await inPage(async ({ repo, work }) => {
+    repo.slow[""] = 1000;
+    for (let i = 0; i < 5; i++) {
+      work();
+      await new Promise((resolve) => setTimeout(resolve, 30));
+    }
   });
-  for (let i = 0; i < 5; i++) {
-    await inPage(({ work }) => work());
-    await page.waitForTimeout(30);
-  }
   await inPage(({ repo }) => {
     repo.changes.files = [{ path: "last.ts", status: "added" }];
   });
   await row("last.ts").waitFor();
-  await page.waitForTimeout(800);
+  await page.waitForTimeout(1500);
   expect((await asked("code:changes")).length - before).toBe(2);
+});
+
+test("what a long command writes shows while it runs, and what nobody changed stays as the person left it", async () => {
+  page = await stage.open("code/many");
+  await button(/^History/).click();
+  await button("Show older commits (70 more)").click();
+  await button("Show older commits (20 more)").waitFor();
+  await inPage(({ work, setWorking }) => {
+    work();
+    setWorking(true);
+  });
+  await page.waitForTimeout(1500);
+  expect(await button("Show older commits (20 more)").isVisible()).toBe(true);
+
+  await button(/^Branch/).click();
+  await page.getByRole("group", { name: "Changed files", exact: true }).locator(".pick").nth(3).click();
+  await lines(".diff").getByText("export const now = 2;").waitFor();
+  await inPage(({ repo }) => {
+    const { path } = repo.changes.files.find((file) => file.status === "modified")!;
+    for (const file of repo.changes.files)
+      repo.texts[file.path] = { original: "old\n", current: "written on the way\n" };
+    repo.changes.files = [
+      { path, status: "modified" },
+      { path: "early.txt", status: "added" },
+    ];
+  });
+  await page.locator(".pick[title='early.txt']").waitFor({ timeout: 2000 });
+  await lines(".diff").getByText("written on the way").waitFor({ timeout: 2000 });
+
+  await inPage(({ setWorking }) => setWorking(false));
+  await page.waitForTimeout(300);
+  const before = (await asked("code:changes")).length;
+  await page.waitForTimeout(1500);
+  expect(await asked("code:changes")).toHaveLength(before);
 });
 
 test("in a repository inside the folder, git gets its own paths and the outside gets the whole ones", async () => {
@@ -124,6 +160,8 @@ test("in a repository inside the folder, git gets its own paths and the outside 
   expect(await asked("code:dirty-diff")).toEqual([["cart/order.ts", "shop"]]);
   expect(await file.getAttribute("data-reveal")).toBe("shop/cart/order.ts");
 
+  // The old lines are known once both sides were compared.
+  await page.locator(".diff .line-insert").first().waitFor();
   await lines(".diff").getByText("export const now = 2;").click();
   await inPage((there) => {
     there.addEventListener("qm-context", (event) => Object.assign(there, { offered: (event as CustomEvent).detail }));
@@ -177,6 +215,60 @@ test("a saved file keeps its line ends and byte-order mark, and nobody else's ch
   await lines(".editor-text").getByText("my zero").waitFor();
   await page.keyboard.press("Control+s");
   await expect.poll(async () => (await asked("code:write"))[1]?.[1]).toContain("my zero one");
+});
+
+test("a slow save asks about its own file, and writes no other", async () => {
+  page = await stage.open("code/files");
+  await lines(".editor-text").getByText("What a customer pays").waitFor();
+  await write("// mine\n");
+  await page.getByRole("treeitem", { name: "LICENSE" }).click();
+  await lines(".editor-text").getByText("// LICENSE").waitFor();
+  await write("my licence ");
+  await inPage(({ repo }) => {
+    repo.disk.LICENSE = "the agent's licence";
+    repo.disk["cart/total.ts"] = "the agent's total";
+    repo.slow["cart/total.ts"] = 400;
+  });
+  await page.getByRole("tab", { name: "total.ts" }).click();
+  await page.keyboard.press("Control+s");
+  await page.getByRole("tab", { name: "LICENSE" }).click();
+  await page.getByRole("alert").getByText("total.ts changed on disk since you opened it").waitFor();
+  await button("Save mine").click();
+  await expect.poll(() => asked("code:write")).toEqual([["cart/total.ts", expect.stringMatching(/^\/\/ mine/)]]);
+});
+
+test("saves that follow at once don't take each other for someone else's change", async () => {
+  page = await stage.open("code/files");
+  await lines(".editor-text").getByText("What a customer pays").waitFor();
+  await inPage(({ repo }) => {
+    repo.slow["cart/total.ts"] = 200;
+  });
+  await write("1");
+  await page.keyboard.press("Control+s");
+  await page.keyboard.type("2");
+  await page.keyboard.press("Control+s");
+  await expect
+    .poll(async () => (await asked("code:write")).map(([, text]) => String(text).slice(0, 2)))
+    .toHaveLength(2);
+  await expect.poll(() => button("Save").isDisabled()).toBe(true);
+  expect(await page.locator(".file-question").count()).toBe(0);
+  expect(await inPage(({ repo }) => repo.disk["cart/total.ts"]!.slice(0, 2))).toBe("12");
+});
+
+test("a file that comes late doesn't take the place of the one in the editor", async () => {
+  page = await stage.open("code/files");
+  await lines(".editor-text").getByText("What a customer pays").waitFor();
+  await inPage(({ repo }) => {
+    repo.slow.LICENSE = 1000;
+  });
+  await page.getByRole("treeitem", { name: "LICENSE" }).click();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await page.getByRole("tab", { name: "LICENSE" }).waitFor();
+  await page.getByRole("group", { name: "Editing cart/total.ts" }).waitFor();
+  await lines(".editor-text").getByText("What a customer pays").waitFor();
+  await page.getByRole("tab", { name: "LICENSE" }).click();
+  await lines(".editor-text").getByText("// LICENSE").waitFor();
 });
 
 test("unsaved edits outlive the view, and go only when the person says so", async () => {

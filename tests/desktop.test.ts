@@ -83,6 +83,27 @@ test("a reloaded page connects again; what the old one asked is dropped", async 
   expect(await page.evaluate(() => line.ask("echo", ["again"]))).toEqual(["again"]);
 });
 
+test("a page with something to lose is reloaded only when the person says so", async () => {
+  const window = running.desktop.windows()[0]!;
+  await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));
+  // The browser asks nobody who never touched the page.
+  await page.locator("#field").click();
+  const say = async (accept: boolean) => {
+    const asked = page.waitForEvent("dialog");
+    void window.reload();
+    const dialog = await asked;
+    expect(dialog.type()).toBe("beforeunload");
+    await (accept ? dialog.accept() : dialog.dismiss());
+  };
+  await page.evaluate("window.mine = true");
+  await say(false);
+  expect(await page.evaluate("window.mine")).toBe(true);
+  const loaded = new Promise<void>((resolve) => void window.on("loaded", resolve));
+  await say(true);
+  await loaded;
+  await page.waitForFunction("window.line && !window.mine");
+});
+
 test("nobody but the page reaches the bridge and the page's files", async () => {
   const { origin, port } = running.desktop;
   const open = (headers: Record<string, string>, secret: string) =>

@@ -67,7 +67,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   let page: { browser: Connection; session: Session; target: string } | undefined;
   let destroyed = false;
   let closing = false;
-  let reloading = false;
   let focused = false;
 
   const place = createPlace(() => page, events, deps.unseen);
@@ -153,7 +152,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await place.apply();
     },
     async reload() {
-      reloading = true;
       await page?.session.send("Page.reload");
     },
     async close() {
@@ -207,11 +205,10 @@ export function createWindow(deps: WindowDeps): OwnWindow {
             // A test's driver was quicker.
           });
         // The person is asked only about what the person does, and nobody where no window is shown.
-        if (type === "beforeunload" && (closing || reloading)) answer(true);
+        if (type === "beforeunload" && closing) answer(true);
         else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
       session.on("Page.domContentEventFired", () => {
-        reloading = false;
         events.emit("loaded");
       });
       const cookies = keepLocalCookies(session);

@@ -53,7 +53,7 @@ test("its edits, and what its commands write, stand among the changes within two
   const steps = [
     `call Write ${JSON.stringify({ file_path: join(agent.cwd, "written.ts"), content: "export {};\n" })}`,
     "then\nwait 2500",
-    `call Bash ${JSON.stringify({ command: "echo made > made.txt && rm total.ts", description: "Make a file" })}`,
+    `call Bash ${JSON.stringify({ command: "echo made > made.txt && rm total.ts && sleep 5", description: "Make a file" })}`,
     "then\nwait 2500\nsay Done",
   ];
   await app.ask((qm, id, text) => qm.chatSend(id, text), agent.id, steps.join("\n"));

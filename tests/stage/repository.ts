@@ -229,8 +229,12 @@ export function codeAnswers(repo: Repository): Answers {
       return { author, at, subject, body, files: repo.changes.files.slice(0, 5) };
     },
     "code:files": () => [...repo.files],
-    "code:read": (_id, path) => textOf(path),
-    "code:write": (_id, path, text) => {
+    "code:read": async (_id, path) => {
+      await pause(path);
+      return textOf(path);
+    },
+    "code:write": async (_id, path, text) => {
+      await pause(path);
       repo.disk[path] = text;
     },
   };

@@ -2,7 +2,7 @@ import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
 import { GitError, git, pieces, raw, revision } from "./git";
-import { byName, byPath, isPvdPath } from "./lists";
+import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
 import { checkedOutBranch } from "./repository";
 import { parseNameStatus } from "./status";
 
@@ -30,7 +30,8 @@ export async function changes(cwd: string, base: string): Promise<FileChange[]> 
   ]);
   // A file that git was told to forget is deleted in one list and new in the other.
   const files = new Map(parseNameStatus(tracked).map((file) => [file.path, file]));
-  for (const path of pieces(fresh)) files.set(path, { path, status: files.has(path) ? "modified" : "added" });
+  for (const path of pieces(fresh).map(withoutSlash))
+    files.set(path, { path, status: files.has(path) ? "modified" : "added" });
   return [...files.values()].filter(({ path }) => !isPvdPath(path)).sort(byPath);
 }
 
@@ -52,7 +53,7 @@ export async function staleHint(repo: string, cwd: string, base: string, files: 
 /** The files that git knows or would add. */
 export async function listFiles(cwd: string): Promise<string[]> {
   const output = await raw(cwd, "ls-files", "-z", "--cached", "--others", "--exclude-standard");
-  return [...new Set(pieces(output))].filter((path) => !isPvdPath(path)).sort(byName);
+  return [...new Set(pieces(output).map(withoutSlash))].filter((path) => !isPvdPath(path)).sort(byName);
 }
 
 /** The patch that the branch's commits added to its base, without the folder where agents keep their plans. */

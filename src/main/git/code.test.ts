@@ -141,6 +141,21 @@ describe("an agent's changes in an awkward repository", () => {
     });
   });
 
+  it("have a new repository under its plain name, which can be staged and looked at but not deleted", async () => {
+    const inner = newRepo(join(work.dir, "new one"));
+    const commit = inner.commit("inner", { "a.txt": "1" });
+    const { untracked } = await ask("code:status", "scout");
+    expect(paths(untracked)).toContain("new one");
+    expect(paths((await ask("code:changes", "scout")).files)).toContain("new one");
+    expect(await ask("code:files", "scout")).toContain("new one");
+    expect((await ask("code:dirty-diff", "scout", "new one")).current).toBe(`Subproject commit ${commit}\n`);
+    await expect(ask("code:discard", "scout", "new one")).rejects.toThrow("is a repository of its own");
+    await ask("code:stage", "scout", ["new one"]);
+    expect(paths((await ask("code:status", "scout")).staged)).toContain("new one");
+    await ask("code:unstage", "scout", ["new one"]);
+    rmSync(inner.dir, { recursive: true });
+  });
+
   it("stand in the groups that git puts them in", async () => {
     const { staged, changed, untracked } = await ask("code:status", "scout");
     const list = (...args: string[]) => zero(work.git(...args)).filter((path) => !path.startsWith(".pvd"));

@@ -9,5 +9,8 @@ export const byPath = (a: { path: string }, b: { path: string }): number => name
 export const PVD_DIR = ".pvd";
 export const isPvdPath = (path: string): boolean => path === PVD_DIR || path.startsWith(`${PVD_DIR}/`);
 
+/** A new repository in the folder is listed with a slash behind its name. */
+export const withoutSlash = (path: string): string => path.replace(/\/$/, "");
+
 /** Leaves out the plan that an agent was asked to write: the office reads it, it is not the agent's work. */
 export const NOT_WORK = [":(exclude).quillmoor/plan.md"];

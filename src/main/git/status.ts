@@ -1,6 +1,6 @@
 import type { FileChange, WorktreeStatus } from "../../shared/code";
 import { pieces, raw } from "./git";
-import { byPath, isPvdPath } from "./lists";
+import { byPath, isPvdPath, withoutSlash } from "./lists";
 import { folderPrefix } from "./repository";
 
 /** The uncommitted files, as they stand in the index and in the folder. */
@@ -35,7 +35,7 @@ export function parseStatus(output: string, prefix = ""): WorktreeStatus {
     const folder = entry[1] as string;
     const path = entry.slice(3 + prefix.length);
     if (isPvdPath(path)) continue;
-    if (index === "?") status.untracked.push({ path, status: "added" });
+    if (index === "?") status.untracked.push({ path: withoutSlash(path), status: "added" });
     else if (isConflict(index + folder)) {
       status.changed.push({ path, status: index + folder === "DD" ? "deleted" : "modified", conflict: true });
     } else {

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
-import { parseAgentMail } from "../../shared/mail";
+import { OFFICE } from "../../shared/mail";
 import type { AgentActions, AgentInfo } from "../shell/agentInfo";
 import type { Need, NeedActions } from "../shell/needs";
 import { AgentIdContext } from "../ui/links";
@@ -63,7 +63,9 @@ export interface ChatViewProps {
 }
 
 const NONE: readonly HandoffItem[] = [];
-const BESIDE: ReadonlySet<ChatRow["kind"]> = new Set(["image", "events", "note"]);
+/** What stands behind a message and is no answer to it: its pictures, and what hooks say. */
+const isBeside = (row: ChatRow) =>
+  row.kind === "image" || (row.kind === "events" && row.chips.every(({ event }) => event === "hook"));
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
 /** Something lies over the chat, and Esc is its. */
@@ -74,15 +76,15 @@ const covered = () =>
 export function ChatView(props: ChatViewProps) {
   const { agentId, agentName, activity, asleep, need, visible, info, actions, onTerminal } = props;
   const { talk, box, state, busy, working } = useTalk(props);
-  const { items, sent, gone, cut, more, loading, btw, stopping, error } = state;
+  const { items, sent, gone, cut, idleAt, more, loading, btw, stopping, error } = state;
   const chat = useRef<HTMLElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
   const { outgoing = NONE } = props;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent),
-    [items, gone, cut, sent, outgoing],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, idleAt),
+    [items, gone, cut, sent, outgoing, idleAt],
   );
   // What only the program's queue knows is sure to wait only while it works.
   const found = useMemo(
@@ -120,7 +122,7 @@ export function ChatView(props: ChatViewProps) {
   const rowActions = useMemo<RowActions>(
     () => ({
       onImage,
-      onRewind: (text) => void talk.rewind(text),
+      onRewind: (words, whole) => void talk.rewind(words, whole),
       async onTakeBack() {
         const queued = latest.current.found.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
@@ -142,15 +144,18 @@ export function ChatView(props: ChatViewProps) {
     });
   };
   const stop = () => {
-    // A message's pictures, and what hooks say to it, stand behind it.
-    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !BESIDE.has(row.kind)));
-    const own = last?.kind === "user" && !parseAgentMail(last.text);
+    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
+    const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
     talk.stop(own ? last.text : undefined);
   };
 
   const [closedNeed, setClosedNeed] = useState("");
   const needText = need ? JSON.stringify(need) : "";
   const needClosed = needText === closedNeed;
+  // The same question asked once more is another one.
+  useEffect(() => {
+    if (!needText) setClosedNeed("");
+  }, [needText]);
   const closeNeed = (closed: boolean) => setClosedNeed(closed ? needText : "");
 
   const openSearch = (text: string) => {

@@ -28,7 +28,8 @@ function listen(): void {
   qm.onComposerPrefill((id, text, reason) => {
     const { talk, box } = chatOf(id);
     // Only where the rewind was asked for does the person expect their draft to make room.
-    if (talk.onPrefill(text, reason)) box.replace(text);
+    const rewound = talk.onPrefill(text, reason);
+    if (rewound !== undefined) box.replace(rewound);
     else box.takeStopped(text);
     offerFocus(box);
   });

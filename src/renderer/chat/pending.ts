@@ -1,5 +1,5 @@
 // Which of the person's messages the conversation doesn't show yet.
-import { parseAgentMail } from "../../shared/mail";
+import { OFFICE } from "../../shared/mail";
 import type { PageItem, PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -17,9 +17,9 @@ interface Said {
 
 function saidIn(item: PageItem): Said | undefined {
   const { at } = item;
-  // Another agent's mail may hold the same words, and is no message of the person's.
+  // What the office typed, other agents' mail above all, may hold the same words and is no message of the person's.
   if (item.kind === "user")
-    return parseAgentMail(item.text) ? undefined : { at, left: wordsOf(item.text), joins: true };
+    return item.text.startsWith(OFFICE) ? undefined : { at, left: wordsOf(item.text), joins: true };
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };
@@ -64,11 +64,11 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   });
 }
 
-/** The program's own queue as its changes leave it. */
-function queueOf(items: readonly PageItem[]): string[] {
+/** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
+function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];
   for (const item of items) {
-    if (item.kind !== "queue") continue;
+    if (item.kind !== "queue" || item.at < since) continue;
     if (item.op === "enqueue") queue.push(item.text);
     else if (item.op === "dequeue") queue.shift();
     else if (item.op === "popAll") queue.length = 0;
@@ -81,12 +81,12 @@ function queueOf(items: readonly PageItem[]): string[] {
 }
 
 /** The rows after the conversation: what was sent and isn't saved yet, then what only the program's queue knows. */
-export function pendingRows(items: readonly PageItem[], sent: readonly PendingSend[]): UserRow[] {
+export function pendingRows(items: readonly PageItem[], sent: readonly PendingSend[], idleAt: number): UserRow[] {
   const rows = unsaid(items, sent).map(
     ({ id, text, at, queued }): UserRow => ({ kind: "user", id, text, at, pending: true, queued }),
   );
   const known = rows.map((row) => norm(row.text));
-  for (const [place, text] of queueOf(items).entries()) {
+  for (const [place, text] of queueOf(items, idleAt).entries()) {
     const words = norm(text);
     const at = known.indexOf(words);
     if (at >= 0) known.splice(at, 1);

@@ -240,9 +240,9 @@ export function mergeItems(items: readonly PageItem[], own: readonly PageItem[])
   return all;
 }
 
-/** The conversation's rows, then what the person sent that it doesn't show yet. */
-export function toRows(items: readonly PageItem[], sent: readonly PendingSend[]): ChatRow[] {
-  return [...conversationRows(items), ...pendingRows(items, sent)];
+/** The conversation's rows, then what waits: nothing has from before `idleAt`, but for what the page itself sent. */
+export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], idleAt = 0): ChatRow[] {
+  return [...conversationRows(items), ...pendingRows(items, sent, idleAt)];
 }
 
 /** The words of every message that waits in the program's queue. */

@@ -52,6 +52,32 @@ test("loses nothing that is pushed while a snapshot is on its way", async () => 
   expect(said()).toEqual(["hello", "newer"]);
 });
 
+test("an agent that talks while its conversation is read is shown all the same", async () => {
+  let answer = () => {};
+  const busy = createTalk("bob", qm);
+  qm.chatGet.mockClear();
+  qm.chatGet.mockImplementationOnce(
+    () => new Promise((resolve) => (answer = () => resolve(snapshot([user("1", "hello", 1), user("2", "a", 2)])))),
+  );
+  busy.open();
+  for (const id of ["2", "3", "4"]) busy.onItems("s", [user(id, id)]);
+  answer();
+  await settle();
+  expect(busy.state.getState().items.map(({ id }) => id)).toEqual(["1", "2", "3", "4"]);
+  expect(qm.chatGet).toHaveBeenCalledTimes(1);
+});
+
+test("a reset while the old conversation is on its way shows only the new one", async () => {
+  const shown: number[] = [];
+  talk.state.subscribe(({ items }) => shown.push(items.length));
+  items = Array.from({ length: 5 }, (_, i) => user(`${i}`, "old"));
+  talk.onReset();
+  items = [];
+  talk.onReset();
+  await settle();
+  expect([shown.at(-1), shown.includes(5)]).toEqual([0, false]);
+});
+
 test("keeps what was fetched from before besides the newest 800", async () => {
   items = Array.from({ length: 900 }, (_, i) => user(`${i}`, `${i}`, i));
   talk.onReset();
@@ -126,8 +152,22 @@ test("taking the queue back waits for what is still being typed, and leaves out 
   });
   const refused = talk.send("two", true).catch(() => {});
   const queued = rows().filter((row) => row.kind === "user" && row.pending === true);
-  expect([await talk.takeBack(queued as never), asked]).toEqual(["one", ["typed", "taken"]]);
+  const taking = talk.takeBack(queued as never);
+  // One more, sent before the queue was taken.
+  void talk.send("three", true);
+  expect([await taking, asked]).toEqual(["one\nthree", ["typed", "taken"]]);
   await refused;
+});
+
+test("what waited in the queue of a program that ended comes back", async () => {
+  vi.useFakeTimers();
+  await talk.send("taken up", true);
+  await talk.send("lost", true);
+  const lost = talk.lostQueue();
+  talk.onItems("s", [user("2", "taken up")]);
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  expect([await lost, said()]).toEqual(["lost", ["hello", "taken up"]]);
 });
 
 test("taking the queue back leaves out what the agent took up meanwhile", async () => {
@@ -140,6 +180,14 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
   });
   expect(await talk.takeBack(queued as never)).toBe("two");
   expect(said()).toEqual(["hello", "one"]);
+});
+
+test("a rewound message comes back with its files, and only where it was asked for", async () => {
+  const whole = '@"/a.png"\nfix it';
+  talk.onItems("s", [user("2", whole, 2), user("3", "please fix it soon", 3)]);
+  await talk.rewind("fix it", whole);
+  expect([talk.onPrefill("fix it", "rewind"), said()]).toEqual([whole, ["hello"]]);
+  expect(talk.onPrefill("fix it", "rewind")).toBeUndefined();
 });
 
 test("a rewind takes out what followed, and nothing that comes later", async () => {

@@ -3,7 +3,7 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
-import type { ChatItem } from "../../shared/chat";
+import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { EARLIER_MS, unsaid } from "./pending";
 import type { PendingSend, UserRow } from "./row";
@@ -16,6 +16,8 @@ const PENDING_MS = 20_000;
 /** Items kept, besides older ones that were asked for. */
 const KEPT = 800;
 const REWOUND_CHARS = 40;
+/** What an ending program saved last is read by then. */
+const SAVED_MS = 3_000;
 
 /** A message that an interrupt gave back: what was saved of it isn't shown. The same words said before or after are. */
 interface Gone {
@@ -28,6 +30,11 @@ interface Gone {
 interface Cut {
   from: string;
   to: string;
+}
+
+interface Pushed {
+  session: string;
+  items: readonly ChatItem[];
 }
 
 export interface TalkState {
@@ -46,6 +53,8 @@ export interface TalkState {
   btw: BtwOverlay | null;
   gone: readonly Gone[];
   cut: Cut | null;
+  /** When the agent had nothing to do: no message waits from before. */
+  idleAt: number;
 }
 
 const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes"> = {
@@ -75,19 +84,23 @@ export interface Talk {
   stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
-  rewind(text: string): Promise<void>;
+  /** The program finds the message by its words; `whole` is what comes back to the box. */
+  rewind(words: string, whole: string): Promise<void>;
   dismissBtw(): void;
   tell(error: string): void;
   /** The agent says that it works, or that it doesn't any more. */
   heardWorking(): void;
   heardRest(): void;
+  heardIdle(): void;
+  /** Its program has ended: the words that waited in its queue, and went with it. */
+  lostQueue(): Promise<string>;
   /** Forgets what was sent long ago and never showed up. */
   forgetOld(): void;
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box. Whether a rewind that this window asked for brings it. */
-  onPrefill(text: string, reason: PrefillReason): boolean;
+  /** A message comes back to the box. When a rewind that this window asked for brings it: the whole message. */
+  onPrefill(text: string, reason: PrefillReason): string | undefined;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -116,18 +129,23 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     btw: null,
     gone: [],
     cut: null,
+    idleAt: 0,
   }));
   const { getState: now, setState: set } = state;
   let asked = false;
   let session = "";
   let extra = 0;
-  let fetches = 0;
+  let asking: Promise<void> | undefined;
+  /** The snapshot on its way is out of date already. */
+  let stale = false;
+  /** Runs right before a snapshot shows. */
+  let hold: (() => void) | undefined;
   /** What was pushed while a snapshot was on its way: it may be newer. */
-  let since: ChatItem[] | undefined;
+  let since: Pushed[] | undefined;
   let lastAt = 0;
-  let rewinding = false;
-  /** Messages on their way to the program. */
-  const sending = new Set<Promise<void>>();
+  let rewinding: string | undefined;
+  /** Messages on their way to the program; each is done once its refusal is dealt with too. */
+  const sending = new Map<string, Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
 
   const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
@@ -136,25 +154,44 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     return fresh.length ? [...items, ...fresh] : items;
   };
 
-  async function fetch(before?: () => void): Promise<void> {
-    const mine = ++fetches;
-    since = [];
-    const snapshot = await qm.chatGet(agentId).catch(() => undefined);
-    if (mine !== fetches) return;
-    const pushed = since ?? [];
-    since = undefined;
-    if (!asked) return;
-    if (!snapshot) {
-      // What is shown stays; the next push asks again.
-      set({ known: true });
-      return;
-    }
-    const { items, loading, more, bytes } = snapshot;
-    before?.();
-    session = snapshot.sessionId;
-    extra = Math.max(0, items.length - KEPT);
-    set({ items: join(items, pushed), known: true, loading, more, bytes });
+  /** One request at a time: an agent that talks faster than its conversation is read would never be shown. */
+  function fetch(before?: () => void): Promise<void> {
+    hold = before ?? hold;
+    stale = asking !== undefined;
+    asking ??= read().finally(() => {
+      asking = undefined;
+      if (stale && asked) void fetch();
+    });
+    return asking;
   }
+
+  async function read(): Promise<void> {
+    do {
+      stale = false;
+      since = [];
+      const snapshot = await qm.chatGet(agentId).catch(() => undefined);
+      const pushed = since;
+      since = undefined;
+      if (!asked) return;
+      // What is shown stays until a newer one is there.
+      if (stale && now().known) continue;
+      if (snapshot) take(snapshot, pushed);
+      else set({ known: true });
+    } while (stale);
+  }
+
+  function take({ sessionId, items, loading, more, bytes }: ChatSnapshot, pushed: readonly Pushed[]): void {
+    hold?.();
+    hold = undefined;
+    session = sessionId;
+    extra = Math.max(0, items.length - KEPT);
+    const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
+    set({ items: join(items, newer), known: true, loading, more, bytes });
+    stale ||= pushed.some((one) => one.session !== session);
+  }
+
+  const idsNow = () => new Set(now().items.map(({ id }) => id));
+  const arrivedSince = (ids: ReadonlySet<string>) => now().items.filter(({ id }) => !ids.has(id));
 
   const drop = (id: string) =>
     set(({ sent }) => {
@@ -176,11 +213,12 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       set(NOTHING);
     },
     async earlier(before) {
+      const held = now().items.length;
       const { items, more } = await qm.chatEarlier(agentId);
       // Another window may have asked for parts that this one lacks.
       await fetch(before);
       set({ more });
-      return items.length;
+      return Math.max(items.length, now().items.length - held);
     },
 
     async send(text, queued) {
@@ -199,10 +237,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       if (!queued && !text.startsWith("/")) {
         setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
       }
-      const typed = qm.chatSend(agentId, text);
-      sending.add(typed);
+      let done = () => {};
+      sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
-        await typed;
+        await qm.chatSend(agentId, text);
         if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
@@ -214,7 +252,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         set({ sent: sent.filter((send) => send !== pending), error: errText(error) });
         throw error;
       } finally {
-        sending.delete(typed);
+        sending.delete(pending.id);
+        done();
       }
     },
 
@@ -225,25 +264,24 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       qm.chatInterrupt(agentId, restore).catch(() => {});
     },
     async takeBack(rows) {
-      const before = new Set(now().items.map((item) => item.id));
+      const shown = idsNow();
       // One that isn't in the program's queue yet would be sent after all.
-      await Promise.allSettled(sending);
-      const refused = ({ id, waiting }: UserRow) => !waiting && !now().sent.some((send) => send.id === id);
-      const waiting = rows.flatMap((row): PendingSend[] =>
-        refused(row) ? [] : [{ id: row.id, text: row.text, at: 0, queued: true }],
-      );
+      while (sending.size) await Promise.all(sending.values());
+      const foreign = rows.flatMap(({ id, text, waiting }) => (waiting ? { id, text, at: 0, queued: true } : []));
+      const waiting = unsaid(arrivedSince(shown), foreign);
+      const own = unsaid(now().items, now().sent).filter((send) => send.queued);
+      const before = idsNow();
       if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
+      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)) }));
       // The agent may have taken up some of them meanwhile.
-      const arrived = now().items.filter((item) => !before.has(item.id));
-      set(({ sent }) => ({ sent: sent.filter((send) => !send.queued) }));
-      return unsaid(arrived, waiting)
+      return unsaid(arrivedSince(before), [...own.map((send) => ({ ...send, at: 0 })), ...waiting])
         .map(({ text }) => text.trim())
         .join("\n");
     },
-    async rewind(text) {
-      rewinding = true;
-      await qm.rewindTo(agentId, text).catch((error) => {
-        rewinding = false;
+    async rewind(words, whole) {
+      rewinding = whole;
+      await qm.rewindTo(agentId, words).catch((error) => {
+        rewinding = undefined;
         set({ error: errText(error) });
       });
     },
@@ -258,6 +296,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       clearTimeout(stopTimer);
       set(({ stopping }) => (stopping ? { stopping: false } : {}));
     },
+    heardIdle: () => set({ idleAt: Date.now() }),
+    async lostQueue() {
+      // Commands may never be saved, and what is on its way goes to the next run or is refused.
+      const waiting = now().sent.filter(({ id, queued, text }) => queued && !text.startsWith("/") && !sending.has(id));
+      if (!waiting.length) return "";
+      await new Promise((resolve) => setTimeout(resolve, SAVED_MS));
+      const { known, items, sent } = now();
+      const lost = known ? unsaid(items, sent).filter((send) => waiting.includes(send)) : [];
+      set({ sent: sent.filter((send) => !lost.includes(send)) });
+      return lost.map(({ text }) => text).join("\n");
+    },
     forgetOld() {
       const old = Date.now() - PENDING_MS;
       for (const { id, at } of now().sent.toReversed()) if (at <= old) drop(id);
@@ -265,11 +314,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
 
     onItems(from, items) {
       if (!asked) return;
+      since?.push({ session: from, items });
       if (from !== session) {
-        void fetch();
+        if (!since) void fetch();
         return;
       }
-      since?.push(...items);
       set((before) => {
         const all = join(before.items, items);
         if (all === before.items) return {};
@@ -297,7 +346,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return false;
+        return undefined;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
@@ -306,7 +355,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
       const own = rewinding;
-      rewinding = false;
+      rewinding = undefined;
       return own;
     },
   };

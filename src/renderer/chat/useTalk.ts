@@ -25,7 +25,7 @@ export interface UsedTalk extends AgentChat {
 /** The agent's conversation for one view. Hidden, the view isn't drawn again for what happens meanwhile. */
 export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedTalk {
   const chat = useMemo(() => chatOf(agentId), [agentId]);
-  const { talk } = chat;
+  const { talk, box } = chat;
   const shown = useRef(talk.state.getState());
   const state = useStore(talk.state, (now) => {
     if (visible) shown.current = now;
@@ -47,6 +47,10 @@ export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedT
   useEffect(() => {
     if (!busy) talk.heardRest();
   }, [talk, busy]);
+  useEffect(() => {
+    if (activity === "idle" || activity === "asleep") talk.heardIdle();
+    if (activity === "asleep") void talk.lostQueue().then(box.add);
+  }, [talk, box, activity]);
   const { length } = state.sent;
   useEffect(() => {
     if (busy || !length) return;

@@ -12,7 +12,8 @@ export function elapsedLabel(ms: number): string {
   return `${Math.floor(sec / 60)}m ${String(Math.floor(sec % 60)).padStart(2, "0")}s`;
 }
 
-const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();
+// Control characters are typed as blanks.
+const oneLine = (text: string) => text.replace(/[\s\x00-\x1f\x7f]+/g, " ").trim();
 
 /** A message's words for telling that two texts are the same message. */
 export const norm = (text: string): string => oneLine(text.replace(/@"[^"]+"/g, " "));

@@ -16,6 +16,8 @@ interface CodePanelProps {
   agentName: string;
   /** Changes whenever the agent may have written files. */
   workDone: number;
+  /** The agent is at something that may write files before it ends. */
+  working: boolean;
   /** The folder of an agent that works in it directly, without a branch. */
   inPlace?: { path: string };
   openFile?: OpenFile;
@@ -54,7 +56,8 @@ const TABS: readonly [CodeTab, string][] = [
 ];
 
 /** An agent's changes and files. */
-export function CodePanel({ agentId, agentName, workDone, inPlace, openFile, onOpenChat }: CodePanelProps) {
+export function CodePanel(props: CodePanelProps) {
+  const { agentId, agentName, workDone, working, inPlace, openFile, onOpenChat } = props;
   const { place, repos, waiting } = usePlace(agentId, inPlace !== undefined, workDone);
   const [remembered, setRemembered] = useState(() => recall(`qm.repo.${agentId}`));
   const [tab, setTab] = useState<CodeTab>(openFile ? (openFile.tab ?? "files") : "changes");
@@ -118,6 +121,7 @@ export function CodePanel({ agentId, agentName, workDone, inPlace, openFile, onO
           agentName={agentName}
           repo={repo?.name}
           workDone={workDone}
+          working={working}
           place={inPlace && (repo ?? place)}
           onJump={({ path, ...range }) => {
             setTab("files");

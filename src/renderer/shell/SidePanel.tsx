@@ -6,6 +6,7 @@ import { TerminalView } from "../panel/TerminalView";
 import { Welcome } from "../panel/Welcome";
 import type { IconName } from "../ui/icons";
 import { moveFocus } from "../ui/Popup";
+import { isAtWork } from "../world/state";
 import { AgentLine, Group, Name } from "./AgentLine";
 import { hireCrew, pickFolder, remove, showChat } from "./actions";
 import { ChatPane } from "./ChatPane";
@@ -216,6 +217,7 @@ function FreshViews({ agent }: { agent: ListedAgent }) {
   const file = useLayout((layout) => layout.fileTab[id]);
   const openFile = useLayout((layout) => layout.openFile);
   const workDone = useWorld(({ world }) => world.get(id)?.workDone ?? 0);
+  const working = useWorld(({ world }) => isAtWork(world.get(id)));
   if (view === "file" && file)
     return (
       <FileView
@@ -236,6 +238,7 @@ function FreshViews({ agent }: { agent: ListedAgent }) {
         agentId={id}
         agentName={name}
         workDone={workDone}
+        working={working}
         inPlace={agent.branch ? undefined : { path: agent.cwd }}
         openFile={openFile}
         onOpenChat={() => chooseTalk("chat")}

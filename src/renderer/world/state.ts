@@ -1,4 +1,4 @@
-import type { AgentActivity } from "../../shared/agents";
+import { type AgentActivity, WORKING } from "../../shared/agents";
 import type { AgentEvent, AskQuestion } from "../../shared/events";
 
 /** One subagent running inside an agent's session. */
@@ -70,7 +70,7 @@ function foldTask(tasks: AgentTask[], event: Extract<AgentEvent, { type: "task" 
 }
 
 /** What an agent is at while its folder changes: the event that tells of a file comes before the file is written. */
-const WORKING: ReadonlySet<AgentActivity | undefined> = new Set<AgentActivity>(["implementing", "running"]);
+const WRITING: ReadonlySet<AgentActivity | undefined> = new Set<AgentActivity>(["implementing", "running"]);
 const RESTING: ReadonlySet<AgentActivity> = new Set<AgentActivity>(["idle", "waiting"]);
 
 function foldActivity(
@@ -81,7 +81,7 @@ function foldActivity(
   const { activity, detail, tool, subagentId, mode } = event;
   const writes = activity === "implementing" && tool !== undefined && FILE_TOOLS.has(tool);
   const before = subagentId ? interns.get(subagentId)?.activity : state.activity;
-  const done = WORKING.has(before) || (before !== activity && RESTING.has(activity));
+  const done = WRITING.has(before) || (before !== activity && RESTING.has(activity));
   const next = {
     ...state,
     files: state.files + (writes ? 1 : 0),
@@ -142,6 +142,11 @@ export function placeFor(activity: AgentActivity, intern: boolean, mode?: string
   if (activity === "idle" || activity === "waiting" || activity === "blocked") return "lounge";
   if (reading) return "shelf";
   return mode === "plan" ? "whiteboard" : "desk";
+}
+
+/** Whether the agent or one of its subagents is at something. */
+export function isAtWork(state?: AgentState): boolean {
+  return state !== undefined && (WORKING.has(state.activity) || state.interns.size > 0);
 }
 
 export function roleOf(state: AgentState): "boss" | "senior" {

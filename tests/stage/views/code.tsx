@@ -22,8 +22,9 @@ interface CodeScene {
 function Panel({ openFile, inPlace }: Pick<CodeScene, "openFile" | "inPlace">) {
   const [ask, question] = useConfirm();
   const [workDone, setWorkDone] = useState(0);
+  const [working, setWorking] = useState(false);
   const [request, setRequest] = useState(openFile);
-  Object.assign(window, { work: () => setWorkDone((n) => n + 1), openFile: setRequest });
+  Object.assign(window, { work: () => setWorkDone((n) => n + 1), setWorking, openFile: setRequest });
   return (
     <AskContext value={ask}>
       <main style={{ display: "flex", height: "100%" }}>
@@ -33,6 +34,7 @@ function Panel({ openFile, inPlace }: Pick<CodeScene, "openFile" | "inPlace">) {
             agentId="agent-0"
             agentName="ann"
             workDone={workDone}
+            working={working}
             inPlace={inPlace ? { path: "/home/kim/shop" } : undefined}
             openFile={request}
             onOpenChat={() => {}}

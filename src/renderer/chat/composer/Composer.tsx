@@ -48,6 +48,9 @@ export interface ComposerProps {
   latest?: ReactNode;
 }
 
+const keysHint = () =>
+  `${keysOf("send")} sends · ${keysOf("newline")} new line · ${keysOf("history")} earlier messages · ${keysOf("search-sent")} search them`;
+
 const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
 
 function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
@@ -100,10 +103,12 @@ function Awake(props: ComposerProps) {
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus]);
 
-  const attach = (files: Iterable<File>) => void attachFiles(agentId, box, files, onError);
+  const attach = (files: Iterable<File>) => attachFiles(agentId, box, files, onError);
   const empty = !text.trim() && !quotes.length && !attachments.length;
 
-  const submit = () => {
+  // A picture pasted right before Enter belongs to the message.
+  const submit = () => box.whenWhole(sendAll);
+  const sendAll = () => {
     const { words, ...more } = box.parts();
     if (words.toLowerCase() === "/help" && !more.quotes.length && !more.attachments.length) {
       box.clear();
@@ -159,8 +164,7 @@ function Awake(props: ComposerProps) {
       return true;
     }
     const state = box.state.getState();
-    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey) {
-      // Also without anything to find: left to the window, the key would load the page anew, and the draft be gone.
+    if (letter === "r" && ctrlKey && !metaKey && !altKey && !shiftKey && state.sent.length) {
       box.search();
       return true;
     }
@@ -236,6 +240,7 @@ function Awake(props: ComposerProps) {
           caret={caret}
           placeholder={placeholder}
           label={`Message ${agentName}`}
+          hint={keysHint()}
           onChange={box.typed}
           onSelect={box.moved}
           onPaste={onPaste}

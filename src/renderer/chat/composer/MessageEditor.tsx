@@ -86,6 +86,8 @@ interface MessageEditorProps {
   caret: number;
   placeholder: string;
   label: string;
+  /** What the hint over it says. */
+  hint: string;
   onChange(text: string, how: EditKind, caret: number): void;
   onSelect(caret: number): void;
   onPaste(event: ClipboardEvent): void;
@@ -96,7 +98,7 @@ interface MessageEditorProps {
 }
 
 export function MessageEditor(props: MessageEditorProps) {
-  const { value, caret, placeholder, label } = props;
+  const { value, caret, placeholder, label, hint } = props;
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<EditorView>(null);
   const words = useRef(new Compartment());
@@ -105,7 +107,7 @@ export function MessageEditor(props: MessageEditorProps) {
 
   const wording = () => [
     placeholderText(placeholder),
-    EditorView.contentAttributes.of({ "aria-label": label, spellcheck: "true" }),
+    EditorView.contentAttributes.of({ "aria-label": label, title: hint, spellcheck: "true" }),
   ];
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the editor is made once; what changes is told to it below

@@ -33,7 +33,7 @@ export function ModeChip({ agentId, mode = "default", info, onError }: ModeChipP
   return (
     <DropMenu
       label="Permission mode"
-      hint={`How much this agent may do without asking. ${keysOf("cycle-mode")} moves to the next one.`}
+      hint={`Permission mode: how much this agent may do without asking. ${keysOf("cycle-mode")} moves to the next one.`}
       className="chip-btn mode"
       place="drop above modes"
       busy={switching}

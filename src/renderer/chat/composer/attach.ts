@@ -18,7 +18,12 @@ async function placeOf(agentId: string, file: File): Promise<string> {
 }
 
 /** Attaches files one after another; one that fails says why, and the next is tried. */
-export async function attachFiles(
+export function attachFiles(...all: Parameters<typeof attachEach>): void {
+  const [, box] = all;
+  box.awaits(attachEach(...all));
+}
+
+async function attachEach(
   agentId: string,
   box: Box,
   files: Iterable<File>,
@@ -41,7 +46,7 @@ function take(chip: ContextChip, box: Box, onError: (sentence: string) => void):
   const { agentId, text, label = "an element", source, jump, view, file } = chip;
   const context = { text, label, source, jump, view };
   if (file) {
-    void attachFiles(agentId, box, [file], onError, context);
+    attachFiles(agentId, box, [file], onError, context);
     return;
   }
   if (!box.state.getState().attachments.some((one) => one.context?.text === text)) {

@@ -79,6 +79,10 @@ export interface Box {
   add(text: string): void;
   /** The draft makes room for it. */
   replace(text: string): void;
+  /** Files are on their way into the box until this is done. */
+  awaits(files: Promise<void>): void;
+  /** Acts now, or once all files are there. */
+  whenWhole(act: () => void): void;
   attach(attachment: Omit<Attachment, "id">): void;
   change(id: string, attachment: Partial<Attachment>): void;
   detach(id: string): void;
@@ -104,6 +108,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   let last: Parts | undefined;
   /** What refused sends put back at the start: the next one belongs behind it. */
   let held = "";
+  const coming = new Set<Promise<void>>();
   let ids = 0;
   const newId = () => `${Date.now()}-${ids++}`;
 
@@ -213,6 +218,14 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       edit(text, "edit");
     },
 
+    awaits(files) {
+      coming.add(files);
+      void files.finally(() => coming.delete(files));
+    },
+    whenWhole(act) {
+      if (coming.size) void Promise.allSettled(coming).then(act);
+      else act();
+    },
     attach: (attachment) =>
       set(({ attachments }) => ({ attachments: [...attachments, { ...attachment, id: newId() }] })),
     change: (id, change) =>

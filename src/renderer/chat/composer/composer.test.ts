@@ -90,6 +90,16 @@ test("what comes back while an older message shows keeps it and the draft", () =
   expect([text(), toDraft()]).toEqual(["refused\nmy draft\nrun the tests", false]);
 });
 
+test("a picture that is still on its way goes out with the message", async () => {
+  const { write, take, attach, awaits, whenWhole } = box();
+  write("look");
+  let arrive = () => {};
+  awaits(new Promise<void>((resolve) => (arrive = resolve)).then(() => attach({ name: "a", path: "/a.png" })));
+  const sent = new Promise((resolve) => whenWhole(() => resolve(take())));
+  arrive();
+  expect(await sent).toMatchObject({ words: "look", attachments: [{ path: "/a.png" }] });
+});
+
 test("a burst of typing is one step back, a paste its own", () => {
   const stack = new UndoStack({ text: "", caret: 0 });
   const at = (text: string) => ({ text, caret: text.length });

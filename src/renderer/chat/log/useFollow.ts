@@ -80,7 +80,8 @@ export function useFollow(
       lastTop = scrollTop;
       const gap = scrollHeight - scrollTop - clientHeight;
       // More may have grown since it was brought to the end: that is not the reader leaving it.
-      const byReader = scrollTop !== pinned.current && (held || performance.now() - readerAt.current < READER_MS);
+      const own = stick.current && scrollTop === pinned.current;
+      const byReader = !own && (held || performance.now() - readerAt.current < READER_MS);
       stick.current = jumping && !byReader ? false : followsEnd({ gap, byReader, was: stick.current, up });
       if (byReader && up && scrollTop < TOP_PX) top.current();
       setAway(!stick.current && gap >= NEAR_PX);

@@ -76,20 +76,21 @@ export function useJumpTo({ jump, rows, talk, more, log, follow, setShown }: Jum
   const [flash, setFlash] = useState("");
   const looked = useRef(0);
   const asking = useRef(false);
+  /** The wish for which nothing older came. */
+  const [dry, setDry] = useState(0);
 
   useEffect(() => {
     if (!jump || !rows || looked.current === jump.n || asking.current) return;
     const at = rowOf(rows, jump);
-    if (at < 0 && more) {
+    if (at < 0 && more && dry !== jump.n) {
       // It may stand in the part that isn't read yet.
       asking.current = true;
       talk
         .earlier()
-        .catch(() => {
-          looked.current = jump.n;
-        })
-        .finally(() => {
+        .catch(() => 0)
+        .then((came) => {
           asking.current = false;
+          if (!came) setDry(jump.n);
         });
       return;
     }
@@ -99,7 +100,7 @@ export function useJumpTo({ jump, rows, talk, more, log, follow, setShown }: Jum
     follow.leave();
     setShown((before) => Math.max(before, rows.length - at + ABOVE));
     setFlash(rows[at]!.id);
-  }, [jump, rows, talk, more, follow, setShown]);
+  }, [jump, rows, talk, more, dry, follow, setShown]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the row may be drawn only later
   useLayoutEffect(() => {

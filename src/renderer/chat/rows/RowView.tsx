@@ -17,7 +17,8 @@ import "./rows.css";
 export interface RowActions {
   onImage: ShowPicture;
   /** Absent where nothing can be taken back. */
-  onRewind?(text: string): void;
+  /** `whole` is the message with its files. */
+  onRewind?(words: string, whole: string): void;
   onTakeBack?(): void;
 }
 
@@ -73,7 +74,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
         <div className="msg-actions">
           <Copy text={text} />
           {onRewind && (
-            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(withoutFiles(text))}>
+            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(withoutFiles(text), text)}>
               Rewind
             </button>
           )}

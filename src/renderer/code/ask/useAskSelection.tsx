@@ -66,7 +66,7 @@ export function useAskSelection(options: AskSelectionOptions): {
   view: ReactNode;
 } {
   const [bubble, setBubble] = useState<Bubble>();
-  const [told, setTold] = useState<{ label: string }>();
+  const [told, setTold] = useState<{ label: string; taken: boolean }>();
   const acting = useRef<editor.ICodeEditor>(undefined);
   // Editors live longer than one drawing: they always ask the view as it is now.
   const latest = useRef(options);
@@ -85,9 +85,9 @@ export function useAskSelection(options: AskSelectionOptions): {
     const { agentId, describe } = latest.current;
     const ask = describe(from, selection);
     if (!ask) return;
-    offerContext({ agentId, ...ask, source: "Code", file: null });
+    const taken = offerContext({ agentId, ...ask, source: "Code", file: null });
     setBubble(undefined);
-    setTold({ label: ask.label });
+    setTold({ label: ask.label, taken });
     from.focus();
   };
   const latestAdd = useRef(add);
@@ -150,7 +150,10 @@ export function useAskSelection(options: AskSelectionOptions): {
         </button>
       )}
       <div className="ask-told" role="status">
-        {told && `Added ${told.label} to your message to ${agentName}.`}
+        {told &&
+          (told.taken
+            ? `Added ${told.label} to your message to ${agentName}.`
+            : `${agentName} has no message box that could take ${told.label}.`)}
       </div>
     </>
   );

@@ -69,7 +69,7 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
 function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind: Kind; onKind(kind: Kind): void }) {
   return (
     <div className="kinds" role="group" aria-label="Show">
-      <button type="button" className="chip" aria-pressed={kind === "all"} onClick={() => onKind("all")}>
+      <button type="button" className="kind-chip" aria-pressed={kind === "all"} onClick={() => onKind("all")}>
         {filesWord(files.length)}
       </button>
       {KINDS.map(([status, tip]) => {
@@ -79,13 +79,13 @@ function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind
             <button
               key={status}
               type="button"
-              className="chip"
+              className="kind-chip"
               data-status={status}
               data-hint={tip}
               aria-pressed={kind === status}
               onClick={() => onKind(kind === status ? "all" : status)}
             >
-              <span className="mark">{MARK[status]}</span> {count}
+              <span className="file-mark">{MARK[status]}</span> {count}
             </button>
           )
         );

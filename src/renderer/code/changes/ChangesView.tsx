@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { keep, recall } from "../../ui/memory";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
@@ -23,6 +23,7 @@ interface ChangesViewProps {
   /** The picked repository in the folder of an agent in place. */
   repo?: string;
   workDone: number;
+  working: boolean;
   /** Of an agent in place: the branch its folder is on, empty before the first commit. */
   place?: { branch: string };
   onJump(jump: CodeJump): void;
@@ -94,11 +95,13 @@ const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } 
 
 /** The person's review of an agent's work: what changed on the left, one file's change on the right. */
 export function ChangesView(props: ChangesViewProps) {
-  const { agentId, agentName, repo, workDone, place, onJump, onOpenChat } = props;
+  const { agentId, agentName, repo, workDone, working, place, onJump, onOpenChat } = props;
   const inPlace = place !== undefined;
   const { error, run, follow } = useErrors();
-  const [work, refresh] = useWork({ agentId, repo, inPlace, moved: `${workDone} ${place?.branch}`, follow });
-  const { changes, status, commits, tick } = work;
+  const root = useRef<HTMLDivElement>(null);
+  const moved = `${workDone} ${place?.branch}`;
+  const [work, refresh] = useWork({ agentId, repo, inPlace, moved, working, view: root, follow });
+  const { changes, status, commits } = work;
 
   const [mode, setMode] = useState<Mode>(inPlace ? "dirty" : "branch");
   const [path, setPath] = useState<string>();
@@ -109,7 +112,7 @@ export function ChangesView(props: ChangesViewProps) {
   const folds = useFolds();
   const [fold, chooseFold] = useFold();
   const side = useSideWidth();
-  const pair = useDiff({ agentId, repo, mode, path, commit }, tick, follow);
+  const pair = useDiff({ agentId, repo, mode, path, commit }, work, follow);
   const outward = useMemo(() => (inside: string) => (repo ? `${repo}/${inside}` : inside), [repo]);
 
   const toggleFold = () => chooseFold({ fold: !fold.fold });
@@ -147,7 +150,7 @@ export function ChangesView(props: ChangesViewProps) {
   const shared = { agentId, repo, path, onPick: setPath, view, run, act };
   const said = (notice || error) && (
     <div className="said-line" role="status">
-      {notice && <p className="notice">{notice}</p>}
+      {notice && <p className="code-done">{notice}</p>}
       {error && <p className="wrong">{error}</p>}
     </div>
   );
@@ -160,7 +163,7 @@ export function ChangesView(props: ChangesViewProps) {
 
   return (
     <OutwardContext value={outward}>
-      <div className="changes" data-reveal-agent={agentId}>
+      <div ref={root} className="changes" data-reveal-agent={agentId}>
         <div className="changes-list" style={side.style}>
           <header className="on-branch">
             {place ? (
@@ -168,7 +171,7 @@ export function ChangesView(props: ChangesViewProps) {
                 <code className="cut" title={place.branch}>
                   {place.branch || "(no commits yet)"}
                 </code>
-                <span className="tag" title="This agent has no branch of its own: it works in your folder">
+                <span className="code-tag" title="This agent has no branch of its own: it works in your folder">
                   in your folder
                 </span>
               </>
@@ -221,7 +224,7 @@ export function ChangesView(props: ChangesViewProps) {
               inPlace={inPlace}
               startedBy={agentName}
               branchTotal={commits}
-              tick={tick}
+              tick={work.tick}
               commit={commit}
               onCommit={openCommit}
               follow={follow}

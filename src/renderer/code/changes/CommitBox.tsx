@@ -18,7 +18,8 @@ export function CommitBox({ label, primary, disabled, hint, onCommit }: CommitBo
   const submit = async () => {
     if (off) return;
     setBusy(true);
-    if (await onCommit(message)) setMessage("");
+    // What was typed meanwhile is the next message.
+    if (await onCommit(message)) setMessage((now) => (now === message ? "" : now));
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {

@@ -48,9 +48,13 @@ export function CommitView(props: CommitViewProps) {
         <small>
           <code>{hash.slice(0, 7)}</code>
           {known && (
-            <span className="cut" title={new Date(known.at).toLocaleString()}>
-              {known.author} · {agoLabel(known.at, Date.now())}
-            </span>
+            <>
+              <span className="cut">{known.author}</span>
+              <span className="age" title={new Date(known.at).toLocaleString()}>
+                {" "}
+                · {agoLabel(known.at, Date.now())}
+              </span>
+            </>
           )}
           {row && (
             <span className="sizes">
@@ -75,7 +79,7 @@ export function CommitView(props: CommitViewProps) {
       </header>
       {files && (
         <>
-          <p className="summary" role="group" aria-label="Files in this commit">
+          <p className="files-summary" role="group" aria-label="Files in this commit">
             <b>
               {files.length} {files.length === 1 ? "file" : "files"}
             </b>
@@ -83,7 +87,7 @@ export function CommitView(props: CommitViewProps) {
               const count = files.filter((file) => file.status === status).length;
               return (
                 count > 0 && (
-                  <span key={status} className="mark" data-status={status}>
+                  <span key={status} className="file-mark" data-status={status}>
                     {MARK[status]} {count}
                   </span>
                 )

@@ -5,19 +5,15 @@ import type { CodeExcerpt } from "../../../shared/sentCode";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
 import { editorOptions, type FoldChoice, foldOptions } from "../editor/options";
+import { toEditor } from "../files/text";
 import { useWidget, type Widget } from "../useWidget";
 import { emptyDiff, replacedLines } from "./diff";
 import { OutwardContext } from "./Files";
 
-/** From this width on, in pixels, the two sides stand beside each other; below they are one text. */
-const BESIDE = 1000;
-
 const OPTIONS = {
   ...editorOptions,
   readOnly: true,
-  renderSideBySide: true,
-  useInlineViewWhenSpaceIsLimited: true,
-  renderSideBySideInlineBreakpoint: BESIDE,
+  renderSideBySide: false,
   ignoreTrimWhitespace: false,
   renderMarginRevertIcon: false,
   renderGutterMenu: false,
@@ -38,8 +34,8 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, path: string, {
   const before = diff.getModel();
   const state = shown.path === path ? diff.saveViewState() : null;
   diff.setModel({
-    original: monaco.editor.createModel(original, language),
-    modified: monaco.editor.createModel(current, language),
+    original: monaco.editor.createModel(toEditor(original), language),
+    modified: monaco.editor.createModel(toEditor(current), language),
   });
   if (state) diff.restoreViewState(state);
   // The last texts may still be being compared.

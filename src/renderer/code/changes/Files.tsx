@@ -46,7 +46,7 @@ function onKeyDown(event: KeyboardEvent) {
     if (row.ariaExpanded === side) row.click();
     return;
   }
-  const action = { " ": ".stage", Delete: ".drop" }[event.key];
+  const action = { " ": ".to-stage", Delete: ".to-drop" }[event.key];
   if (!action) return moveFocus(event, ".pick");
   const button = row.parentElement?.querySelector<HTMLElement>(action);
   if (!button) return;
@@ -147,7 +147,7 @@ export function Files({ group, files, form, folds, shown, onPick, actions, most 
         style={depth ? { paddingLeft: 6 + 12 * depth } : undefined}
         onClick={() => onPick(file.path)}
       >
-        <span className="mark">{MARK[file.status]}</span>
+        <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
         <span className="name">{fileName(file.path)}</span>
         {!inTree && <small className="cut">{folderOf(file.path)}</small>}
@@ -206,7 +206,7 @@ interface RowButtonProps {
 
 export function RowButton({ kind, sign, label, tip = label, onClick }: RowButtonProps) {
   return (
-    <button type="button" className={kind} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
+    <button type="button" className={`to-${kind}`} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
       {sign}
     </button>
   );

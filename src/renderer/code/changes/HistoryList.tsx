@@ -49,24 +49,32 @@ function useHistory(props: HistoryListProps, scope: Scope, search: string) {
   const { agentId, repo, tick, run, follow } = props;
   const [page, setPage] = useState<HistoryPage>();
   const asked = useRef(0);
+  const first = useRef("");
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every tick asks again
   useEffect(() => {
     const mine = ++asked.current;
     void follow("history", async () => {
       const answer = await qm.code.log(agentId, { scope, search, limit: PAGE }, repo);
-      if (mine === asked.current) setPage(answer);
+      if (mine !== asked.current) return;
+      // Whoever reads older commits keeps them while nothing new comes.
+      const text = JSON.stringify([scope, search, answer]);
+      if (text !== first.current) setPage(answer);
+      first.current = text;
     });
   }, [agentId, repo, scope, search, tick, follow]);
 
   const older = () =>
     run(async () => {
-      const mine = asked.current;
+      const mine = first.current;
       const skip = page!.commits.length;
       const next = await qm.code.log(agentId, { scope, search, limit: PAGE, skip }, repo);
-      // A first page that came meanwhile doesn't end where this one begins.
-      if (mine !== asked.current) return;
-      setPage((before) => before && { ...before, commits: [...before.commits, ...next.commits], more: next.more });
+      // Another first page that came meanwhile doesn't end where this one begins, nor do two presses add the same twice.
+      setPage((before) =>
+        before && mine === first.current && before.commits.length === skip
+          ? { ...before, commits: [...before.commits, ...next.commits], more: next.more }
+          : before,
+      );
     });
   return { page, older };
 }
@@ -83,19 +91,18 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
     >
       <span className="knot" aria-hidden="true" />
       <span className="subject cut">{subject}</span>
-      <span className="tags">
-        {head && <span className="tag">HEAD</span>}
+      <span className="commit-tags">
+        {head && <span className="code-tag">HEAD</span>}
         {local && (
-          <span className="tag local" title="Not pushed yet">
+          <span className="code-tag local" title="Not pushed yet">
             LOCAL
           </span>
         )}
       </span>
       <small>
         <code>{short}</code>
-        <span className="cut">
-          {author} · {agoLabel(at, Date.now())}
-        </span>
+        <span className="cut">{author}</span>
+        <span className="age"> · {agoLabel(at, Date.now())}</span>
         <span className="sizes">
           <span>
             {files} {files === 1 ? "file" : "files"}

@@ -130,7 +130,7 @@ export function UncommittedList(props: UncommittedListProps) {
     <>
       {status && total > 0 && (
         <>
-          <p className="summary" role="group" aria-label="Uncommitted files">
+          <p className="files-summary" role="group" aria-label="Uncommitted files">
             <b>
               {total} {total === 1 ? "file" : "files"}
             </b>

@@ -3,8 +3,10 @@ import { useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { DiffPair } from "../../../shared/code";
 import { qm } from "../../ui/qm";
+import { toEditor } from "../files/text";
 import type { Follow } from "../useErrors";
 import type { Mode } from "./ViewSwitch";
+import type { Work } from "./work";
 
 export interface DiffOf {
   agentId: string;
@@ -21,33 +23,39 @@ function read({ agentId, repo, mode, path, commit }: DiffOf & { path: string }):
   return qm.code.diff(agentId, path);
 }
 
-/** The diff of the file that shows: absent until it was read, never another file's. Every tick reads it again. */
-export function useDiff(of: DiffOf, tick: number, follow: Follow): DiffPair | undefined {
+/** From this many characters on, a diff is read again only after the agent's steps, not while it is at one. */
+const LARGE = 1_000_000;
+
+/** The diff of the file that shows: absent until it was read, never another file's. Every look at the work reads it again. */
+export function useDiff(of: DiffOf, { seen, tick }: Work, follow: Follow): DiffPair | undefined {
   const { mode, path, commit } = of;
   const name = JSON.stringify([mode, commit, path]);
   const [answer, setAnswer] = useState<{ name: string; pair: DiffPair }>();
   const now = useRef({ name, asked: 0, shown: 0 });
   now.current.name = name;
+  const mine = answer?.name === name ? answer.pair : undefined;
+  const large = mine !== undefined && mine.original.length + mine.current.length > LARGE;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the name stands for everything that is asked for
   useEffect(() => {
     if (!path) return;
-    const mine = ++now.current.asked;
-    const show = (pair: DiffPair) => {
-      if (now.current.name !== name || mine < now.current.shown) return;
-      now.current.shown = mine;
-      setAnswer((before) => (before?.name === name && same(before.pair, pair) ? before : { name, pair }));
+    const asked = ++now.current.asked;
+    const show = (pair: DiffPair, failed = false) => {
+      if (now.current.name !== name || asked < now.current.shown) return;
+      if (!failed) now.current.shown = asked;
+      // What was read before stays through a failure.
+      setAnswer((before) => (before?.name === name && (failed || same(before.pair, pair)) ? before : { name, pair }));
     };
     void follow("diff", () =>
       read({ ...of, path }).then(show, (error) => {
-        show({ original: "", current: "", note: errText(error) });
+        show({ original: "", current: "", note: errText(error) }, true);
         throw error;
       }),
     );
     // A commit never changes.
-  }, [name, mode === "history" ? 0 : tick]);
+  }, [name, mode === "history" ? 0 : large ? tick : seen]);
 
-  return path && answer?.name === name ? answer.pair : undefined;
+  return path ? mine : undefined;
 }
 
 const same = (a: DiffPair, b: DiffPair) => a.original === b.original && a.current === b.current && a.note === b.note;
@@ -55,10 +63,11 @@ const same = (a: DiffPair, b: DiffPair) => a.original === b.original && a.curren
 /** Why there is nothing to see in a diff, when that is so. */
 export function emptyDiff({ original, current, note }: DiffPair): string | undefined {
   if (note) return note;
-  if (!original && !current) return "The file is empty.";
+  if (!original && !current) return "The file is empty, or gone.";
   if (original === current) return "Nothing in the text differs.";
-  const unended = (text: string) => text.replace(/\r\n?/g, "\n");
-  return unended(original) === unended(current) ? "Only the line ends differ." : undefined;
+  if (toEditor(original) !== toEditor(current)) return undefined;
+  const marks = [original, current].map((text) => text.startsWith("\uFEFF"));
+  return marks[0] === marks[1] ? "Only the line ends differ." : "Only the byte-order mark differs.";
 }
 
 export interface LineChange {

@@ -1,17 +1,22 @@
 // What the Changes view knows of an agent's work.
-import { useEffect, useState } from "react";
+import { type RefObject, useEffect, useState } from "react";
 import type { AgentChanges, WorktreeStatus } from "../../../shared/code";
 import { qm } from "../../ui/qm";
 import { oneAtATime } from "../oneAtATime";
 import type { Follow } from "../useErrors";
 
-export interface Work {
+interface Known {
   /** Of an agent with a branch of its own. */
   changes?: AgentChanges;
   status?: WorktreeStatus;
+}
+
+export interface Work extends Known {
   /** The branch's commits. */
   commits?: number;
-  /** Raised by every look. */
+  /** Raised by every look at the files. */
+  seen: number;
+  /** Raised by every look at the commits. */
   tick: number;
 }
 
@@ -21,34 +26,78 @@ interface WorkOptions {
   inPlace: boolean;
   /** Another value asks for a fresh look. */
   moved: unknown;
+  /** The agent is at something that may write files long before it ends. */
+  working: boolean;
+  /** What shows the work: while nobody can see it, nobody looks. */
+  view: RefObject<HTMLElement | null>;
   follow: Follow;
 }
 
 /** The agent's work, and the way to look again. What can't be read stays as it was. */
-export function useWork({ agentId, repo, inPlace, moved, follow }: WorkOptions): [Work, () => Promise<void>] {
-  const [work, setWork] = useState<Work>({ tick: 0 });
-  const [refresh] = useState(() => {
-    const learn = (part: Partial<Work>, counts: boolean) =>
-      setWork((before) => ({ ...before, ...part, tick: before.tick + Number(counts) }));
-    // Each by itself: what changed shows without waiting for the count of commits.
-    const looks = [
-      oneAtATime(() => follow("status", async () => learn({ status: await qm.code.status(agentId, repo) }, inPlace))),
+export function useWork(options: WorkOptions): [Work, () => Promise<void>] {
+  const { agentId, repo, inPlace, moved, working, view, follow } = options;
+  const [work, setWork] = useState<Work>({ seen: 0, tick: 0 });
+  const [{ refresh, glance }] = useState(() => {
+    const texts: Partial<Record<keyof Known, string>> = {};
+    const look = <Part extends keyof Known>(part: Part, read: () => Promise<Known[Part]>) =>
       oneAtATime(() =>
-        follow("log", async () => {
-          const { total } = await qm.code.log(agentId, { scope: "branch", limit: 1 }, repo);
-          learn({ commits: total }, false);
+        follow(part, async () => {
+          const answer = await read();
+          const text = JSON.stringify(answer);
+          const news = texts[part] === text ? {} : { [part]: answer };
+          texts[part] = text;
+          setWork((before) => ({ ...before, ...news, seen: before.seen + 1 }));
         }),
-      ),
-    ];
-    if (!inPlace)
-      looks.push(
-        oneAtATime(() => follow("changes", async () => learn({ changes: await qm.code.changes(agentId) }, true))),
       );
-    return async () => void (await Promise.all(looks.map((look) => look())));
+    const files = [look("status", () => qm.code.status(agentId, repo))];
+    if (!inPlace) files.push(look("changes", () => qm.code.changes(agentId)));
+    const commits = oneAtATime(async () => {
+      const page = await follow("log", () => qm.code.log(agentId, { scope: "branch", limit: 1 }, repo));
+      setWork((before) => ({ ...before, commits: page?.total ?? before.commits, tick: before.tick + 1 }));
+    });
+    const all = (looks: (() => Promise<void>)[]) => Promise.all(looks.map((one) => one()));
+    return {
+      // Each by itself: what changed shows without waiting for the count of commits.
+      refresh: async () => void (await all([...files, commits])),
+      /** Only the files, and the commits when the uncommitted files are others than before. */
+      async glance() {
+        const before = texts.status;
+        await all(files);
+        if (texts.status !== before) await commits();
+      },
+    };
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what moved is the reason to look
   useEffect(() => void refresh(), [refresh, moved]);
+  usePulse(working, async () => {
+    if (!document.hidden && view.current?.checkVisibility()) await glance();
+  });
   return [work, refresh];
+}
+
+const REST_MS = 800;
+
+/** Does something again and again, and rests in between for at least as long as it took. */
+function usePulse(on: boolean, beat: () => Promise<void>): void {
+  const [latest] = useState({ beat });
+  latest.beat = beat;
+  useEffect(() => {
+    if (!on) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let over = false;
+    const next = (rest: number) => {
+      timer = setTimeout(async () => {
+        const start = performance.now();
+        await latest.beat();
+        if (!over) next(Math.max(REST_MS, performance.now() - start));
+      }, rest);
+    };
+    next(REST_MS);
+    return () => {
+      over = true;
+      clearTimeout(timer);
+    };
+  }, [on, latest]);
 }
 
 /** Uncommitted files; one that was staged and edited again counts twice. */

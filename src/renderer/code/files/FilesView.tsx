@@ -3,6 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import type { OpenFile } from "../../shell/state/layout";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
@@ -91,6 +92,8 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
       if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
       leave();
       setQuestion(undefined);
+      // Lines are shown in the source.
+      if (range) setPreviewed((before) => new Set([...before].filter((one) => one !== path)));
       setTabs(agentId, openTab(tabs, path));
       show(path, range);
     });
@@ -120,14 +123,20 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
     if (next !== before) show(next);
   };
 
-  const save = (over = false) =>
+  const save = (path = sessionOf(agentId).tabs.active, over = false) =>
     run(async () => {
-      const path = sessionOf(agentId).tabs.active;
       if (!path) return;
       setQuestion(undefined);
-      const moved = await saveDoc(agentId, path, over);
-      if (moved) setQuestion({ kind: "moved", path, onDisk: moved.text });
-      else setSaves((count) => count + 1);
+      try {
+        const moved = await saveDoc(agentId, path, over);
+        if (!moved) setSaves((count) => count + 1);
+        else if (code.current) setQuestion({ kind: "moved", path, onDisk: moved.text });
+        else throw new Error(`${path} is not saved: it changed on disk since you opened it.`);
+      } catch (error) {
+        // The person has gone on to another view, where this one's failure line doesn't show.
+        if (!code.current) toast(error);
+        throw error;
+      }
     });
 
   const latest = useRef({ leave, show, close, save, open });
@@ -158,6 +167,8 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
     ];
     latest.current.show(sessionOf(agentId).tabs.active);
     return () => {
+      // What is still being read must not take the place of what the person turns to next.
+      asked.current++;
       latest.current.leave();
       for (const action of actions) action.dispose();
       made.setModel(null);
@@ -215,7 +226,7 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
             </span>
             <span className="said">· {shows === "pdf" ? "pdf" : widget?.languageFor(active)}</span>
             {doc?.locked && (
-              <span className="tag" title="It holds what is not text, which saving would damage">
+              <span className="code-tag" title="It holds what is not text, which saving would damage">
                 read only
               </span>
             )}
@@ -237,7 +248,7 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
           <Questions
             question={question}
             onDiscard={() => close(question.path, true)}
-            onSaveOver={() => void save(true)}
+            onSaveOver={() => void save(question.path, true)}
             onTake={(text) => {
               takeFromDisk(agentId, question.path, text);
               setQuestion(undefined);

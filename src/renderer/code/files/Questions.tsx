@@ -1,4 +1,5 @@
 import { fileName } from "../../../shared/sentCode";
+import { isDamaged } from "./text";
 
 /** What must be decided about a file with unsaved edits. */
 export type Question =
@@ -37,7 +38,7 @@ export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: Q
           <button type="button" className="btn small danger" onClick={onSaveOver}>
             Save mine
           </button>
-          {onDisk !== undefined && (
+          {onDisk !== undefined && !isDamaged(onDisk) && (
             <button
               type="button"
               className="btn small"

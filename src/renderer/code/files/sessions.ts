@@ -19,6 +19,8 @@ export interface Doc {
   /** Where the person left it. */
   view?: editor.ICodeEditorViewState | null;
   watch: IDisposable;
+  /** Ends with the last save that was asked for. */
+  saving: Promise<unknown>;
 }
 
 export interface Session {
@@ -69,7 +71,7 @@ export async function openDoc({ monaco, languageFor }: Widget, agentId: string, 
   const model = monaco.editor.createModel(clean, languageFor(path), address);
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   const watch = model.onDidChangeContent(() => markDirty(agentId, path));
-  docs.set(keyOf(agentId, path), { model, saved, clean, locked: isDamaged(saved), watch });
+  docs.set(keyOf(agentId, path), { model, saved, clean, locked: isDamaged(saved), watch, saving: Promise.resolve() });
 }
 
 export function closeDoc(agentId: string, path: string): void {
@@ -87,10 +89,19 @@ export interface Moved {
   text?: string;
 }
 
-/** Writes the edits to disk. When someone else changed the file meanwhile, nothing is written unless `over` says so. */
+/**
+ * Writes the edits to disk. When someone else changed the file meanwhile, nothing is written unless `over` says so.
+ * Saves follow one another: two at once would take each other's text for someone else's, or mix them in the file.
+ */
 export async function saveDoc(agentId: string, path: string, over = false): Promise<Moved | undefined> {
   const doc = docOf(agentId, path);
   if (!doc || doc.locked) return undefined;
+  const turn = doc.saving.then(() => (docOf(agentId, path) === doc ? write(agentId, path, doc, over) : undefined));
+  doc.saving = turn.catch(() => {});
+  return turn;
+}
+
+async function write(agentId: string, path: string, doc: Doc, over: boolean): Promise<Moved | undefined> {
   const clean = doc.model.getValue();
   const text = toDisk(doc.saved, clean);
   if (!over) {
@@ -114,7 +125,7 @@ export function takeFromDisk(agentId: string, path: string, text: string): void 
   doc.model.pushStackElement();
   doc.model.pushEditOperations([], [{ range: doc.model.getFullModelRange(), text: clean }], () => null);
   doc.model.pushStackElement();
-  Object.assign(doc, { saved: text, clean, locked: isDamaged(text) });
+  Object.assign(doc, { saved: text, clean });
   markDirty(agentId, path);
 }
 
