@@ -154,6 +154,7 @@ test("queued messages are taken back, and a stopped one returns to the box", asy
 test("the conversation is searched, and goes back to before a message", async () => {
   await say("say wrong way");
   await atRest();
+  await page().locator(".msg.assistant", { hasText: "wrong way" }).waitFor();
   await page().keyboard.press("Control+f");
   await page().keyboard.type("wrong");
   await soon(() => page().locator(".chat-count").innerText()).toBe("2 of 2");
