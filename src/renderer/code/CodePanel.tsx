@@ -10,6 +10,10 @@ import { oneAtATime } from "./oneAtATime";
 import { RepoStrip } from "./RepoStrip";
 import { pickRepo } from "./repos";
 import "./code.css";
+import "./changes.css";
+import "./history.css";
+import "./text.css";
+import "./files.css";
 
 interface CodePanelProps {
   agentId: string;

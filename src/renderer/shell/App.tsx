@@ -89,7 +89,7 @@ function Main({ behind }: { behind: boolean }) {
   const covered = narrow && shown && !noOffice ? Math.min(panelW ?? 560, widest) : 0;
   return (
     <>
-      <Header panel={shown} noOffice={noOffice} />
+      <Header panel={shown} panelStays={noOffice || (narrow && nobody)} />
       <main inert={inLobby} style={{ "--covered": `${covered}px` } as React.CSSProperties}>
         {noOffice && <Rail />}
         <Stage noOffice={noOffice} behind={behind} windowWidth={width} />

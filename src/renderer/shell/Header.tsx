@@ -29,8 +29,8 @@ function Projects() {
   );
 }
 
-/** The bar across the top. `panel` says whether the side panel shows; without an office it always does. */
-export function Header({ panel, noOffice }: { panel: boolean; noOffice: boolean }) {
+/** The bar across the top. `panel` says whether the side panel shows, `panelStays` that it can't be hidden now. */
+export function Header({ panel, panelStays }: { panel: boolean; panelStays: boolean }) {
   const folder = useFolder();
   const { hiring, shortcuts } = useDialogs();
   const barsOff = useLayout((layout) => layout.barsOff);
@@ -64,7 +64,7 @@ export function Header({ panel, noOffice }: { panel: boolean; noOffice: boolean 
         label={panelLabel}
         tip={panelLabel}
         expanded={panel}
-        disabled={noOffice}
+        disabled={panelStays}
         onClick={togglePanel}
       />
       <FullscreenButton hidden={barsOff} keys={keysOf("full-screen")} onToggle={toggleBars} />
