@@ -78,6 +78,8 @@ test("it reads, edits and asks to run a command; the diff stands in the chat", a
     ].join("\n"),
   );
   await page().locator(".inline-need").waitFor({ timeout: 25_000 });
+  // A card takes no answer before it could be read.
+  await page().waitForTimeout(600);
   await shoot("asks");
   await page()
     .locator(".inline-need")
