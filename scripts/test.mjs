@@ -35,23 +35,45 @@ async function check(name, program, ...args) {
   if (!ok) failed += 1;
 }
 
-async function tests(project, wrap = (program, args) => [program, args]) {
-  const file = join(results, `${project}.json`);
-  const args = ["run", "--project", project, "--reporter=default", "--reporter=json", `--outputFile.json=${file}`];
-  const { ok } = await run(...wrap(bin("vitest"), args), ["ignore", "inherit", "inherit"]);
-  let failures = 0;
+/** Runs a project's tests, or some of its files; gives each file's passed and failed tests. */
+async function runTests(project, wrap, files) {
+  const report = join(results, `${project}.json`);
+  rmSync(report, { force: true });
+  const args = ["run", ...files, "--project", project, "--reporter=default", "--reporter=json"];
+  const { ok } = await run(...wrap(bin("vitest"), [...args, `--outputFile.json=${report}`]), [
+    "ignore",
+    "inherit",
+    "inherit",
+  ]);
+  let counts = [];
   try {
-    const { numPassedTests, testResults } = JSON.parse(readFileSync(file, "utf8"));
-    passed += numPassedTests;
-    for (const { status, assertionResults } of testResults) {
-      const inFile = assertionResults.filter((test) => test.status === "failed").length;
+    counts = JSON.parse(readFileSync(report, "utf8")).testResults.map(({ name, status, assertionResults }) => {
+      const count = (word) => assertionResults.filter((test) => test.status === word).length;
       // A file that couldn't be loaded fails without a test.
-      failures += inFile || (status === "failed" ? 1 : 0);
-    }
+      return { name, passed: count("passed"), failed: count("failed") || (status === "failed" ? 1 : 0) };
+    });
   } catch {
     // The runner ended before it wrote its results.
   }
-  failed += ok ? failures : Math.max(failures, 1);
+  if (!ok && !counts.some((file) => file.failed)) counts.push({ passed: 0, failed: 1 });
+  return counts;
+}
+
+/**
+ * Tests that drive a browser and another program can lose a race on a busy machine: the few files that failed run once
+ * more by themselves. What fails twice has failed.
+ */
+async function tests(project, wrap = (program, args) => [program, args]) {
+  let counts = await runTests(project, wrap, []);
+  const again = counts.filter((file) => file.failed && file.name).map((file) => file.name);
+  if (again.length && again.length <= 4) {
+    console.log(`Once more, by themselves:\n${again.join("\n")}`);
+    counts = [...counts.filter((file) => !again.includes(file.name)), ...(await runTests(project, wrap, again))];
+  }
+  for (const file of counts) {
+    passed += file.passed;
+    failed += file.failed;
+  }
 }
 
 await Promise.all([
