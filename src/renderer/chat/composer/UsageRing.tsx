@@ -36,7 +36,7 @@ function Row({ name, pct, note, children }: RowProps) {
   );
 }
 
-function Limit({ name, reading }: { name: string; reading: LimitReading | null }) {
+function Limit({ name, reading }: { name: string; reading: LimitReading }) {
   const { pct, reset } = limitView(reading, Date.now());
   return <Row name={name} pct={pct} note={reset && `resets ${reset === "reset" ? "now" : reset}`} />;
 }
@@ -80,8 +80,8 @@ export function UsageRing({ info, limits, actions }: UsageRingProps) {
           </Row>
           {info.liveLimits !== false && (
             <>
-              <Limit name="5-hour limit" reading={limits.fiveHour} />
-              <Limit name="Weekly limit" reading={limits.sevenDay} />
+              {limits.fiveHour && <Limit name="5-hour limit" reading={limits.fiveHour} />}
+              {limits.sevenDay && <Limit name="Weekly limit" reading={limits.sevenDay} />}
             </>
           )}
           <p className="menu-note facts">
