@@ -179,7 +179,7 @@ export function MessageEditor(props: MessageEditorProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are its words
   useEffect(() => {
     editor.current!.dispatch({ effects: words.current.reconfigure(wording()) });
-  }, [placeholder, label]);
+  }, [placeholder, label, hint]);
 
   useImperativeHandle(
     props.ref,

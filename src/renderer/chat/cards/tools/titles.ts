@@ -93,7 +93,10 @@ const RULES: Readonly<Record<string, (call: Call) => Sentence>> = {
   mv: onFirst("Moved", "files"),
   curl: onFirst("Fetched", "a page"),
   wget: onFirst("Fetched", "a page"),
-  git: ({ args }) => GIT[args.find((arg) => !arg.startsWith("-")) ?? ""],
+  git: ({ args }) => {
+    const word = args.find((arg) => !arg.startsWith("-")) ?? "";
+    return Object.hasOwn(GIT, word) && GIT[word];
+  },
   npm: ranPackage,
   pnpm: ranPackage,
   yarn: ranPackage,
