@@ -31,8 +31,8 @@ if (wanted) {
   Object.assign(window, { stage });
   root.render(scene.view());
   // Effects of the first drawing have run by then: the view hears what the scene pushes.
-  setTimeout(() => {
-    scene.play?.(stage);
+  setTimeout(async () => {
+    await scene.play?.(stage);
     document.documentElement.dataset.ready = "";
   }, 100);
 } else {

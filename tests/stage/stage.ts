@@ -20,8 +20,8 @@ export interface Scene {
   /** Local storage the scene starts with. */
   memory?: Record<string, string>;
   view(): ReactNode;
-  /** Runs once the view stands: pushes, timers. */
-  play?(stage: Stage): void;
+  /** Runs once the view stands: pushes, timers. The page is ready when it has ended. */
+  play?(stage: Stage): void | Promise<void>;
 }
 
 export function makeStage(answers: Answers): Stage {
