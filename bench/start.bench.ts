@@ -4,8 +4,9 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { findBrowser } from "../src/desktop/find";
-import { exitOf, freshHome, removeHome, startApp } from "../tests/support/app";
+import { exitOf, freshHome, launch, removeHome } from "../tests/support/app";
 import { startStandins } from "../tests/support/standins";
+import { driveWindow } from "../tests/support/window";
 
 const ROUNDS = 7;
 
@@ -38,13 +39,17 @@ const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length
 /** From the start script's first moment until the first screen takes clicks and keys. */
 async function startOnce(home: string, env: Record<string, string>): Promise<number> {
   const from = Date.now();
-  const app = await startApp(home, { ...env, QM_NO_SETUP: "1" });
-  const usable = await app.page.waitForFunction(() => {
+  const app = launch(home, { ...env, QM_NO_SETUP: "1" });
+  // The page keeps the moment: whoever attached sooner would slow down what is measured.
+  await new Promise((resolve) => setTimeout(resolve, 3_000));
+  const { page } = await driveWindow(home);
+  const usable = await page.waitForFunction(() => {
     const [mark] = performance.getEntriesByName("usable");
     return mark && performance.timeOrigin + mark.startTime;
   });
   const at = (await usable.jsonValue()) as number;
-  await app.quit();
+  app.kill("SIGTERM");
+  await exitOf(app);
   return at - from;
 }
 

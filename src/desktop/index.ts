@@ -46,6 +46,7 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     home: options.home,
     page: options.page,
     lineFor: (secret) => windows.bySecret(secret)?.connect,
+    readyFor: windows.readyFor,
   });
 
   windows.begin(options.size);
@@ -53,6 +54,7 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
   return {
     origin: server.origin,
     port: server.port,
+    loaded: windows.loaded,
     openWindow: windows.open,
     windows: () => windows.all().map((own) => own.window),
     screens: async () => {

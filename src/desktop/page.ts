@@ -26,25 +26,28 @@ const TYPES: Record<string, string> = {
   ".ogg": "audio/ogg",
 };
 
-/** Where each window begins, in the app's colour and with its icon, until everything is in place for the page. */
-export const START_PATH = "/start";
-const START_PAGE = `<!doctype html><title>Quillmoor</title><link rel="icon" href="/icon.svg">
-<style>html { background: #14121c }</style>`;
-
 interface PageServer {
   answer: HostHandler;
   /** Sockets other than the bridge's: only a development server has any. */
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): void;
 }
 
-/** Answers for the host of the app's page, from the built page's folder or through a development server. */
-export function servePage(page: DesktopOptions["page"], origin: string): PageServer {
+/**
+ * Answers for the host of the app's page, from the built page's folder or through a development server. A window asks
+ * for its page as soon as it is there, and gets it once everything is in place for it.
+ */
+export function servePage(
+  page: DesktopOptions["page"],
+  origin: string,
+  ready: (window: string) => Promise<void>,
+): PageServer {
   const source = "folder" in page ? serveFolder(page.folder, contentPolicy(origin)) : serveDevelopment(page.address);
   return {
     ...source,
-    answer(request, response) {
-      if (request.url?.split("?")[0] !== START_PATH) return source.answer(request, response);
-      response.writeHead(200, { "content-type": TYPES[".html"], "cache-control": "no-store" }).end(START_PAGE);
+    async answer(request, response) {
+      const window = /^\/\?(?:.*&)?window=(\d+)(?:&|$)/.exec(request.url ?? "")?.[1];
+      if (window) await ready(window);
+      source.answer(request, response);
     },
   };
 }

@@ -3,6 +3,7 @@ import { createServer, request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { createGate } from "./gate";
 import { startServer } from "./server";
 
 let home: string;
@@ -18,14 +19,18 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(home, { recursive: true }));
 
-const start = () => startServer({ home, page: { folder }, lineFor: () => undefined });
+let ready = createGate();
+const start = () => startServer({ home, page: { folder }, lineFor: () => undefined, readyFor: () => ready.opened });
 
 function get(port: number, host: string, path: string, method = "GET"): Promise<{ status?: number; body: string }> {
   return new Promise((resolve, reject) => {
-    const asked = request({ host: "127.0.0.1", port, path, method, headers: { host } }, async (answer) => {
-      const chunks = await answer.toArray();
-      resolve({ status: answer.statusCode, body: Buffer.concat(chunks).toString() });
-    });
+    const asked = request(
+      { host: "127.0.0.1", port, path, method, agent: false, headers: { host } },
+      async (answer) => {
+        const chunks = await answer.toArray();
+        resolve({ status: answer.statusCode, body: Buffer.concat(chunks).toString() });
+      },
+    );
     asked.on("error", reject).end();
   });
 }
@@ -53,6 +58,21 @@ test("answers only under its own names, and only with the page's files", async (
   }
   expect((await get(port, page, "/", "POST")).status).toBe(405);
   expect(() => server.serve("quillmoor", () => {})).toThrow();
+  await server.close();
+});
+
+test("a window's page waits until the window is ready for it", async () => {
+  ready = createGate();
+  const server = await start();
+  let page = "";
+  const asked = get(server.port, `quillmoor.localhost:${server.port}`, "/?part=two&window=1").then(({ body }) => {
+    page = body;
+  });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(page).toBe("");
+  ready.open();
+  await asked;
+  expect(page).toBe("the page");
   await server.close();
 });
 

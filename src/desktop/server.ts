@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { dirname, join } from "node:path";
 import type { Duplex } from "node:stream";
-import { type WebSocket, WebSocketServer } from "ws";
+import type { WebSocket } from "ws";
 import { servePage } from "./page";
 import type { DesktopOptions, HostHandler } from "./types";
 
@@ -28,16 +28,21 @@ export interface ServerDeps {
   page: DesktopOptions["page"];
   /** Who takes the socket that a page opens with this secret; nobody for a secret that isn't one. */
   lineFor(secret: string): ((socket: WebSocket) => void) | undefined;
+  /** Resolves when the window with that number may load its page. */
+  readyFor(window: string): Promise<void>;
 }
 
 /** The app's one loopback server. Its port is kept and taken again, since the page's memory hangs on it. */
 export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
   const hosts = new Map<string, HostHandler>();
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME, perMessageDeflate: false });
+  // Loads while the browser comes up, which then asks for the first socket.
+  const loading = import("ws").then(
+    ({ WebSocketServer }) => new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME, perMessageDeflate: false }),
+  );
   const { port, servers } = await listenAgain(join(deps.home, "desktop", "port"));
   const host = (name: string) => `${name}.localhost:${port}`;
   const origin = `http://${host(PAGE_NAME)}`;
-  const page = servePage(deps.page, origin);
+  const page = servePage(deps.page, origin, deps.readyFor);
   hosts.set(host(PAGE_NAME), page.answer);
 
   function onRequest(request: IncomingMessage, response: ServerResponse): void {
@@ -47,14 +52,15 @@ export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
     else response.writeHead(403).end();
   }
 
-  function onUpgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+  async function onUpgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
     socket.on("error", () => {});
     const refuse = () => socket.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n");
     if (request.headers.host !== host(PAGE_NAME) || request.headers.origin !== origin) return void refuse();
     if (request.url !== BRIDGE_PATH) return void (page.upgrade ? page.upgrade(request, socket, head) : refuse());
     const connect = deps.lineFor(request.headers["sec-websocket-protocol"] ?? "");
-    if (connect) sockets.handleUpgrade(request, socket, head, connect);
-    else refuse();
+    if (!connect) return void refuse();
+    const sockets = await loading;
+    if (!socket.destroyed) sockets.handleUpgrade(request, socket, head, connect);
   }
 
   for (const server of servers) server.on("request", onRequest).on("upgrade", onUpgrade);
@@ -68,7 +74,7 @@ export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
       return `http://${host(name)}`;
     },
     async close() {
-      for (const socket of sockets.clients) socket.terminate();
+      for (const socket of (await loading).clients) socket.terminate();
       await Promise.all(
         servers.map((server) => {
           const closed = new Promise((resolve) => server.close(resolve));

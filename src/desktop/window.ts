@@ -6,6 +6,7 @@ import { guardDocuments, isIn } from "./documents";
 import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
 import { guardFrames } from "./frames";
+import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
@@ -36,14 +37,16 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   readonly window: DesktopWindow;
   readonly secret: string;
   readonly place: Place;
+  /** The address of its page. */
+  readonly address: string;
   /** The browser's name for the window's page, while there is one. */
   readonly target: string | undefined;
   /** Says what the window is for. Until then its page waits. */
   settle(options: WindowOptions): void;
-  /** Resolves when the window's page loads for the first time, or never will. */
-  loading(): Promise<void>;
-  /** The browser made the window: puts everything in place before its page loads. */
-  attach(browser: Connection, session: Session, target: string): Promise<void>;
+  /** Resolves when the window's page may load, or never will. */
+  ready(): Promise<void>;
+  /** The browser made the window, which has `asked` for a page: puts everything in place before that loads. */
+  attach(browser: Connection, session: Session, target: string, asked: string): Promise<void>;
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
   titled(title: string): void;
@@ -60,8 +63,8 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createEmitter<WindowEvents>();
   const settled = createGate();
-  const attached = createGate();
-  let address = "";
+  let ready = createGate();
+  let address = `${deps.origin}/?window=${deps.id}`;
   let title = "";
   let shownTitle = "";
   let page: { browser: Connection; session: Session; target: string } | undefined;
@@ -173,6 +176,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     window,
     secret,
     place,
+    get address() {
+      return address;
+    },
     connect: bridge.connect,
     get target() {
       return page?.target;
@@ -187,9 +193,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       settled.open();
     },
 
-    loading: () => attached.opened,
+    ready: () => ready.opened,
 
-    async attach(browser, session, target) {
+    async attach(browser, session, target, asked) {
       page = { browser, session, target };
       await session.send("Runtime.runIfWaitingForDebugger");
       await settled.opened;
@@ -243,8 +249,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         // A browser that runs already gives a further window the place of the last one.
         place.apply(),
       ]);
-      await session.send("Page.navigate", { url: address });
-      attached.open();
+      // The first window was opened before anyone said what for.
+      if (address !== asked) await session.send("Page.navigate", { url: address });
+      ready.open();
     },
 
     async tool(name, ...args) {
@@ -271,6 +278,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
 
     browserCrashed() {
       page = undefined;
+      ready = createGate();
       events.emit("crashed");
     },
 
@@ -281,18 +289,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     gone() {
       destroyed = true;
       page = undefined;
-      attached.open();
+      ready.open();
       events.emit("closed", { byPerson: !closing });
     },
   };
   return own;
-}
-
-/** A promise that others wait for until it is opened. */
-function createGate(): { opened: Promise<void>; open(): void } {
-  let open = () => {};
-  const opened = new Promise<void>((resolve) => {
-    open = resolve;
-  });
-  return { opened, open };
 }

@@ -1,7 +1,7 @@
 import { type Browser, startBrowser } from "./browser";
 import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
-import { START_PATH } from "./page";
+import { createGate } from "./gate";
 import type { Wish } from "./place";
 import type { DesktopServer } from "./server";
 import type { DesktopOptions, DesktopWindow, Off, Size, WindowOptions } from "./types";
@@ -16,9 +16,13 @@ const LEAVING_MS = 1_500;
 export interface Windows {
   /** Starts the browser with a window that waits for the first `open`. */
   begin(size?: Size): void;
+  /** Settles when a page has loaded, or none can. */
+  readonly loaded: Promise<void>;
   open(options?: WindowOptions): Promise<DesktopWindow>;
   all(): OwnWindow[];
   bySecret(secret: string): OwnWindow | undefined;
+  /** Resolves when everything is in place for the page of the window with that number. */
+  readyFor(id: string): Promise<void>;
   onLost(listener: (error: Error) => void): Off;
   close(): Promise<void>;
 }
@@ -42,6 +46,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   let browser: Promise<Browser> | undefined;
   let last = 0;
   let closing = false;
+  const loaded = createGate();
   let waiting: { own: OwnWindow; shown: Promise<void> } | undefined;
 
   function make(): OwnWindow {
@@ -65,13 +70,13 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
         }),
       log,
     });
+    own.window.on("loaded", loaded.open);
     windows.set(own.window.id, own);
     return own;
   }
 
   /** Puts the window on the screen, with a browser for it when none runs. */
   async function show(own: OwnWindow): Promise<void> {
-    const address = `${server().origin}${START_PATH}?window=${own.window.id}`;
     try {
       const running = await browser;
       // With its last window the browser leaves, except on a Mac; while it does, it takes no further one.
@@ -79,16 +84,16 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
         await Promise.race([running.ended, new Promise((resolve) => setTimeout(resolve, LEAVING_MS))]);
       }
       asked.add(own);
-      if (browser) await (await browser).openApp(address, own.place.wish);
+      if (browser) await (await browser).openApp(own.address, own.place.wish);
       else {
-        browser = start(address, own.place.wish);
+        browser = start(own.address, own.place.wish);
         await browser;
       }
     } catch (error) {
       windows.delete(own.window.id);
       throw error;
     }
-    await own.loading();
+    await own.ready();
   }
 
   async function start(address: string, place: Wish): Promise<Browser> {
@@ -104,13 +109,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       place,
     ).catch((error) => {
       browser = undefined;
+      loaded.open();
       throw error;
     });
     started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = started.session(sessionId);
       const own = ownerOf(targetInfo.url);
       if (own && !own.target) {
-        own.attach(started, session, targetInfo.targetId).catch((error) => {
+        own.attach(started, session, targetInfo.targetId, targetInfo.url).catch((error) => {
           if (!closing) log(`A window could not be made ready: ${(error as Error).message}`);
         });
       } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
@@ -179,6 +185,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       shown.catch(() => {});
       waiting = { own, shown };
     },
+    loaded: loaded.opened,
     async open(windowOptions = {}) {
       const early = waiting?.own.window.destroyed ? undefined : waiting;
       waiting = undefined;
@@ -188,6 +195,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       return own.window;
     },
     all: () => [...windows.values()],
+    readyFor: async (id) => windows.get(id)?.ready(),
     bySecret: (secret) => [...windows.values()].find((own) => own.secret === secret),
     onLost(listener) {
       lost.add(listener);

@@ -113,8 +113,9 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
 
   .step("git", () => useGit(chooseGit(appFolder)))
 
-  .step("environment", () => ({
-    environment: createEnvironment(loginPathReader(), (env) =>
+  .step("environment", ({ desktop }) => ({
+    // The person's start-up files would slow the window down, and nobody needs them before it is there.
+    environment: createEnvironment(loginPathReader({ after: desktop.loaded }), (env) =>
       withGitOnPath(providerById(undefined).env(env), gitProgram(), delimiter),
     ),
   }))

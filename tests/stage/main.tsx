@@ -1,6 +1,7 @@
 // Mounts the scene that the address names: "?scene=kit/buttons". Without a name it lists them all.
 import { createRoot } from "react-dom/client";
 import { watchDevice } from "../../src/renderer/ui/device";
+import { loadLateViews } from "../../src/renderer/ui/late";
 import { connect } from "../../src/renderer/ui/qm";
 import "../../src/renderer/ui/kit";
 import { makeStage, type Scene } from "./stage";
@@ -24,6 +25,7 @@ const wanted = new URLSearchParams(location.search).get("scene");
 if (wanted) {
   const [file, name] = wanted.split("/") as [string, string];
   const scene = (await files[`./views/${file}.tsx`]!()).scenes[name]!;
+  await loadLateViews();
   localStorage.clear();
   for (const [key, value] of Object.entries(scene.memory ?? {})) localStorage.setItem(key, value);
   const stage = makeStage(scene.answers ?? {});

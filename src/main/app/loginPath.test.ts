@@ -50,7 +50,7 @@ function shell(lines: string): string {
 }
 
 async function read(SHELL: string): Promise<string> {
-  const path = loginPathReader({ PATH: "/usr/bin:/bin", SHELL });
+  const path = loginPathReader({ env: { PATH: "/usr/bin:/bin", SHELL } });
   await path.ready;
   return path();
 }
@@ -67,7 +67,8 @@ test("start-up files can't hold up the app, neither by asking nor by leaving som
 
 test("slow start-up files are left to finish, and count once they have", async () => {
   const done = join(dir, "done");
-  const path = loginPathReader({ PATH: "/usr/bin:/bin", SHELL: shell(`sleep 1; touch "${done}"; PATH=/late`) }, 100);
+  const SHELL = shell(`sleep 1; touch "${done}"; PATH=/late`);
+  const path = loginPathReader({ env: { PATH: "/usr/bin:/bin", SHELL }, patienceMs: 100 });
   await path.ready;
   expect([path(), existsSync(done)]).toEqual(["/usr/bin:/bin", false]);
   await vi.waitFor(() => expect(path()).toBe("/late"), 8_000);

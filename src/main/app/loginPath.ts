@@ -26,6 +26,8 @@ export interface LoginPathOptions {
   /** Serves until something could be read. */
   own: string;
   read(): Promise<string | undefined>;
+  /** What the first reading waits for. */
+  after?: Promise<unknown>;
   now?(): number;
   ttlMs?: number;
   patienceMs?: number;
@@ -38,10 +40,11 @@ export interface LoginPath {
   ready: Promise<unknown>;
 }
 
-/** Begins to read at once; nobody ever waits for a shell who doesn't want to. */
+/** Begins to read by itself; nobody ever waits for a shell who doesn't want to. */
 export function cachedLoginPath({
   own,
   read,
+  after,
   now = Date.now,
   ttlMs = FRESH_MS,
   patienceMs = PATIENCE_MS,
@@ -57,13 +60,25 @@ export function cachedLoginPath({
     if (!refresh.running() && now() - readAt > ttlMs) void refresh();
     return path;
   };
-  return Object.assign(get, { ready: Promise.race([refresh(), pause(patienceMs, undefined, { ref: false })]) });
+  const first = async () => {
+    await after;
+    await Promise.race([refresh(), pause(patienceMs, undefined, { ref: false })]);
+  };
+  return Object.assign(get, { ready: first() });
+}
+
+interface LoginPathReaderOptions extends Pick<LoginPathOptions, "after" | "patienceMs"> {
+  env?: NodeJS.ProcessEnv;
 }
 
 /** Reads the PATH from the login shell that the environment names. */
-export function loginPathReader(env: NodeJS.ProcessEnv = process.env, patienceMs = PATIENCE_MS): LoginPath {
+export function loginPathReader({
+  after,
+  env = process.env,
+  patienceMs = PATIENCE_MS,
+}: LoginPathReaderOptions = {}): LoginPath {
   const own = env.PATH ?? "";
   const ask = () => run(env.SHELL || "/bin/zsh", ["-ilc", PRINT_PATH], { env, timeoutMs: HOPELESS_MS });
   const read = async () => (process.platform === "win32" ? own : parseLoginPath((await ask()).stdout));
-  return cachedLoginPath({ own, read, patienceMs });
+  return cachedLoginPath({ own, read, after, patienceMs });
 }

@@ -5,9 +5,10 @@ import { pasteInto } from "../ui/pasteInto";
 import { mentionText, quotedPaths } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { keysOf, typingIn } from "../ui/shortcuts";
+import { isShell } from "./terminal/drawer";
 import { FindBox } from "./terminal/FindBox";
 import { fontReady } from "./terminal/theme";
-import { isShell, openWidget, type Widget } from "./terminal/widget";
+import { openWidget, type Widget } from "./terminal/widget";
 import "./terminal/terminal.css";
 
 /** The agent that a terminal's selected text can be sent to. */

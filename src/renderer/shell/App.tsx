@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { Setup } from "../panel/Setup";
 import { Spinner } from "../ui/Controls";
+import { loadLateViews } from "../ui/late";
 import { useConfirm } from "../ui/Modal";
 import { Toasts } from "../ui/Toasts";
 import { AskContext } from "./AskContext";
@@ -115,6 +116,7 @@ export function App() {
     if (beginning) return;
     // Where the start ends, for whoever measures it.
     performance.mark("usable");
+    void loadLateViews();
     return listenForKeys();
   }, [beginning]);
   useEffect(() => {

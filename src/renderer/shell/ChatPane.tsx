@@ -3,8 +3,9 @@ import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
-import * as chat from "../chat/ChatView";
+import type { ChatViewProps } from "../chat/ChatView";
 import type { HandoffItem } from "../chat/row";
+import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { AskContext } from "./AskContext";
@@ -18,7 +19,7 @@ import { useMail } from "./state/mail";
 import { useProjects } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 
-const ChatView = memo(chat.ChatView);
+const ChatView = memo(late(() => import("../chat/ChatView").then((chat) => chat.ChatView)));
 const OFF: RemoteState = { state: "off" };
 const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
 
@@ -106,7 +107,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     [id],
   );
 
-  const now: chat.ChatViewProps = {
+  const now: ChatViewProps = {
     ...own,
     agentId: id,
     agentName: name,

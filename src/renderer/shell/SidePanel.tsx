@@ -1,10 +1,8 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
-import { CodePanel } from "../code/CodePanel";
-import { FileView } from "../panel/FileView";
-import { TerminalView } from "../panel/TerminalView";
 import { Welcome } from "../panel/Welcome";
 import type { IconName } from "../ui/icons";
+import { late } from "../ui/late";
 import { moveFocus } from "../ui/Popup";
 import { isAtWork } from "../world/state";
 import { AgentLine, Group, Name } from "./AgentLine";
@@ -27,6 +25,10 @@ import {
 import { folderName, useFolder } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 import { ViewTab } from "./ViewTab";
+
+const CodePanel = late(() => import("../code/CodePanel").then((code) => code.CodePanel));
+const FileView = late(() => import("../panel/FileView").then((file) => file.FileView));
+const TerminalView = late(() => import("../panel/TerminalView").then((terminal) => terminal.TerminalView));
 
 /** The panel's left edge, which sets its width. */
 function Edge() {

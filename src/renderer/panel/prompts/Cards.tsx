@@ -1,9 +1,11 @@
 // The prompts that are answered with one press.
 import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../../shared/events";
-import { Markdown } from "../../chat/cards";
+import { late } from "../../ui/late";
 import { fileAccess } from "./fileAccess";
 import { useHalfMade } from "./useHalfMade";
+
+const Markdown = late(() => import("../../chat/cards").then((cards) => cards.Markdown));
 
 /** Why an answer didn't reach the program, with the way around. */
 export function NotAnswered({ error, onTerminal }: { error: string; onTerminal(): void }) {

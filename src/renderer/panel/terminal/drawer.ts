@@ -28,3 +28,6 @@ const baseName = (program: string) => program.split(/[\\/]/).at(-1)!.replace(/^-
 export function isBusy(shell: string, front: string): boolean {
   return front !== "" && baseName(front) !== baseName(shell);
 }
+
+/** The person's own shells; every other terminal is an agent's. */
+export const isShell = (ptyId: string) => ptyId.startsWith("term:");

@@ -2,6 +2,7 @@
 import { FitAddon } from "@xterm/addon-fit";
 import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
+import { isShell } from "./drawer";
 import "@xterm/xterm/css/xterm.css";
 import { typeable } from "../../../shared/typed";
 import { openFileEvent } from "../../ui/links";
@@ -31,9 +32,6 @@ export type Widget = ReturnType<typeof openWidget>;
 
 const FIT_TRIES = 6;
 const RESET = "\x1bc";
-
-/** The person's own shells; every other terminal is an agent's. */
-export const isShell = (ptyId: string) => ptyId.startsWith("term:");
 
 export function openWidget(host: HTMLElement, options: WidgetOptions) {
   const { ptyId, fresh = false, agent, onFind, onChange } = options;

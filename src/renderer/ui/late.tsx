@@ -1,0 +1,38 @@
+import { type ComponentType, lazy, Suspense, useState } from "react";
+
+const loaders: (() => Promise<unknown>)[] = [];
+
+/**
+ * A view whose code loads apart from the window's first screen, which stands sooner without it. Once the code is there
+ * the view is drawn at once, like any other.
+ */
+export function late<Props extends object>(load: () => Promise<ComponentType<Props>>): ComponentType<Props> {
+  let loaded: ComponentType<Props> | undefined;
+  let loading: Promise<{ default: ComponentType<Props> }> | undefined;
+  const start = () => {
+    loading ??= load().then((view) => {
+      loaded = view;
+      return { default: view };
+    });
+    return loading;
+  };
+  loaders.push(start);
+  const Waiting = lazy(start) as unknown as ComponentType<Props>;
+  // biome-ignore lint/correctness/noComponentHookFactories: made once for each view, where its module begins
+  return function Late(props: Props) {
+    // One that began to wait stays what it is: another component would begin with nothing.
+    const [View] = useState(() => loaded ?? Waiting);
+    return View === Waiting ? (
+      <Suspense>
+        <View {...props} />
+      </Suspense>
+    ) : (
+      <View {...props} />
+    );
+  };
+}
+
+/** Loads the code of all late views, so that nobody waits for it. */
+export async function loadLateViews(): Promise<void> {
+  await Promise.allSettled(loaders.map((load) => load()));
+}
