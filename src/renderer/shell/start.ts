@@ -21,7 +21,7 @@ import {
   setWorkspaces,
   useProjects,
 } from "./state/projects";
-import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
+import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
 import { watchSubagents } from "./subagents";
 
 const AGAIN_MS = 1000;
@@ -115,8 +115,14 @@ function pushes(): (() => void)[] {
     qm.onPermission(holdCard),
     qm.onPermissionSettled(dropCard),
     qm.onTrustPrompt((id, folder) => hold("trusts", id, folder || undefined)),
-    qm.onPlanMenu((id, open, options) => hold("plans", id, open ? (options ?? []) : undefined)),
-    qm.onQuestionMenu((id, open) => hold("questions", id, open)),
+    qm.onPlanMenu((id, open, options) => {
+      foldWaiting();
+      hold("plans", id, open ? (options ?? []) : undefined);
+    }),
+    qm.onQuestionMenu((id, open) => {
+      foldWaiting();
+      hold("questions", id, open);
+    }),
     qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),

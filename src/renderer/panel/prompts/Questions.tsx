@@ -1,18 +1,9 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../../shared/events";
+import { questionsKey } from "../../../shared/prompts";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
-import {
-  type AnswerDraft,
-  answerOf,
-  blank,
-  ownWords,
-  pick,
-  questionsKey,
-  ready,
-  splitRecommended,
-  wordsOf,
-} from "./answers";
+import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
 import { NotAnswered } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
 import { READ_MS } from "./useReadFirst";
@@ -57,7 +48,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
         <span className="note">{multiSelect ? "Pick any that apply" : "Pick one"}</span>
       </p>
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have a name */}
-      <div className="rows" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
+      <div className="options" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
         {options.map(({ label, description }, i) => {
           const { title, recommended } = splitRecommended(label);
           const chosen = !draft.useOther && draft.picks.includes(i);
