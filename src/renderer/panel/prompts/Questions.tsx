@@ -34,6 +34,7 @@ interface PageProps {
 function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp }: PageProps) {
   const { multiSelect, options, header } = question;
   const onFieldKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
     if (event.key === "Enter" && draft.other.trim()) onNext();
     else if (event.key === "ArrowUp") onUp();
     else return;
@@ -270,23 +271,24 @@ export function Questions(props: QuestionsProps) {
             <kbd>1–{rows}</kbd> choose <kbd>↑↓</kbd> move <kbd>←→</kbd> pages
           </span>
         )}
-        <span className="grow" />
-        <button type="button" className="btn" disabled={page === 0} onClick={() => turn(page - 1)}>
-          Back
-        </button>
-        {question && draft ? (
-          <button
-            type="button"
-            className={`btn ${ready(question, draft) ? "primary" : ""}`}
-            onClick={() => turn(page + 1)}
-          >
-            {page === last - 1 ? "Review" : "Next"}
+        <span className="turn">
+          <button type="button" className="btn" disabled={page === 0} onClick={() => turn(page - 1)}>
+            Back
           </button>
-        ) : (
-          <button type="button" className="btn primary send" disabled={busy || !allReady} onClick={send}>
-            {busy ? "Sending…" : "Send answers"}
-          </button>
-        )}
+          {question && draft ? (
+            <button
+              type="button"
+              className={`btn ${ready(question, draft) ? "primary" : ""}`}
+              onClick={() => turn(page + 1)}
+            >
+              {page === last - 1 ? "Review" : "Next"}
+            </button>
+          ) : (
+            <button type="button" className="btn primary send" disabled={busy || !allReady} onClick={send}>
+              {busy ? "Sending…" : "Send answers"}
+            </button>
+          )}
+        </span>
       </footer>
     </div>
   );
