@@ -51,20 +51,23 @@ async function loadAgents(stopped: () => boolean): Promise<void> {
   setAgents(agents);
 }
 
-/** Agents come and go in other windows too: the list is read again for a stranger's first event, and on every focus. */
+/** Agents come and go in other windows too: the list is read again for a stranger's first sign, and on every focus. */
 function followAgents(stopped: () => boolean): (() => void)[] {
   const strangers = new Set<string>();
   const read = () => {
     if (useTeam.getState().loaded) void loadAgents(stopped).catch(() => {});
   };
+  const meet = (id: string) => {
+    if (agentOf(id) || strangers.has(id)) return;
+    strangers.add(id);
+    read();
+  };
   window.addEventListener("focus", read);
   return [
     () => window.removeEventListener("focus", read),
-    qm.onAgentEvent(({ agentId }) => {
-      if (agentOf(agentId) || strangers.has(agentId)) return;
-      strangers.add(agentId);
-      read();
-    }),
+    qm.onAgentEvent(({ agentId }) => meet(agentId)),
+    // It comes before all events.
+    qm.onTrustPrompt(meet),
   ];
 }
 
