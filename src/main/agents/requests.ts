@@ -120,9 +120,9 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
       if (agent) await control.cycleMode(agent);
     },
     "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), String(mode)),
-    "rewind-to": (asker, id, text) => {
+    "rewind-to": (asker, id, text, message) => {
       const agent = running(id);
-      return rewind(agent, String(text), giveBack(asker, agent));
+      return rewind(agent, String(text), textOr(message), giveBack(asker, agent));
     },
 
     "menu:answer": (_asker, id, option) => menus.answer(running(id), Number(option)),
@@ -186,7 +186,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
   const facts = {
     activity: turn.activity,
     session: record.sessionId,
-    rewinding: JSON.stringify(run.rewind && { text: run.rewind.text, at: run.rewind.at }),
+    rewinding: JSON.stringify(run.rewind && { text: run.rewind.message.text, at: run.rewind.at }),
     lastOutputAgo: Date.now() - run.lastOutput,
     working: ui.looksWorking(screen),
     inputReady: ui.inputReady(screen),

@@ -122,7 +122,7 @@ export function ChatView(props: ChatViewProps) {
   const rowActions = useMemo<RowActions>(
     () => ({
       onImage,
-      onRewind: (words, whole) => void talk.rewind(words, whole),
+      onRewind: (message) => void talk.rewind(message),
       async onTakeBack() {
         const queued = latest.current.found.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,

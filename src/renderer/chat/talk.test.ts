@@ -182,12 +182,12 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
   expect(said()).toEqual(["hello", "one"]);
 });
 
-test("a rewound message comes back with its files, and only where it was asked for", async () => {
-  const whole = '@"/a.png"\nfix it';
-  talk.onItems("s", [user("2", whole, 2), user("3", "please fix it soon", 3)]);
-  await talk.rewind("fix it", whole);
-  expect([talk.onPrefill("fix it", "rewind"), said()]).toEqual([whole, ["hello"]]);
-  expect(talk.onPrefill("fix it", "rewind")).toBeUndefined();
+test("of messages with the same words the one goes that was asked for, and only this window's box takes it", async () => {
+  talk.onItems("s", [user("2", "go on", 2), user("3", "say why", 3), user("4", "go on", 4)]);
+  await talk.rewind({ kind: "user", id: "2", text: "go on", at: 2 });
+  expect(qm.rewindTo).toHaveBeenLastCalledWith("ann", "go on", "2");
+  expect([talk.onPrefill("go on", "rewind"), said()]).toEqual([true, ["hello"]]);
+  expect(talk.onPrefill("go on", "rewind")).toBe(false);
 });
 
 test("a rewind takes out what followed, and nothing that comes later", async () => {

@@ -15,7 +15,6 @@ const STOPPING_MS = 8_000;
 const PENDING_MS = 20_000;
 /** Items kept, besides older ones that were asked for. */
 const KEPT = 800;
-const REWOUND_CHARS = 40;
 /** What an ending program saved last is read by then. */
 const SAVED_MS = 3_000;
 
@@ -84,8 +83,8 @@ export interface Talk {
   stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
-  /** The program finds the message by its words; `whole` is what comes back to the box. */
-  rewind(words: string, whole: string): Promise<void>;
+  /** Goes back to before that message. */
+  rewind(message: UserRow): Promise<void>;
   dismissBtw(): void;
   tell(error: string): void;
   /** The agent says that it works, or that it doesn't any more. */
@@ -99,8 +98,8 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box. When a rewind that this window asked for brings it: the whole message. */
-  onPrefill(text: string, reason: PrefillReason): string | undefined;
+  /** A message comes back to the box; true when a rewind that this window asked for brings it. */
+  onPrefill(text: string, reason: PrefillReason): boolean;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -278,10 +277,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         .map(({ text }) => text.trim())
         .join("\n");
     },
-    async rewind(words, whole) {
-      rewinding = whole;
-      await qm.rewindTo(agentId, words).catch((error) => {
-        rewinding = undefined;
+    async rewind({ id, text }) {
+      const before = rewinding;
+      rewinding = id;
+      await qm.rewindTo(agentId, text, id).catch((error) => {
+        rewinding = before;
         set({ error: errText(error) });
       });
     },
@@ -346,15 +346,13 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return undefined;
+        return false;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
-      const from =
-        said.findLast((item) => wordsOf(item.text) === words) ??
-        said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
+      const from = said.find(({ id }) => id === rewinding) ?? said.findLast((item) => wordsOf(item.text) === words);
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
-      const own = rewinding;
+      const own = rewinding !== undefined;
       rewinding = undefined;
       return own;
     },

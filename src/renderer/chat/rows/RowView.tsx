@@ -17,8 +17,7 @@ import "./rows.css";
 export interface RowActions {
   onImage: ShowPicture;
   /** Absent where nothing can be taken back. */
-  /** `whole` is the message with its files. */
-  onRewind?(words: string, whole: string): void;
+  onRewind?(message: UserRow): void;
   onTakeBack?(): void;
 }
 
@@ -30,9 +29,6 @@ interface RowViewProps {
   live: boolean;
   actions: RowActions;
 }
-
-/** What a rewind looks for: the words, unless there are only files. */
-const withoutFiles = (text: string) => text.replace(/@"[^"]*"\s*/g, "").trim() || text;
 
 const TAKE_BACK = "Take every queued message back into the input box: Claude has no way to take back just one";
 const REWIND =
@@ -74,7 +70,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
         <div className="msg-actions">
           <Copy text={text} />
           {onRewind && (
-            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(withoutFiles(text), text)}>
+            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(row)}>
               Rewind
             </button>
           )}
