@@ -14,7 +14,7 @@ export const chat = {
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),
   "chat:interrupt": ask("chatInterrupt", type<(id: string, restore?: string) => void>),
   "chat:unqueue": ask("chatUnqueue", type<(id: string) => boolean>),
-  "rewind-to": ask("rewindTo", type<(id: string, text: string) => void>),
+  "rewind-to": ask("rewindTo", type<(id: string, text: string, message?: string) => void>),
   /** `read` is the key of the prompt that the answer is for. */
   "menu:answer": ask("answerMenu", type<(id: string, i: number, read?: string) => void>),
   "menu:cancel": ask("cancelMenu", type<(id: string, read?: string) => void>),
