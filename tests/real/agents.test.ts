@@ -142,6 +142,23 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
   await atRest();
 });
 
+test("what waits in a working agent's queue is said after its restart, once", async () => {
+  const before = prompts().length;
+  await send("wait 60000");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 1);
+  await send("say left over\nwith a second line");
+  await send("say left too");
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await send("say newest");
+  const heardSince = () =>
+    prompts()
+      .slice(before + 1)
+      .join("\n");
+  await expect.poll(heardSince, { timeout: 30_000 }).toContain("say newest");
+  await atRest();
+  expect(heardSince()).toBe("say left over\nwith a second line\nsay left too\nsay newest");
+});
+
 test("the conversation goes back to before a message, and from there to before another", async () => {
   const file = join(cwd, "a.txt");
   const withFile = `@"${file}"\nsay two\nsay lines`;

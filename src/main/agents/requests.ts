@@ -111,9 +111,11 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
       const agent = roster.byId(id);
       if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
     },
-    "chat:unqueue": (_asker, id) => {
+    "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);
-      return agent ? control.unqueue(agent) : false;
+      if (!agent) return false;
+      const unsaid = await chat.takeBack(agent);
+      return (await control.unqueue(agent)) || unsaid;
     },
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);

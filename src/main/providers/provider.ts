@@ -106,6 +106,8 @@ export interface TranscriptReader {
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): void;
+  /** What the person said since then and the program had still in its queue when it ended. */
+  leftInQueue?(agent: AgentRecord, sinceMs: number): Promise<string[]>;
   /** The program reported where it writes the agent's conversation. */
   noteFile?(agent: AgentRecord, sessionId: string, file: string): void;
 }

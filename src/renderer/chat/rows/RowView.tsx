@@ -37,6 +37,11 @@ const REWIND =
 /** Surely fits without being folded, and needs no measuring. */
 const isBrief = (text: string) => text.length < 400 && !text.includes('@"') && text.split("\n").length < 8;
 
+function pendingLine({ queued, unsaid }: UserRow): string {
+  if (unsaid) return "Queued: sends when the agent's program runs again";
+  return queued ? "Queued: sends when the agent finishes its current step" : "Sending…";
+}
+
 interface UserMessageProps {
   row: UserRow;
   agentId: string;
@@ -44,7 +49,7 @@ interface UserMessageProps {
 }
 
 function UserMessage({ row, agentId, actions }: UserMessageProps) {
-  const { id, text, pending, queued, takeback } = row;
+  const { id, text, pending, takeback } = row;
   const { onImage, onRewind, onTakeBack } = actions;
   const said = <UserText agentId={agentId} text={text} onImage={onImage} />;
   return (
@@ -59,7 +64,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
       )}
       {pending ? (
         <p className="pending-line">
-          {queued ? "Queued: sends when the agent finishes its current step" : "Sending…"}
+          {pendingLine(row)}
           {takeback && onTakeBack && (
             <button type="button" title={TAKE_BACK} onClick={onTakeBack}>
               <PixelIcon name="back" scale={1} /> Take back
