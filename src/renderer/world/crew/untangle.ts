@@ -1,7 +1,7 @@
 import type { Character } from "../agent/character";
-import { type Box, spread } from "./spread";
+import { type Box, overlap, spread } from "./spread";
 
-/** Moves name tags down and bubbles up until none covers another. */
+/** Moves name tags down and bubbles up until none covers another; a caption under a name is left out. */
 export function untangle(figures: Iterable<Character>): void {
   const here = [...figures].filter(({ waiting }) => !waiting);
   const tags: Box[] = here
@@ -17,5 +17,7 @@ export function untangle(figures: Iterable<Character>): void {
   for (const figure of here) {
     figure.tagDy = down.get(figure.key) ?? 0;
     figure.bubbleDy = up.get(figure.key) ?? 0;
+    const caption = figure.captionBox;
+    figure.captioned = !caption || !placed.some((tag) => overlap(tag, caption));
   }
 }
