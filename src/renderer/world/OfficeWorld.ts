@@ -213,7 +213,7 @@ export class OfficeWorld {
   /** The middle of an agent's figure in the stage's pixels. */
   screenPosOf(agentId: string): { x: number; y: number } | null {
     const figure = this.crew.figures.get(agentId);
-    if (!figure || figure.leaving) return null;
+    if (!figure || figure.leaving || agentId.includes("/")) return null;
     const { x, y, w, h } = figure.bounds;
     return this.onStage(x + w / 2, y + h / 2);
   }

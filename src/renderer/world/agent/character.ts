@@ -114,6 +114,13 @@ export class Character {
     return { x: this.x, y: this.y + this.top, w: 16, h: 24 };
   }
 
+  /** The face of one who sits towards the reader: no name should lie on it. */
+  get face(): Area | null {
+    return this.seated && this.walk.goal.facing !== "up"
+      ? { x: this.x + 3, y: this.y + this.top + 4, w: 10, h: 7 }
+      : null;
+  }
+
   /** A subagent at its agent's desk has none: the agent's own carries the count. */
   get tagShownNow(): boolean {
     return this.gathered === null;

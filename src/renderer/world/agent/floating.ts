@@ -63,6 +63,7 @@ export class Floating {
     const y = (this.box?.y ?? 0) + dy + (texture && !told.effect ? Math.round(Math.sin(t / 400)) : 0);
     this.plate.position.set(x, y);
     this.live.position.set(x, y);
+    this.live.alpha = told.effect === "hologram" ? 0.85 + 0.15 * Math.sin(t / 37) * Math.sin(t / 91) : 1;
     this.drawLeader(dy, told.top);
     this.live.redraw(scene ? `${told.effect}/${scene.w}/${told.atDesk}/${Math.floor(t / scene.beat)}` : "", (g) => {
       if (!scene) return;

@@ -8,7 +8,7 @@ export function drawGarden(g: Paint): void {
   vegetables(g, -142, 28);
   greenhouse(g, -84, 128);
   apples(g, -34, 60);
-  bench(g, -156, 206);
+  bench(g, -51, 92);
   path(g, 584, 128);
   parasol(g, 584, 92);
   hives(g, 612, 30);
