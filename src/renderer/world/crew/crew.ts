@@ -68,7 +68,6 @@ export class Crew {
     const live = new Set<string>();
     this.arriving = 0;
     for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
-    this.makeRoom(agents);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
       if (this.deps.drawing()) {
@@ -80,6 +79,7 @@ export class Crew {
       this.seats.release(key);
       this.drop(key, figure);
     }
+    this.makeRoom(agents);
     this.first = false;
   }
 
@@ -204,6 +204,11 @@ export class Crew {
       const figure = this.figures.get(id);
       const place = placeFor(state.activity, false, state.mode, reading);
       if (!figure || place === "gone") continue;
+      const desk = this.seats.moveUp(id);
+      if (desk) {
+        figure.home = desk;
+        if (place === "desk") figure.goTo(desk);
+      }
       if (place !== "desk") {
         // Its subagents would stay behind.
         if (!state.interns.size) resting.push(figure);
