@@ -15,6 +15,7 @@ import { groupSteps, Lightbox, type PictureSet, type ShowPicture } from "./cards
 import type { Parts } from "./composer/box";
 import { messageOf } from "./composer/box";
 import { Composer } from "./composer/Composer";
+import { covered, keepKeyboard } from "./keepKeyboard";
 import { rowKeeper } from "./keepRows";
 import { LiveLine } from "./LiveLine";
 import { chunker, newest } from "./log/chunks";
@@ -67,10 +68,6 @@ const NONE: readonly HandoffItem[] = [];
 const isBeside = (row: ChatRow) =>
   row.kind === "image" || (row.kind === "events" && row.chips.every(({ event }) => event === "hook"));
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
-
-/** Something lies over the chat, and Esc is its. */
-const covered = () =>
-  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some((one) => one.checkVisibility());
 
 /** The conversation with one agent. */
 export function ChatView(props: ChatViewProps) {
@@ -196,6 +193,16 @@ export function ChatView(props: ChatViewProps) {
     return () => window.removeEventListener("keydown", onKey);
   }, [visible]);
 
+  useEffect(
+    () =>
+      keepKeyboard(chat.current!, () => {
+        // A sleeping agent has no message box.
+        log.current!.focus();
+        box.wantFocus();
+      }),
+    [box],
+  );
+
   // Subagent cards quote through the view that holds them.
   useEffect(() => {
     const element = chat.current!;
@@ -243,7 +250,8 @@ export function ChatView(props: ChatViewProps) {
           />
         )}
         <ChatMenu markdown={() => toMarkdown(all, agentName)} onSearch={() => openSearch("")} />
-        <div ref={log} className="chat-log" role="log" aria-label={`Conversation with ${agentName}`}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: with the keyboard in it, PageUp and the others scroll it */}
+        <div ref={log} className="chat-log" role="log" aria-label={`Conversation with ${agentName}`} tabIndex={0}>
           <div ref={flow} className="chat-flow">
             {!rows.length && (
               <Blank
