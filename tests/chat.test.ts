@@ -34,10 +34,14 @@ const says = (text: string) =>
     (window as unknown as Held).stage.push("chat-items", "agent-0", "session-0", [item]);
   }, text);
 const back = (text: string, reason: "stop" | "rewind") =>
-  page.evaluate(([words, why]) => (window as unknown as Held).stage.push("composer-prefill", "agent-0", words, why), [
-    text,
-    reason,
-  ] as const);
+  page.evaluate(
+    ([words, why]) => {
+      const { stage } = window as unknown as Held;
+      stage.push("chat-unsaid", "agent-0", words, why);
+      stage.push("composer-prefill", "agent-0", words, why);
+    },
+    [text, reason] as const,
+  );
 
 const box = () => page.locator(".cm-content").getAttribute("data-text");
 const pending = () => page.locator(".msg.pending .said").allInnerTexts();

@@ -1,4 +1,13 @@
-import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { OFFICE } from "../../shared/mail";
@@ -90,7 +99,9 @@ export function ChatView(props: ChatViewProps) {
   );
   const [query, setQuery] = useState<string>();
   const [queryTick, setQueryTick] = useState(0);
-  const searching = Boolean(query?.trim());
+  // To search a long conversation all of it is drawn: the letters typed meanwhile don't wait for that.
+  const searched = useDeferredValue(query)?.trim() ?? "";
+  const searching = searched !== "";
   const [{ keep, cut: intoChunks }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
   const rows = useMemo(() => keep(groupSteps(found)), [keep, found]);
   const chunks = useMemo(() => intoChunks(rows), [intoChunks, rows]);
@@ -240,6 +251,7 @@ export function ChatView(props: ChatViewProps) {
         {query !== undefined && (
           <SearchBar
             query={query}
+            searched={searched}
             onQuery={setQuery}
             onClose={() => setQuery(undefined)}
             flow={flow}

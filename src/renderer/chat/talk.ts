@@ -5,7 +5,7 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
-import { EARLIER_MS, unsaid } from "./pending";
+import { EARLIER_MS, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -99,8 +99,10 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box. When a rewind that this window asked for brings it: the whole message. */
-  onPrefill(text: string, reason: PrefillReason): string | undefined;
+  /** A stop or a rewind took the message out of the conversation, here or in another window. */
+  onUnsaid(text: string, reason: PrefillReason): void;
+  /** The whole message that a rewind asked for here goes back to; undefined when none was asked for. */
+  rewound(): string | undefined;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -186,7 +188,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     session = sessionId;
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
-    set({ items: join(items, newer), known: true, loading, more, bytes });
+    const all = join(items, newer);
+    set(({ sent }) => ({ items: all, sent: withoutTaken(sent, all), known: true, loading, more, bytes }));
     stale ||= pushed.some((one) => one.session !== session);
   }
 
@@ -324,14 +327,18 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         if (all === before.items) return {};
         // An answer that came sooner than the word that it works.
         const answered = items.some((item) => item.kind === "assistant");
-        return { items: all.slice(-(KEPT + extra)), eagerAt: answered ? 0 : before.eagerAt };
+        return {
+          items: all.slice(-(KEPT + extra)),
+          sent: withoutTaken(before.sent, items),
+          eagerAt: answered ? 0 : before.eagerAt,
+        };
       });
     },
     onReset() {
       if (asked) void fetch();
     },
     onBtw: (btw) => set({ btw }),
-    onPrefill(text, reason) {
+    onUnsaid(text, reason) {
       const { items, sent, gone } = now();
       if (reason === "stop") {
         const words = wordsOf(text);
@@ -346,7 +353,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return undefined;
+        return;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
@@ -354,6 +361,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         said.findLast((item) => wordsOf(item.text) === words) ??
         said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
+    },
+    rewound() {
       const own = rewinding;
       rewinding = undefined;
       return own;
