@@ -29,8 +29,7 @@ function listen(): void {
   qm.onComposerPrefill((id, text, reason) => {
     const { talk, box } = chatOf(id);
     // Only where the rewind was asked for does the person expect their draft to make room.
-    const rewound = reason === "rewind" ? talk.rewound() : undefined;
-    if (rewound !== undefined) box.replace(rewound);
+    if (reason === "rewind" && talk.rewound()) box.replace(text);
     else box.takeStopped(text);
     offerFocus(box);
   });

@@ -185,6 +185,7 @@ export function MessageEditor(props: MessageEditorProps) {
         ],
       }),
     });
+    view.contentDOM.dataset.text = value;
     editor.current = view;
     return () => view.destroy();
   }, []);

@@ -142,6 +142,7 @@ const expected: Record<string, object> = {
         { text: "(current)", current: true },
       ],
       highlighted: 1,
+      above: 0,
     },
   },
   "rewind list, scrolled": {
@@ -152,6 +153,7 @@ const expected: Record<string, object> = {
         .map((text) => ({ text, current: false }))
         .concat({ text: expect.stringContaining("call Write"), current: false }),
       highlighted: 5,
+      above: 7,
     },
   },
   "rewind, confirm": offered(
