@@ -356,7 +356,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
-      const from = said.find(({ id }) => id === rewinding) ?? said.findLast((item) => wordsOf(item.text) === words);
+      const isIt = rewinding
+        ? ({ id }: ChatItem) => id === rewinding
+        : (item: { text: string }) => wordsOf(item.text) === words;
+      const from = said.findLast(isIt);
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
     },
     rewound() {
