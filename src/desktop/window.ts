@@ -43,6 +43,7 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   readonly target: string | undefined;
   /** Says what the window is for. Until then its page waits. */
   settle(options: WindowOptions): void;
+  readonly isReady: boolean;
   /** Resolves when the window's page may load, or never will. */
   ready(): Promise<void>;
   /** The browser made the window, which has `asked` for a page: puts everything in place before that loads. */
@@ -50,8 +51,8 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
   titled(title: string): void;
-  pageCrashed(): Promise<unknown>;
-  browserCrashed(): void;
+  /** What the browser made of the window is no more; it gets another. */
+  lost(): void;
   /** The app closes the window: whatever ends it from now on, it wasn't a person. */
   closing(): void;
   /** The window is no more. */
@@ -63,7 +64,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createEmitter<WindowEvents>();
   const settled = createGate();
-  let ready = createGate();
+  const ready = createGate();
   let address = `${deps.origin}/?window=${deps.id}`;
   let title = "";
   let shownTitle = "";
@@ -193,6 +194,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       settled.open();
     },
 
+    get isReady() {
+      return ready.isOpen;
+    },
     ready: () => ready.opened,
 
     async attach(browser, session, target, asked) {
@@ -250,8 +254,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         place.apply(),
       ]);
       // The first window was opened before anyone said what for.
-      if (address !== asked) await session.send("Page.navigate", { url: address });
+      const elsewhere = address === asked ? undefined : session.send("Page.navigate", { url: address });
       ready.open();
+      await elsewhere;
     },
 
     async tool(name, ...args) {
@@ -271,15 +276,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       events.emit("title", next);
     },
 
-    async pageCrashed() {
-      events.emit("crashed");
-      await page?.session.send("Page.reload");
-    },
-
-    browserCrashed() {
+    lost() {
       page = undefined;
-      ready = createGate();
-      events.emit("crashed");
+      ready.close();
     },
 
     closing() {
