@@ -10,10 +10,14 @@ import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
-import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
+import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./types";
 import { type Clip, capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
+/** The window's screen, and where on it the window begins. */
+const SCREEN = `({
+  x: screenX - screen.availLeft, y: screenY - screen.availTop, width: screen.availWidth, height: screen.availHeight,
+})`;
 
 /** How long a question of a hidden page waits for a driver's answer. */
 const UNANSWERED_MS = 3_000;
@@ -99,6 +103,17 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       void session.send("Runtime.releaseObject", { objectId: result.objectId });
     }
     await own.tool("pathIs", id, path);
+  }
+
+  /** On a small screen the window ends where the screen does. */
+  async function fitScreen(session: Session): Promise<void> {
+    const { x, y, width, height } = place.wish;
+    const { result } = await session.send("Runtime.evaluate", { expression: SCREEN, returnByValue: true });
+    const screen: Bounds = result.value;
+    // The system found a place for a window that asked for none.
+    const left = x === undefined ? screen.x : 0;
+    const top = y === undefined ? screen.y : 0;
+    place.want({ width: Math.min(width, screen.width - left), height: Math.min(height, screen.height - top) });
   }
 
   function onTold(told: Told): void {
@@ -251,7 +266,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
           if (told.kind === "external" || told.kind === "menu") onTold(told);
         }),
         // A browser that runs already gives a further window the place of the last one.
-        place.apply(),
+        (deps.hidden ? Promise.resolve() : fitScreen(session)).then(place.apply),
       ]);
       // The first window was opened before anyone said what for.
       const elsewhere = address === asked ? undefined : session.send("Page.navigate", { url: address });
