@@ -11,6 +11,7 @@ import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import { type Command, type Run, type RunEvents, startRun } from "./run";
 import type { TerminalHost } from "./terminalHost";
+import type { Unsaid } from "./unsaid";
 
 /** How long a permission request is held for the person. */
 export const PERMISSION_TIMEOUT_SEC = 300;
@@ -60,6 +61,7 @@ export function createLauncher(
   deps: LauncherDeps,
   roster: Roster,
   host: TerminalHost,
+  unsaid: Unsaid,
   events: LauncherEvents,
 ): Launcher {
   const { home, providerOf, mailbox } = deps;
@@ -79,8 +81,12 @@ export function createLauncher(
     agent.lastLine = undefined;
     let failure: Error | undefined;
     try {
+      await unsaid.collect(agent);
       const command = await commandOf(agent);
-      if (!attempt.stopped) agent.run = startRun(command, host, runEvents(agent));
+      if (!attempt.stopped) {
+        unsaid.begins(agent);
+        agent.run = startRun(command, host, runEvents(agent));
+      }
     } catch (error) {
       failure = error as Error;
     }
@@ -178,6 +184,7 @@ export function createLauncher(
   function asleep(agent: Agent, lastLine?: string) {
     agent.lastLine = lastLine || undefined;
     mailbox.gone(agent.record.id);
+    void unsaid.collect(agent);
     events.onAsleep(agent);
   }
 
@@ -204,6 +211,7 @@ export function createLauncher(
     async close() {
       closed = true;
       await Promise.all(roster.all().map(stop));
+      await Promise.all(roster.all().map(unsaid.collect));
     },
   };
 }

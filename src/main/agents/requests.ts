@@ -111,18 +111,20 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
       const agent = roster.byId(id);
       if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
     },
-    "chat:unqueue": (_asker, id) => {
+    "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);
-      return agent ? control.unqueue(agent) : false;
+      if (!agent) return false;
+      const unsaid = await chat.takeBack(agent);
+      return (await control.unqueue(agent)) || unsaid;
     },
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await control.cycleMode(agent);
     },
     "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), String(mode)),
-    "rewind-to": (asker, id, text) => {
+    "rewind-to": (asker, id, text, message) => {
       const agent = running(id);
-      return rewind(agent, String(text), giveBack(asker, agent));
+      return rewind(agent, String(text), textOr(message), giveBack(asker, agent));
     },
 
     "menu:answer": (_asker, id, option) => menus.answer(running(id), Number(option)),
@@ -186,7 +188,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
   const facts = {
     activity: turn.activity,
     session: record.sessionId,
-    rewinding: JSON.stringify(run.rewind && { text: run.rewind.text, at: run.rewind.at }),
+    rewinding: JSON.stringify(run.rewind && { text: run.rewind.message.text, at: run.rewind.at }),
     lastOutputAgo: Date.now() - run.lastOutput,
     working: ui.looksWorking(screen),
     inputReady: ui.inputReady(screen),

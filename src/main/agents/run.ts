@@ -1,3 +1,4 @@
+import type { UserItem } from "../../shared/chat";
 import type { PrefillReason } from "../../shared/events";
 import type { Environment } from "../providers/provider";
 import { createKeyboard, type Keyboard } from "./keyboard";
@@ -38,7 +39,9 @@ export interface Run {
   readonly prompts: Prompts;
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
-  rewind?: { text: string; at: number; giveBack: GiveBack };
+  rewind?: { message: UserItem; at: number; giveBack: GiveBack };
+  /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
+  wentBackTo?: string;
   readonly btw: { shown: string; closeWhenSeen: boolean; closedAt: number };
   screen(): string;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */

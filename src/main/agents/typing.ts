@@ -112,9 +112,10 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
 export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
   const typed = provider.screen.typedText?.(io.screen());
   const { rewind, interrupt } = run;
-  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.text)) {
+  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.message.text)) {
     run.rewind = undefined;
-    rewind.giveBack(rewind.text, "rewind");
+    run.wentBackTo = rewind.message.id;
+    rewind.giveBack(rewind.message.text, "rewind");
   } else if (typed && interrupt?.giveBack) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;

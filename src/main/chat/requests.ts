@@ -43,7 +43,10 @@ export function chatRequests(deps: ChatRequestsDeps): Handlers {
   };
 
   return {
-    "chat:get": (_, id) => chats.visit(id),
+    "chat:get": (_, id) => {
+      const { unsaid, queueSince } = byId(id) ?? {};
+      return { ...chats.visit(id), unsaid, queueSince };
+    },
     "chat:earlier": (_, id) => chats.earlier(id),
 
     "subagents:list": async (_, id) => {

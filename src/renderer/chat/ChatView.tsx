@@ -76,19 +76,19 @@ const covered = () =>
 export function ChatView(props: ChatViewProps) {
   const { agentId, agentName, activity, asleep, need, visible, info, actions, onTerminal } = props;
   const { talk, box, state, busy, working } = useTalk(props);
-  const { items, sent, gone, cut, idleAt, more, loading, btw, stopping, error } = state;
+  const { items, sent, gone, cut, idleAt, unsaid, more, loading, btw, stopping, error } = state;
   const chat = useRef<HTMLElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
   const { outgoing = NONE } = props;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, idleAt),
-    [items, gone, cut, sent, outgoing, idleAt],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, { idleAt, unsaid }),
+    [items, gone, cut, sent, outgoing, idleAt, unsaid],
   );
   // What only the program's queue knows is sure to wait only while it works.
   const found = useMemo(
-    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting)),
+    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unsaid)),
     [all, working],
   );
   const [query, setQuery] = useState<string>();
@@ -122,7 +122,7 @@ export function ChatView(props: ChatViewProps) {
   const rowActions = useMemo<RowActions>(
     () => ({
       onImage,
-      onRewind: (words, whole) => void talk.rewind(words, whole),
+      onRewind: (message) => void talk.rewind(message),
       async onTakeBack() {
         const queued = latest.current.found.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,

@@ -28,8 +28,7 @@ function listen(): void {
   qm.onComposerPrefill((id, text, reason) => {
     const { talk, box } = chatOf(id);
     // Only where the rewind was asked for does the person expect their draft to make room.
-    const rewound = talk.onPrefill(text, reason);
-    if (rewound !== undefined) box.replace(rewound);
+    if (talk.onPrefill(text, reason)) box.replace(text);
     else box.takeStopped(text);
     offerFocus(box);
   });

@@ -54,13 +54,14 @@ const keysHint = () =>
 const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
 
 function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
-  const { quotes, attachments } = useStore(box.state);
+  const { text, quotes, attachments } = useStore(box.state);
   const chips = attachments.filter((one) => one.context);
   return (
     <div className="composer asleep">
       {latest}
       <p>
         {agentName} is asleep.
+        {counted(text.trim() ? 1 : 0, "draft")}
         {counted(quotes.length, "quote")}
         {counted(chips.length, "picked item")}
       </p>
