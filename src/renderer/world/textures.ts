@@ -83,6 +83,6 @@ export function characterTexture(key: string, role: Role, view: View, pose: Pose
   });
 }
 
-export function textTexture(kind: string, text: string, ink: number): Texture {
-  return pixelTexture(textPixels(text), { "#": ink }, `${kind}/${text}/${ink}`);
+export function textTexture(text: string, ink: number): Texture {
+  return pixelTexture(textPixels(text), { "#": ink }, `text/${text}/${ink}`);
 }
