@@ -160,8 +160,9 @@ export function Questions(props: QuestionsProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew
   useEffect(() => {
     const { activeElement } = document;
-    // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this.
-    if (!box.current?.contains(activeElement) && !typingIn(activeElement)) box.current?.focus({ preventScroll: true });
+    // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this. An empty message box gives way.
+    const typing = typingIn(activeElement) && !activeElement?.querySelector(".cm-placeholder");
+    if (!typing && !box.current?.contains(activeElement)) box.current?.focus({ preventScroll: true });
   }, [page]);
 
   const turn = (to: number) => {
