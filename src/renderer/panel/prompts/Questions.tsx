@@ -165,6 +165,9 @@ export function Questions(props: QuestionsProps) {
     if (!typing && !box.current?.contains(activeElement)) box.current?.focus({ preventScroll: true });
   }, [page]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight
+  useEffect(() => box.current?.querySelector(".row.at")?.scrollIntoView({ block: "nearest" }), [cursor]);
+
   const turn = (to: number) => {
     setPage(Math.max(0, Math.min(last, to)));
     setCursor(0);
