@@ -249,7 +249,7 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
   await page.getByRole("button", { name: "Latest" }).click();
   await focused.waitFor();
   await page.keyboard.type("hello");
-  await page.getByRole("button", { name: "Send" }).click();
+  await page.getByRole("button", { name: "Send" }).dblclick();
   await focused.waitFor();
   await page.keyboard.type("and more ");
   await soon(box).toBe("and more ");

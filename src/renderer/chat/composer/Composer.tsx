@@ -281,7 +281,7 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
               Send now
             </button>
           )}
-          {/* Two buttons, not one that changes: a second press must not stop what the first one sent. */}
+          {/* Two buttons, not one that changes, and no double click on both: the second press would stop what was sent. */}
           {busy ? (
             <button
               key="stop"
@@ -290,7 +290,7 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
               aria-label="Stop"
               data-hint={`Interrupt (${keysOf("stop")})`}
               disabled={props.stopping}
-              onClick={props.onStop}
+              onClick={({ detail }) => detail < 2 && props.onStop()}
             >
               <PixelIcon name="stop" scale={1.5} />
             </button>
