@@ -321,9 +321,13 @@ export function Composer(props: ComposerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for the keyboard
   useEffect(() => {
     if (!visible) return;
-    const frame = requestAnimationFrame(() => editor.current?.focus());
+    const frame = requestAnimationFrame(() => {
+      // Of several views of the agent the one that is in use keeps it.
+      const inUse = document.activeElement?.closest<HTMLElement>(".chat");
+      if (inUse?.dataset.agent !== agentId || editor.current?.isIn(inUse)) editor.current?.focus();
+    });
     return () => cancelAnimationFrame(frame);
-  }, [visible, focusTick, focus]);
+  }, [visible, focusTick, focus, agentId]);
   useEffect(() => {
     if (!asleep) offerFocus(box);
   }, [asleep, box]);
