@@ -166,7 +166,9 @@ export function Questions(props: QuestionsProps) {
   }, [page]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight
-  useEffect(() => box.current?.querySelector(".row.at")?.scrollIntoView({ block: "nearest" }), [cursor]);
+  useEffect(() => {
+    box.current?.querySelector(".row.at")?.scrollIntoView({ block: "nearest" });
+  }, [cursor]);
 
   const turn = (to: number) => {
     setPage(Math.max(0, Math.min(last, to)));
