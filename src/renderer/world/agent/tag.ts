@@ -53,7 +53,7 @@ export class Tag {
     if (key === this.key) return;
     this.key = key;
     const width = textWidth(text) + 4;
-    this.label.wear(textTexture("label", text, color));
+    this.label.wear(textTexture(text, color));
     this.plate.clear();
     this.plate.rect(0, 0, width, TAG_H, PLATE, 0.82);
     if (contextPct !== null) {
