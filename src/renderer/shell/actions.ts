@@ -171,7 +171,8 @@ export function openHandbook(id: string): Promise<void> {
     const provider = useProjects.getState().providers?.find((one) => one.id === (agentOf(id)?.provider ?? "claude"));
     const path = provider?.handbook || "CLAUDE.md";
     if (!(await qm.code.files(id)).includes(path)) await qm.code.write(id, path, HANDBOOK);
-    showView("code", { path });
+    // Another agent's worktree has such a file too.
+    if (useTeam.getState().selected === id) showView("code", { path });
   });
 }
 
