@@ -311,9 +311,10 @@ test("the conversation goes back to the chosen one of messages that begin alike"
     `${long}a`,
     `${long}b`,
   ];
-  for (const text of [...texts, "say three", "say go on", "say four"]) await say(text);
+  for (const text of [...texts, "say three", "say go on", "say <i>four</i> 👩‍👩‍👧", "say five"]) await say(text);
   terminal.write("a draft");
   await terminal.sleep(200);
+  expect((await goBack(10)).slice(-2)).toEqual(["say go on", "say now"]);
   expect((await goBack(6)).at(-2)).toBe("say go on");
   expect(await goBack(3)).toEqual(["say go on", "say two\\nlines", "say go on", "say now"]);
   expect(await goBack(2)).toEqual(["say go on", "say two\\nlines", "say now"]);

@@ -13,6 +13,8 @@ import type { Unsaid } from "./unsaid";
 const READY_WAIT_MS = 20_000;
 /** How long it waits for one that is up and is only being drawn, or closes an overlay. */
 const PATIENCE_MS = 5_000;
+/** How much longer for one that has shown neither its box nor a prompt: twenty may be starting at once. */
+const SLOW_START_MS = 40_000;
 const LOOK_MS = 100;
 const AGAIN_MS = 1_000;
 const MAIL_DELAY_MS = 700;
@@ -64,7 +66,7 @@ export function createChat(
         continue;
       }
       if (!agent.run) throw new Refusal(ASLEEP);
-      patience ||= Date.now() + (agent.run.ready && what.own ? PATIENCE_MS : 0);
+      if (what.own) patience ||= Date.now() + (agent.run.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
       if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);

@@ -159,6 +159,7 @@ export function createLauncher(
     onScreen: (run) => events.onScreen(agent, run),
     onExit(run) {
       agent.run = undefined;
+      void unsaid.collect(agent, run);
       deps.noteRunning();
       events.onRunOver(agent, run);
       // Its conversation is whole, and it did nothing to deserve its end.
@@ -184,7 +185,6 @@ export function createLauncher(
   function asleep(agent: Agent, lastLine?: string) {
     agent.lastLine = lastLine || undefined;
     mailbox.gone(agent.record.id);
-    void unsaid.collect(agent);
     events.onAsleep(agent);
   }
 
@@ -211,7 +211,7 @@ export function createLauncher(
     async close() {
       closed = true;
       await Promise.all(roster.all().map(stop));
-      await Promise.all(roster.all().map(unsaid.collect));
+      await Promise.all(roster.all().map((agent) => unsaid.collect(agent)));
     },
   };
 }

@@ -38,10 +38,10 @@ export interface AgentServices {
   processes: Processes;
 }
 
-type RequestDeps = Pick<AgentsParts, "pushTo" | "providerOf" | "shells">;
+type RequestDeps = Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "shells">;
 
 /** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
-export function agentRequests(services: AgentServices, { pushTo, providerOf, shells }: RequestDeps): Handlers {
+export function agentRequests(services: AgentServices, { push, pushTo, providerOf, shells }: RequestDeps): Handlers {
   const {
     roster,
     launcher,
@@ -67,11 +67,13 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  /** Texts go back to the message box of the window that asked, and to no other. */
+  /** All windows learn that the message is gone; its text goes back to the message box of the one that asked. */
   const giveBack =
     (asker: Asker, { record }: Agent): GiveBack =>
-    (text, reason) =>
+    (text, reason) => {
+      push("chat-unsaid", record.id, text, reason);
       pushTo(asker, record.repoPath)("composer-prefill", record.id, text, reason);
+    };
 
   return {
     "list-agents": () => lifecycle.listed(),

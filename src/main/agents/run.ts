@@ -31,8 +31,9 @@ export interface Run {
   typedAt: number;
   /** What stands in the input box may be the person's own. */
   draft: boolean;
-  /** When the app last submitted something. */
+  /** When the app last submitted something, and what. */
   submittedAt: number;
+  submitted: string;
   remoteLink?: string;
   /** The end of what it printed, where a remote link may be cut in two. */
   tail: string;
@@ -100,7 +101,7 @@ export interface RunEvents {
 
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
-const RECORD_MS = 500;
+export const RECORD_MS = 500;
 
 export function startRun(
   { file, args, cwd, size, token, ...command }: Command,
@@ -155,6 +156,7 @@ export function startRun(
     typedAt: 0,
     draft: false,
     submittedAt: 0,
+    submitted: "",
     tail: "",
     prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),

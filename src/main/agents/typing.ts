@@ -87,6 +87,7 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
   if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
   io.write(keys.submit);
   run.submittedAt = Date.now();
+  run.submitted = text;
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
   const stands = () =>
     held !== "" && !run.over && !run.interrupt && head(ui.typedText?.(run.screen())).startsWith(head(held));

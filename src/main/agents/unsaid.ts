@@ -1,13 +1,18 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next run, whatever the end was: the app's own, too.
+import { unwrapPasted } from "../../shared/pasted";
 import { shared } from "../app/once";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
+import { RECORD_MS, type Run } from "./run";
+
+/** How much earlier than its Enter a message may be stamped. */
+const CLOCK_MS = 1_000;
 
 export interface Unsaid {
-  /** Keeps what the program that ran last left in its queue. */
-  collect(agent: Agent): Promise<void>;
+  /** Keeps what the program that ran last left in its queue; `run` when it has ended just now. */
+  collect(agent: Agent, run?: Run): Promise<void>;
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
   next(agent: Agent): string | undefined;
@@ -27,11 +32,24 @@ export function createUnsaid({ push, providerOf }: Pick<AgentsParts, "push" | "p
     push("chat-reset", record.id, record.sessionId);
   }
 
-  async function look(agent: Agent) {
+  /** What a program was told right before it broke down, and had no time to record. */
+  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Run): Promise<string[]> {
+    const isMessage = submitted !== "" && !/^[/!]/.test(submitted);
+    if (stopping || !isMessage || Date.now() - submittedAt > RECORD_MS) return [];
+    const words = (text: string) => unwrapPasted(text).replace(/\s+/g, "");
+    const items = await providerOf(record).transcript.readAll(record);
+    const heard = items.some(
+      (item) => item.at >= submittedAt - CLOCK_MS && "text" in item && words(item.text).includes(words(submitted)),
+    );
+    return heard ? [] : [submitted];
+  }
+
+  async function look(agent: Agent, run?: Run) {
     const { record, shellLines } = agent;
     const since = record.queueSince;
     if (since === undefined) return;
-    const left = (await providerOf(record).transcript.leftInQueue?.(record, since)) ?? [];
+    const last = run ? await cutOff(agent, run) : [];
+    const left = [...((await providerOf(record).transcript.leftInQueue?.(record, since)) ?? []), ...last];
     delete record.queueSince;
     if (!left.length) return roster.persistNews();
     const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
@@ -42,7 +60,7 @@ export function createUnsaid({ push, providerOf }: Pick<AgentsParts, "push" | "p
   for (const agent of roster.all()) void looks.get(agent.record.id, () => look(agent));
 
   return {
-    collect: (agent) => looks.get(agent.record.id, () => look(agent)),
+    collect: (agent, run) => looks.get(agent.record.id, () => look(agent, run)),
     begins({ record }) {
       record.queueSince = Date.now();
       roster.persistNews();

@@ -64,6 +64,19 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   });
 }
 
+/** The sends without those that were taken out of the program's queue again: here, in another window, in the terminal. */
+export function withoutTaken(sent: readonly PendingSend[], items: readonly PageItem[]): readonly PendingSend[] {
+  let left = sent;
+  for (const item of items) {
+    if (item.kind !== "queue" || item.op !== "popAll") continue;
+    const words = norm(item.text);
+    // Of equal ones the older may have been taken up.
+    const at = left.findLastIndex((send) => send.queued && send.at <= item.at && norm(send.text) === words);
+    if (at >= 0) left = left.toSpliced(at, 1);
+  }
+  return left;
+}
+
 /** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];

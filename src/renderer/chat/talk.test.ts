@@ -122,7 +122,7 @@ describe("a message", () => {
 test("a stopped message leaves the conversation, and the same words sent again stay", async () => {
   await talk.send("go on", false);
   talk.onItems("s", [user("2", "go on")]);
-  talk.onPrefill("go on", "stop");
+  talk.onUnsaid("go on", "stop");
   expect(said()).toEqual(["hello"]);
   await new Promise((resolve) => setTimeout(resolve, 3));
   await talk.send("go on", false);
@@ -135,7 +135,7 @@ test("a stopped message takes neither its twin in the queue along nor what was s
   talk.onItems("s", [user("2", "go on", 2), user("3", "wait", 3)]);
   await talk.send("go on", false);
   await talk.send("go on", true);
-  talk.onPrefill("go on", "stop");
+  talk.onUnsaid("go on", "stop");
   expect(said()).toEqual(["hello", "go on", "wait", "go on …"]);
 });
 
@@ -174,6 +174,18 @@ test("what a program left in its queue shows until it is said again, and can be 
   expect(said()).toEqual(["hello"]);
 });
 
+test("what was taken back in another window doesn't wait here any more", async () => {
+  for (const text of ["one", "two", "one"]) await talk.send(text, true);
+  const queue = (id: string, op: "popAll" | "dequeue", text: string) =>
+    talk.onItems("s", [{ kind: "queue", id, op, text, at: Date.now() + 9 }]);
+  queue("2", "dequeue", "");
+  talk.onItems("s", [user("3", "one")]);
+  queue("4", "popAll", "two");
+  expect(said()).toEqual(["hello", "one", "one …"]);
+  queue("5", "popAll", "one");
+  expect(said()).toEqual(["hello", "one"]);
+});
+
 test("taking the queue back leaves out what the agent took up meanwhile", async () => {
   await talk.send("one", true);
   await talk.send("two", true);
@@ -190,13 +202,14 @@ test("of messages with the same words the one goes that was asked for, and only 
   talk.onItems("s", [user("2", "go on", 2), user("3", "say why", 3), user("4", "go on", 4)]);
   await talk.rewind({ kind: "user", id: "2", text: "go on", at: 2 });
   expect(qm.rewindTo).toHaveBeenLastCalledWith("ann", "go on", "2");
-  expect([talk.onPrefill("go on", "rewind"), said()]).toEqual([true, ["hello"]]);
-  expect(talk.onPrefill("go on", "rewind")).toBe(false);
+  talk.onUnsaid("go on", "rewind");
+  expect([talk.rewound(), said()]).toEqual([true, ["hello"]]);
+  expect(talk.rewound()).toBe(false);
 });
 
 test("a rewind takes out what followed, and nothing that comes later", async () => {
   talk.onItems("s", [user("2", "wrong way", 2), user("3", "more of it", 3)]);
-  talk.onPrefill("wrong way", "rewind");
+  talk.onUnsaid("wrong way", "rewind");
   expect(said()).toEqual(["hello"]);
   talk.onItems("s", [user("4", "right way", 4)]);
   expect(said()).toEqual(["hello", "right way"]);

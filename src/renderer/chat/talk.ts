@@ -5,7 +5,7 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
-import { EARLIER_MS, unsaid } from "./pending";
+import { EARLIER_MS, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -97,8 +97,10 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box; true when a rewind that this window asked for brings it. */
-  onPrefill(text: string, reason: PrefillReason): boolean;
+  /** A stop or a rewind took the message out of the conversation, here or in another window. */
+  onUnsaid(text: string, reason: PrefillReason): void;
+  /** Whether the rewind that just ended was asked for in this window. */
+  rewound(): boolean;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -185,8 +187,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     session = sessionId;
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
-    const idleAt = Math.max(now().idleAt, queueSince);
-    set({ items: join(items, newer), known: true, loading, more, bytes, idleAt, unsaid: snapshot.unsaid ?? [] });
+    const all = join(items, newer);
+    set(({ sent, idleAt }) => ({
+      items: all,
+      sent: withoutTaken(sent, all),
+      known: true,
+      loading,
+      more,
+      bytes,
+      idleAt: Math.max(idleAt, queueSince),
+      unsaid: snapshot.unsaid ?? [],
+    }));
     stale ||= pushed.some((one) => one.session !== session);
   }
 
@@ -315,14 +326,18 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         if (all === before.items) return {};
         // An answer that came sooner than the word that it works.
         const answered = items.some((item) => item.kind === "assistant");
-        return { items: all.slice(-(KEPT + extra)), eagerAt: answered ? 0 : before.eagerAt };
+        return {
+          items: all.slice(-(KEPT + extra)),
+          sent: withoutTaken(before.sent, items),
+          eagerAt: answered ? 0 : before.eagerAt,
+        };
       });
     },
     onReset() {
       if (asked) void fetch();
     },
     onBtw: (btw) => set({ btw }),
-    onPrefill(text, reason) {
+    onUnsaid(text, reason) {
       const { items, sent, gone } = now();
       if (reason === "stop") {
         const words = wordsOf(text);
@@ -337,12 +352,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return false;
+        return;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
-      const from = said.find(({ id }) => id === rewinding) ?? said.findLast((item) => wordsOf(item.text) === words);
+      const isIt = rewinding
+        ? ({ id }: ChatItem) => id === rewinding
+        : (item: { text: string }) => wordsOf(item.text) === words;
+      const from = said.findLast(isIt);
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
+    },
+    rewound() {
       const own = rewinding !== undefined;
       rewinding = undefined;
       return own;

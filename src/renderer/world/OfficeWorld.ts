@@ -18,6 +18,7 @@ import { drawFloors } from "./furniture/floors";
 import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
+import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
@@ -132,7 +133,11 @@ export class OfficeWorld {
   /** Back to front. What never changes is grouped, so that the renderer leaves it alone. */
   private buildLayers(): void {
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
-    scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
+    const grounds = still(groundsArea(OFFICE.map), (g) => {
+      drawGrounds(g, OFFICE.map);
+      drawGarden(g);
+    });
+    scenery.addChild(grounds);
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
     road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view);
@@ -208,7 +213,7 @@ export class OfficeWorld {
   /** The middle of an agent's figure in the stage's pixels. */
   screenPosOf(agentId: string): { x: number; y: number } | null {
     const figure = this.crew.figures.get(agentId);
-    if (!figure || figure.leaving) return null;
+    if (!figure || figure.leaving || agentId.includes("/")) return null;
     const { x, y, w, h } = figure.bounds;
     return this.onStage(x + w / 2, y + h / 2);
   }

@@ -65,6 +65,7 @@ test.each([
   },
   { what: "one before it", said: [go, "A", go], listed: [go], place: 0, chosen: undefined },
   { what: "one before a stopped one", said: [go, "x", go, "go on!"], listed: [go, "x", go], place: 2, chosen: 2 },
+  { what: "one with markup", said: ["a <b>c</b> d", "<p>x</p>"], listed: ["a  d", "<p>x</p>"], place: 0, chosen: 0 },
   { what: "any of more than are listed", said: [go, go, go], listed: [go, go], place: 1, chosen: undefined },
 ])("of messages that look the same, $what is found or none is", async ({ said, listed = said, place, chosen }) => {
   const list = openList(listed);

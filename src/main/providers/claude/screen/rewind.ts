@@ -3,6 +3,7 @@ import type { UserItem } from "../../../../shared/chat";
 import type { RewindList, RewindTarget, ScreenIo } from "../../provider";
 import { claudeKeys, DOWN, ENTER, ESC, UP } from "../keys";
 import { boxText, inputReady, typedText } from "./input";
+import { letters } from "./lines";
 import { anyMenu } from "./menus";
 import { press, until } from "./press";
 import { nothingToRewind, rewindList, rewindOpen } from "./rewindList";
@@ -45,17 +46,18 @@ export async function openRewindList(io: ScreenIo): Promise<string | null> {
 }
 
 const HEAD_CHARS = 40;
-const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();
+/** The list leaves out what looks like the program's own markup. */
+const MARKUP = /<([a-z][\w-]*)(?:\s[^>]*)?>[\s\S]*?<\/\1>\n?/g;
 
 /** Whether the list may show that message so: its first line, with "…" where more follows. */
 function shows(entry: string, message: string): boolean {
-  const text = oneLine(entry);
-  const whole = oneLine(message);
-  if (text === whole) return true;
-  const head = text.replace(/…$/, "").trimEnd();
-  if (head !== text) return head !== whole && oneLine(message.trim().split("\n", 1)[0]!).startsWith(head);
+  const said = message.replace(MARKUP, "").trim() || message.trim();
+  const [first = "", ...more] = said.split("\n");
+  if (entry === said) return true;
+  const head = letters(entry.replace(/…$/, ""));
+  if (entry.endsWith("…")) return letters(first).startsWith(head) && (more.length > 0 || letters(first) !== head);
   // An older list cuts long ones without a sign.
-  return head.length >= HEAD_CHARS && whole.startsWith(head);
+  return head === letters(said) || (entry.length >= HEAD_CHARS && letters(said).startsWith(head));
 }
 
 /** The messages that the running program can go back to, as far as the transcript tells. */
