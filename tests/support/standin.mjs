@@ -48,7 +48,8 @@ if (option("--resume")) {
     appendFileSync(file, source);
   }
 }
-let parentUuid = null;
+const saved = existsSync(file) ? readFileSync(file, "utf8").trim().split("\n") : [];
+let parentUuid = saved.length ? JSON.parse(saved.at(-1)).uuid : null;
 function record(fields) {
   const uuid = randomUUID();
   const common = { parentUuid, isSidechain: false, uuid, sessionId, cwd: process.cwd() };

@@ -44,7 +44,8 @@ export function chatRequests(deps: ChatRequestsDeps): Handlers {
 
   return {
     "chat:get": (_, id) => {
-      const { unsaid, queueSince } = byId(id) ?? {};
+      // A program that doesn't run has no queue.
+      const { unsaid, queueSince = Date.now() } = byId(id) ?? {};
       return { ...chats.visit(id), unsaid, queueSince };
     },
     "chat:earlier": (_, id) => chats.earlier(id),

@@ -49,6 +49,7 @@ export class OfficeWorld {
   private readonly overlays = new Container({ isRenderGroup: true });
   private readonly floating = new Container();
   private readonly tags = new Container();
+  private readonly urgent = new Container();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
@@ -106,6 +107,7 @@ export class OfficeWorld {
       sorted: this.sorted,
       overlays: this.floating,
       tags: this.tags,
+      urgent: this.urgent,
       fleet: this.fleet,
       shouts: this.shouts,
       select: unlessDragged(select),
@@ -152,7 +154,8 @@ export class OfficeWorld {
       }),
     );
     const { tint, lights } = this.ambience;
-    this.overlays.addChild(tint, lights, this.mail.view, this.visitors.bubbles, this.floating, this.tags);
+    const { mail, visitors, floating, tags, urgent } = this;
+    this.overlays.addChild(tint, lights, mail.view, visitors.bubbles, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 

@@ -7,7 +7,7 @@ import { type Spot, sameTile, type Tile, type TileMap } from "../layout";
 import type { Area } from "../paint";
 import { LivePaint } from "../surface";
 import { characterTexture, Picture } from "../textures";
-import type { Lens } from "../zoom";
+import { type Lens, ownSize } from "../zoom";
 import type { Effect } from "./effects";
 import { Floating } from "./floating";
 import { asking, type Doing, drawDoing, typing } from "./hands";
@@ -114,9 +114,9 @@ export class Character {
     return { x: this.x, y: this.y + this.top, w: 16, h: 24 };
   }
 
-  /** The face of one who sits towards the reader: no name should lie on it. */
+  /** The face of one who sits towards the reader: no name should lie on it, unless names are larger than faces. */
   get face(): Area | null {
-    return this.seated && this.walk.goal.facing !== "up"
+    return this.seated && this.walk.goal.facing !== "up" && this.lens.tag === ownSize(this.lens.scale)
       ? { x: this.x + 3, y: this.y + this.top + 4, w: 10, h: 7 }
       : null;
   }
@@ -280,7 +280,9 @@ export class Character {
 
   private drawTag(): void {
     const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
-    const { selected, mode, contextPct, lens } = this;
+    const { selected, mode, contextPct } = this;
+    // A subagent's name says little: it leaves the room to the agents'.
+    const lens = this.role === "intern" ? { ...this.lens, tag: ownSize(this.lens.scale) } : this.lens;
     this.tag.show({ text: this.tagLabel(), color, selected, mode, contextPct, lens });
     this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, lens);
   }

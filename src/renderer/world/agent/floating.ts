@@ -33,7 +33,7 @@ export class Floating {
   readonly view = new Container();
   /** In the figure's cell, before it is moved. */
   box: Area | null = null;
-  /** Whether it makes way for names; a scene beside a desk stays there. */
+  /** Whether it makes way for names. A scene beside a desk stays there, and a large request beside who asks. */
   movable = false;
   captionBox: Area | null = null;
   private readonly leader = new LivePaint();
@@ -49,16 +49,16 @@ export class Floating {
   update(told: Told, dy: number, captioned: boolean, t: number): void {
     const texture = plateOf(told, t);
     const scene = sceneOf(told);
+    // Where the office is small, a request is as large as the names: it must be seen at a glance.
+    const zoom = told.activity === "permission" && !told.effect ? told.lens.tag / told.lens.scale : 1;
     this.plate.visible = texture !== null;
     if (!texture) this.box = null;
     else {
       this.plate.wear(texture);
-      // Where the office is small, a request is as large as the names: it must be seen at a glance.
-      const zoom = told.activity === "permission" && !told.effect ? told.lens.tag / told.lens.scale : 1;
       this.plate.scale.set(zoom);
       this.box = placed(told, texture.width * zoom, texture.height * zoom);
     }
-    this.movable = texture !== null && !(scene && (told.atDesk || told.crowded));
+    this.movable = texture !== null && zoom < 1.5 && !(scene && (told.atDesk || told.crowded));
     const x = this.box?.x ?? 0;
     const y = (this.box?.y ?? 0) + dy + (texture && !told.effect ? Math.round(Math.sin(t / 400)) : 0);
     this.plate.position.set(x, y);

@@ -22,6 +22,8 @@ interface Deps {
   sorted: Container;
   overlays: Container;
   tags: Container;
+  /** Above all names: what waits for the person. */
+  urgent: Container;
   fleet: Fleet;
   shouts: Shouts;
   select: (agentId: string) => void;
@@ -157,7 +159,6 @@ export class Crew {
     }
     this.figures.set(key, figure);
     this.deps.sorted.addChild(figure.view);
-    this.deps.overlays.addChild(figure.overlay);
     this.deps.tags.addChild(figure.tag.view);
     return figure;
   }
@@ -186,6 +187,8 @@ export class Crew {
   private route(figure: Character, { activity, detail, mode, intern = false, reading }: Errand): void {
     figure.activity = activity;
     figure.detail = detail;
+    const layer = activity === "permission" ? this.deps.urgent : this.deps.overlays;
+    if (figure.overlay.parent !== layer) layer.addChild(figure.overlay);
     figure.goTo(this.spotFor(figure.key, figure.home, placeFor(activity, intern, mode, reading)));
   }
 
