@@ -298,3 +298,23 @@ test("what is not text can be read but not typed into", async () => {
   await write("x");
   expect(await lines(".editor-text").textContent()).toMatch(/^latin/);
 });
+
+test("a file that was written anew from end to end does not fill the page with its old lines", async () => {
+  page = await stage.open("code/branch");
+  await inPage(({ repo }) => {
+    const lines = (word: string) => Array.from({ length: 5000 }, (_, i) => `${word} ${i}`).join("\n");
+    repo.texts["cart/order.ts"] = { original: lines("old"), current: lines("new") };
+  });
+  await row("cart/order.ts").click();
+  await page.locator(".diff .line-delete").first().waitFor();
+  await lines(".diff").getByText("new 7", { exact: true }).waitFor();
+  expect(await page.locator(".diff .view-line").count()).toBeLessThan(500);
+});
+
+test("a double click asks once, and its second half is no answer", async () => {
+  page = await stage.open("code/branch");
+  await button("Merge into main").dblclick();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Merge" }).dblclick();
+  await page.getByText("Merged into: main").waitFor();
+  expect(await asked("code:merge")).toHaveLength(1);
+});
