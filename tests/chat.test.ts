@@ -34,10 +34,14 @@ const says = (text: string) =>
     (window as unknown as Held).stage.push("chat-items", "agent-0", "session-0", [item]);
   }, text);
 const back = (text: string, reason: "stop" | "rewind") =>
-  page.evaluate(([words, why]) => (window as unknown as Held).stage.push("composer-prefill", "agent-0", words, why), [
-    text,
-    reason,
-  ] as const);
+  page.evaluate(
+    ([words, why]) => {
+      const { stage } = window as unknown as Held;
+      stage.push("chat-unsaid", "agent-0", words, why);
+      stage.push("composer-prefill", "agent-0", words, why);
+    },
+    [text, reason] as const,
+  );
 
 const box = () => page.locator(".cm-content").getAttribute("data-text");
 const pending = () => page.locator(".msg.pending .said").allInnerTexts();
@@ -47,13 +51,14 @@ const gap = () =>
 const soon = (what: () => Promise<unknown>) => expect.poll(what, { timeout: 4000, interval: 30 });
 
 test("a message leaves the box at once; a refused one comes back before what was written since", async () => {
-  await refuse("Wake it first.");
+  await page.evaluate(() => (window as unknown as Held).live.hold());
   await page.keyboard.type("first");
   await page.keyboard.press("Shift+Enter");
   await page.keyboard.type("line two");
   await page.keyboard.press("Enter");
   await soon(pending).toEqual(["first\nline two"]);
   await page.keyboard.type("and ano");
+  await refuse("Wake it first.");
   await soon(box).toBe("first\nline two\nand ano");
   // The caret stayed with what was being written.
   await page.keyboard.type("ther");
@@ -231,4 +236,49 @@ test("search finds words in rows that aren't drawn yet, the newest first", async
   expect(await row.evaluate((one) => one.getBoundingClientRect().top)).toBeGreaterThan(0);
   await page.keyboard.press("Escape");
   await soon(() => page.locator(".rows > *").count()).toBeLessThan(180);
+});
+
+test("the keyboard goes to the message box when what had it is gone, and Send can't be pressed into a stop", async () => {
+  const focused = page.locator(".cm-content:focus");
+  await page.keyboard.press("Control+f");
+  await page.locator(".chat-tools input:focus").waitFor();
+  await page.keyboard.press("Escape");
+  await focused.waitFor();
+  await page.locator(".chat-log").hover();
+  await page.mouse.wheel(0, -400);
+  await page.getByRole("button", { name: "Latest" }).click();
+  await focused.waitFor();
+  await page.keyboard.type("hello");
+  await page.getByRole("button", { name: "Send" }).click();
+  await focused.waitFor();
+  await page.keyboard.type("and more ");
+  await soon(box).toBe("and more ");
+  expect(await asked("chat:interrupt")).toEqual([]);
+
+  // Whoever types elsewhere goes on there when the agent wakes.
+  await live({ activity: "asleep", asleep: true });
+  await page.locator(".composer.asleep").waitFor();
+  await page.keyboard.press("Control+f");
+  await page.keyboard.type("ans");
+  await live({ activity: "idle", asleep: false });
+  await page.locator(".cm-content").waitFor();
+  await page.keyboard.type("wer");
+  expect(await page.locator(".chat-tools input").inputValue()).toBe("answer");
+});
+
+test("a double click selects the word under it, though its line then shows its markers", async () => {
+  await page.keyboard.insertText("some **bold words** and `code` then the target here\nlast");
+  const line = page.locator(".cm-line").first();
+  await soon(() => line.innerText()).toBe("some bold words and code then the target here");
+  const { x, y } = await line.evaluate((element) => {
+    const text = element.lastChild as Text;
+    const range = new Range();
+    range.setStart(text, text.data.indexOf("target"));
+    range.setEnd(text, text.data.indexOf("target") + 6);
+    const { left, top, width, height } = range.getBoundingClientRect();
+    return { x: left + width / 2, y: top + height / 2 };
+  });
+  await page.mouse.dblclick(x, y, { delay: 40 });
+  expect(await page.evaluate(() => getSelection()!.toString())).toBe("target");
+  await soon(() => line.innerText()).toContain("**bold words**");
 });

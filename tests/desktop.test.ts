@@ -1,5 +1,5 @@
 // The desktop under the app, against the real browser.
-import { readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -8,9 +8,13 @@ import type { ContextMenu, EmbeddedPage } from "../src/desktop";
 import type { KeyPress } from "../src/shared/keys";
 import type { PageLine } from "../src/shared/line";
 import { buildPage, freshFolder, openDesktop, startDesktop, startSite, type TestDesktop } from "./support/desktop";
+import { until } from "./support/window";
 
 declare const line: PageLine;
 declare const pushes: unknown[][];
+
+/** The process that holds the browser's data folder. */
+const browserOf = (home: string) => Number(readlinkSync(join(home, "desktop/browser/SingletonLock")).split("-").at(-1));
 
 let built: string;
 let running: TestDesktop;
@@ -293,6 +297,33 @@ test("a window that nobody sees is drawn only for its picture", async () => {
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });
 
+test("a browser and a page that die before the window is ready are replaced", async () => {
+  const home = freshFolder();
+  const said: string[] = [];
+  const desktop = await openDesktop(built, { debug: true, log: (message) => said.push(message) }, home);
+  const debug = join(home, "debug.json");
+  const up = () => until(() => existsSync(debug) && readFileSync(debug, "utf8").endsWith("}"), 30_000, "the browser");
+
+  await up();
+  rmSync(debug);
+  process.kill(browserOf(home), "SIGKILL");
+  await until(() => said.length === 1, 10_000, "the browser's end");
+
+  await up();
+  const line = new WebSocket(JSON.parse(readFileSync(debug, "utf8")).browser);
+  line.on("open", () => line.send(JSON.stringify({ id: 1, method: "SystemInfo.getProcessInfo" })));
+  line.on("message", (answer) => {
+    const all: { type: string; id: number }[] = JSON.parse(String(answer)).result.processInfo;
+    for (const { type, id } of all) if (type === "renderer") process.kill(id, "SIGKILL");
+  });
+  await until(() => said.length === 2, 10_000, "the page's end");
+
+  const window = await desktop.openWindow({ query: { part: "two" } });
+  await expect.poll(() => window.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  await desktop.close();
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
 test("a page that crashes and a browser that dies are there again", async () => {
   const { desktop, home } = running;
   const second = await desktop.openWindow({ query: { part: "two" }, fragment: "notes" });
@@ -309,8 +340,7 @@ test("a page that crashes and a browser that dies are there again", async () => 
 
   again = back();
   const secondAgain = back(second);
-  const lock = readlinkSync(join(home, "desktop/browser/SingletonLock"));
-  process.kill(Number(lock.split("-").at(-1)), "SIGKILL");
+  process.kill(browserOf(home), "SIGKILL");
   await again;
   await secondAgain;
   await expect.poll(() => window.ask("add", 2, 2)).toBe(4);

@@ -21,6 +21,13 @@ async function until(page: Page, what: string, holds: () => Promise<boolean>): P
   }
 }
 
+/** What was asked of the office shows from its next frame on, however late a busy machine draws that. */
+async function drawn(page: Page): Promise<void> {
+  const before = await page.evaluate(() => window.harness.frames.length);
+  // Not by display frames, which the harness counts; one of two may be dropped.
+  await page.waitForFunction((count) => window.harness.frames.length > count + 1, before, { polling: 20 });
+}
+
 /** The share of art pixels that are one flat colour on the screen, of those in the office's floor. */
 async function flatShare(page: Page, ratio: number): Promise<number> {
   const view = await anchor<{ scale: number; x: number; y: number }>(page, "view");
@@ -50,7 +57,7 @@ test.each([1, 1.2])("at %f device pixels to the page's, every art pixel is a sha
   const page = await pages.open({ ratio, width: 505, height: 410 });
   await page.evaluate(() => window.harness.world.sync(window.harness.crowd(8)));
   for (let zoom = 0; zoom < 3; zoom++) {
-    await page.waitForTimeout(150);
+    await drawn(page);
     const { scale } = await anchor<{ scale: number }>(page, "view");
     expect(scale * ratio).toBeCloseTo(Math.round(scale * ratio), 5);
     expect(await flatShare(page, ratio)).toBe(1);
@@ -69,6 +76,7 @@ describe("who is there", () => {
       return agents.map(({ id }) => ({ id, ...world.screenPosOf(id)! }));
     });
     expect(new Set(places.map(({ x, y }) => `${Math.round(x)},${Math.round(y)}`)).size).toBe(15);
+    await drawn(page);
     expect(await anchor<unknown[]>(page, "books")).toHaveLength(8);
     const { id, x, y } = places[3]!;
     expect(await page.evaluate(([px, py]) => window.harness.world.agentAt(px!, py!), [x, y])).toBe(id);
@@ -94,9 +102,12 @@ describe("who is there", () => {
       for (const { state } of agents.slice(0, 5)) state.activity = "idle";
       window.harness.world.sync(agents);
     });
+    const places20 = async () => new Set((await working()).map(({ x, y }) => `${Math.round(x)},${Math.round(y)}`)).size;
     await until(page, "somebody walks", async () => (await anchor(page, "fpscap")) === 60);
-    await until(page, "everybody is there", async () => (await anchor(page, "fpscap")) === 20);
-    expect(new Set((await working()).map(({ x, y }) => `${Math.round(x)},${Math.round(y)}`)).size).toBe(15);
+    // Where frames come late the rate falls for a moment while they still walk.
+    await until(page, "each of the fifteen has a place", async () => {
+      return (await anchor(page, "fpscap")) === 20 && (await places20()) === 15;
+    });
     await page.close();
   });
 
@@ -109,10 +120,17 @@ describe("who is there", () => {
       }, subagents);
     const visits = () => anchor<{ key: string; phase: string; rider: string }[]>(page, "visits");
     await sync(0);
-    await page.waitForTimeout(200);
+    await drawn(page);
     await sync(1);
-    await until(page, "a call for help", async () => (await anchor<string[]>(page, "shouts")).includes("HELP!"));
-    expect(await visits()).toMatchObject([{ key: "ann/s0", phase: "driving", rider: "in the car" }]);
+    // Looked at in the page: the shout is over sooner than a busy machine may ask for it.
+    await page.waitForFunction(
+      () => {
+        const { shouts = "", visits = "" } = document.getElementById("stage")!.dataset;
+        return shouts.includes("HELP!") && /"ann\/s0","phase":"driving","rider":"in the car"/.test(visits);
+      },
+      undefined,
+      { polling: 20 },
+    );
     await until(page, "the subagent sits", async () => (await visits())[0]?.rider === "inside");
     expect(await anchor(page, "crew")).toMatchObject([{ key: "ann/s0", seat: 0, desk: { x: 2, y: 4 }, subagents: 1 }]);
     await sync(0);

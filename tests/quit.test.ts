@@ -25,7 +25,7 @@ beforeEach(async () => {
     git("config", key, value);
   git("commit", "-q", "--allow-empty", "-m", "first");
   standins = await startStandins();
-  env = { ...standins.env, HOME: join(home, "person") };
+  env = standins.env;
 });
 afterEach(async () => {
   await standins.close();

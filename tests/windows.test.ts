@@ -13,7 +13,7 @@ beforeAll(async () => {
   mkdirSync(join(home, "person/work/moor/.git"), { recursive: true });
   mkdirSync(join(home, "person/work/quill"));
   standins = await startStandins();
-  app = await startApp(home, { ...standins.env, HOME: join(home, "person"), QM_NO_SETUP: "1" });
+  app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
 });
 afterAll(async () => {
   await removeHome(home);

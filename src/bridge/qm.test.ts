@@ -17,8 +17,8 @@ function line(over: Partial<Line> = {}) {
 
 test("the table holds every channel once", () => {
   const count = (kind: string) => Object.values(table).filter((c) => c.kind === kind).length;
-  expect([count("ask"), count("tell"), count("push")]).toEqual([280, 10, 40]);
-  expect(new Set(Object.values(table).map((c) => c.member)).size).toBe(330);
+  expect([count("ask"), count("tell"), count("push")]).toEqual([280, 10, 41]);
+  expect(new Set(Object.values(table).map((c) => c.member)).size).toBe(331);
 });
 
 test("members reach their channels, in groups too, and attachments go as bytes", async () => {

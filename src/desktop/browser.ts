@@ -3,7 +3,7 @@ import type { Readable, Writable } from "node:stream";
 import { findBrowser } from "./find";
 import type { Wish } from "./place";
 import { prepareProfile, profileFolder } from "./profile";
-import { type Connection, connectPipe } from "./protocol";
+import { type Connection, connectPipe, unlessGone } from "./protocol";
 
 export interface BrowserOptions {
   home: string;
@@ -14,7 +14,7 @@ export interface BrowserOptions {
 }
 
 export interface Browser extends Connection {
-  /** Opens one more app window; resolves when it was asked for, not when it is there. */
+  /** Opens one more app window; resolves when it was asked for, not when it is there. A dead browser opens none. */
   openApp(address: string, place: Wish): Promise<void>;
   /** Where the browser tells its debugging port. */
   readonly folder: string;
@@ -86,7 +86,7 @@ export async function startBrowser(options: BrowserOptions, address: string, pla
     async openApp(next, where) {
       if (options.hidden) {
         const { width, height } = where;
-        await connection.send("Target.createTarget", { url: next, newWindow: true, width, height });
+        await connection.send("Target.createTarget", { url: next, newWindow: true, width, height }).catch(unlessGone);
         return;
       }
       // A second start on the same folder hands the address to the running browser and ends.

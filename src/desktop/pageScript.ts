@@ -140,11 +140,11 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
   addEventListener("blur", () => setTimeout(look));
   look();
 
-  // No event tells that a window was moved.
+  // No event tells that a window was moved. It may have been before its page was there.
   let place = "";
   const moved = () => {
     const next = [screenX, screenY, outerWidth, outerHeight, document.visibilityState].join();
-    if (next !== place && place) tell({ kind: "moved" });
+    if (next !== place) tell({ kind: "moved" });
     place = next;
   };
   addEventListener("resize", moved);

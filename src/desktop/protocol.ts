@@ -29,7 +29,18 @@ interface Incoming {
 }
 
 type Listener = (params: never) => void;
-const GONE = "The browser page is gone.";
+
+/** Nobody is left to answer: the page was closed, or the browser ended. */
+export class Gone extends Error {
+  constructor() {
+    super("The browser page is gone.");
+  }
+}
+
+/** For `catch`, where it doesn't matter that nobody is left. */
+export function unlessGone(error: unknown): void {
+  if (!(error instanceof Gone)) throw error;
+}
 
 /** The browser's debugging pipe: JSON messages, each ended by a zero byte. */
 export function connectPipe(input: Writable, output: Readable): Connection {
@@ -42,7 +53,7 @@ export function connectPipe(input: Writable, output: Readable): Connection {
   const make = (id: string | undefined): Session => ({
     id,
     send(method, ...params) {
-      if (!open) return Promise.reject(new Error(GONE));
+      if (!open) return Promise.reject(new Gone());
       const number = ++last;
       return new Promise((resolve, reject) => {
         waiting.set(number, { session: id, resolve: resolve as (value: unknown) => void, reject });
@@ -61,7 +72,7 @@ export function connectPipe(input: Writable, output: Readable): Connection {
     for (const [number, one] of waiting) {
       if (one.session !== session) continue;
       waiting.delete(number);
-      one.reject(new Error(GONE));
+      one.reject(new Gone());
     }
     for (const name of listeners.keys()) if (name.startsWith(`${session} `)) listeners.delete(name);
   }
@@ -97,7 +108,7 @@ export function connectPipe(input: Writable, output: Readable): Connection {
   const ended = new Promise<void>((resolve) => {
     const end = () => {
       open = false;
-      for (const one of waiting.values()) one.reject(new Error(GONE));
+      for (const one of waiting.values()) one.reject(new Gone());
       waiting.clear();
       resolve();
     };

@@ -111,8 +111,6 @@ export interface WindowEvents {
   bounds: [bounds: Bounds];
   /** A new document of the app's page is there: first load, reload, or after a crash. */
   loaded: [];
-  /** The page or the whole browser crashed; the window is being opened again with the same address. */
-  crashed: [];
   /** Gone for good. `byPerson` only when a person closed it. */
   closed: [how: { byPerson: boolean }];
   /** A right click that the page left alone; the browser's own menu is kept out. */

@@ -10,10 +10,14 @@ import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
-import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
+import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./types";
 import { type Clip, capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
+/** The window's screen, and where on it the window begins. */
+const SCREEN = `({
+  x: screenX - screen.availLeft, y: screenY - screen.availTop, width: screen.availWidth, height: screen.availHeight,
+})`;
 
 /** How long a question of a hidden page waits for a driver's answer. */
 const UNANSWERED_MS = 3_000;
@@ -43,6 +47,7 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   readonly target: string | undefined;
   /** Says what the window is for. Until then its page waits. */
   settle(options: WindowOptions): void;
+  readonly isReady: boolean;
   /** Resolves when the window's page may load, or never will. */
   ready(): Promise<void>;
   /** The browser made the window, which has `asked` for a page: puts everything in place before that loads. */
@@ -50,8 +55,8 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
   titled(title: string): void;
-  pageCrashed(): Promise<unknown>;
-  browserCrashed(): void;
+  /** What the browser made of the window is no more; it gets another. */
+  lost(): void;
   /** The app closes the window: whatever ends it from now on, it wasn't a person. */
   closing(): void;
   /** The window is no more. */
@@ -63,7 +68,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createEmitter<WindowEvents>();
   const settled = createGate();
-  let ready = createGate();
+  const ready = createGate();
   let address = `${deps.origin}/?window=${deps.id}`;
   let title = "";
   let shownTitle = "";
@@ -98,6 +103,17 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       void session.send("Runtime.releaseObject", { objectId: result.objectId });
     }
     await own.tool("pathIs", id, path);
+  }
+
+  /** On a small screen the window ends where the screen does. */
+  async function fitScreen(session: Session): Promise<void> {
+    const { x, y, width, height } = place.wish;
+    const { result } = await session.send("Runtime.evaluate", { expression: SCREEN, returnByValue: true });
+    const screen: Bounds = result.value;
+    // The system found a place for a window that asked for none.
+    const left = x === undefined ? screen.x : 0;
+    const top = y === undefined ? screen.y : 0;
+    place.want({ width: Math.min(width, screen.width - left), height: Math.min(height, screen.height - top) });
   }
 
   function onTold(told: Told): void {
@@ -193,6 +209,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       settled.open();
     },
 
+    get isReady() {
+      return ready.isOpen;
+    },
     ready: () => ready.opened,
 
     async attach(browser, session, target, asked) {
@@ -247,11 +266,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
           if (told.kind === "external" || told.kind === "menu") onTold(told);
         }),
         // A browser that runs already gives a further window the place of the last one.
-        place.apply(),
+        (deps.hidden ? Promise.resolve() : fitScreen(session)).then(place.apply),
       ]);
       // The first window was opened before anyone said what for.
-      if (address !== asked) await session.send("Page.navigate", { url: address });
+      const elsewhere = address === asked ? undefined : session.send("Page.navigate", { url: address });
       ready.open();
+      await elsewhere;
     },
 
     async tool(name, ...args) {
@@ -271,15 +291,9 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       events.emit("title", next);
     },
 
-    async pageCrashed() {
-      events.emit("crashed");
-      await page?.session.send("Page.reload");
-    },
-
-    browserCrashed() {
+    lost() {
       page = undefined;
-      ready = createGate();
-      events.emit("crashed");
+      ready.close();
     },
 
     closing() {

@@ -3,12 +3,13 @@ import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
 import { createGate } from "./gate";
 import type { Wish } from "./place";
+import { Gone, unlessGone } from "./protocol";
 import type { DesktopServer } from "./server";
 import type { DesktopOptions, DesktopWindow, Off, Size, WindowOptions } from "./types";
 import { createWindow, type OwnWindow } from "./window";
 
 const ZOOM = 1.2;
-/** A browser that dies this often within a minute isn't started again. */
+/** When so much dies within a minute, nothing is opened again. */
 const DEATHS = 4;
 const MINUTE_MS = 60_000;
 const LEAVING_MS = 1_500;
@@ -47,7 +48,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   let last = 0;
   let closing = false;
   const loaded = createGate();
-  let waiting: { own: OwnWindow; shown: Promise<void> } | undefined;
+  let waiting: { own: OwnWindow; asking: Promise<void> } | undefined;
 
   function make(): OwnWindow {
     const own = createWindow({
@@ -75,25 +76,23 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     return own;
   }
 
-  /** Puts the window on the screen, with a browser for it when none runs. */
+  /** What the running browser has on the screen, or will have. */
+  const shown = () => [...windows.values()].filter((own) => asked.has(own));
+
+  /** Asks for the window, from a new browser when none runs. When that dies, the next one is asked for it. */
   async function show(own: OwnWindow): Promise<void> {
-    try {
-      const running = await browser;
-      // With its last window the browser leaves, except on a Mac; while it does, it takes no further one.
-      if (running && !options.hidden && ![...windows.values()].some((one) => one.target)) {
-        await Promise.race([running.ended, new Promise((resolve) => setTimeout(resolve, LEAVING_MS))]);
-      }
-      asked.add(own);
-      if (browser) await (await browser).openApp(own.address, own.place.wish);
-      else {
-        browser = start(own.address, own.place.wish);
-        await browser;
-      }
-    } catch (error) {
-      windows.delete(own.window.id);
-      throw error;
+    const running = await browser;
+    // With its last window the browser leaves, except on a Mac; while it does, it takes no further one.
+    if (running && !options.hidden && !shown().length) {
+      await Promise.race([running.ended, new Promise((resolve) => setTimeout(resolve, LEAVING_MS))]);
     }
-    await own.ready();
+    if (closing) return;
+    asked.add(own);
+    if (browser) await (await browser).openApp(own.address, own.place.wish);
+    else {
+      browser = start(own.address, own.place.wish);
+      await browser;
+    }
   }
 
   async function start(address: string, place: Wish): Promise<Browser> {
@@ -112,16 +111,24 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       loaded.open();
       throw error;
     });
+    const close = (targetId: string) => void started.send("Target.closeTarget", { targetId }).catch(() => {});
+    function makeAnew(own: OwnWindow, why: string) {
+      const { target } = own;
+      if (!target || closing) return;
+      asked.delete(own);
+      void openAgain([own], why);
+      close(target);
+    }
     started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = started.session(sessionId);
       const own = ownerOf(targetInfo.url);
       if (own && !own.target) {
         own.attach(started, session, targetInfo.targetId, targetInfo.url).catch((error) => {
-          if (!closing) log(`A window could not be made ready: ${(error as Error).message}`);
+          if (!(error instanceof Gone)) makeAnew(own, `A window could not be made ready: ${error.message}`);
         });
       } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
       // Whatever else wants a window is a page's doing.
-      else started.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+      else close(targetInfo.targetId);
     });
     started.on("Target.targetInfoChanged", ({ targetInfo }) =>
       ownTarget(targetInfo.targetId)?.titled(targetInfo.title),
@@ -135,12 +142,17 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     started.on("Target.targetCrashed", ({ targetId }) => {
       const own = ownTarget(targetId);
       if (!own) return;
-      log("A window's page crashed; it is opened again.");
-      own.pageCrashed().catch((error) => log(`It could not be opened again: ${(error as Error).message}`));
+      // What was begun in a page that never loaded is lost with it.
+      if (!own.isReady) return makeAnew(own, "A window's page crashed before it had loaded.");
+      log("A window's page crashed; it is loaded again.");
+      own.window.reload().catch((error) => log(`It could not be loaded again: ${(error as Error).message}`));
     });
     void started.ended.then(() => {
       browser = undefined;
-      if (!closing) void startAgain();
+      // Without any, the last window closed, and with it the browser.
+      const left = shown();
+      asked.clear();
+      if (left.length && !closing) void openAgain(left, "The browser crashed.");
     });
     await Promise.all([
       started.send("Target.setDiscoverTargets", { discover: true }),
@@ -151,7 +163,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
         filter: [{ type: "page" }],
       }),
       onBrowser(started),
-    ]);
+    ]).catch(unlessGone);
     return started;
   }
 
@@ -159,18 +171,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   const ownerOf = (address: string) =>
     isIn(server().origin, address) ? windows.get(new URL(address).searchParams.get("window") ?? "") : undefined;
 
-  /** The last window closed, and with it the browser; or it died, and its windows come back. */
-  async function startAgain(): Promise<void> {
-    const left = [...windows.values()].filter((own) => asked.has(own));
-    asked.clear();
-    if (left.length === 0) return;
+  async function openAgain(all: OwnWindow[], why: string): Promise<void> {
     const now = Date.now();
     deaths.push(now);
-    for (const own of left) own.browserCrashed();
+    for (const own of all) own.lost();
     try {
       if (deaths.filter((at) => at > now - MINUTE_MS).length >= DEATHS) throw new Error("The browser keeps crashing.");
-      log("The browser crashed; its windows are opened again.");
-      for (const own of left) await show(own);
+      log(`${why} ${all.length > 1 ? "Its windows are" : "The window is"} opened again.`);
+      for (const own of all) await show(own);
     } catch (error) {
       for (const listener of lost) listener(error as Error);
     }
@@ -180,10 +188,10 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     begin(size) {
       const own = make();
       own.place.want(size ?? {});
-      const shown = show(own);
+      const asking = show(own);
       // The first `open` hears of it.
-      shown.catch(() => {});
-      waiting = { own, shown };
+      asking.catch(() => {});
+      waiting = { own, asking };
     },
     loaded: loaded.opened,
     async open(windowOptions = {}) {
@@ -191,7 +199,13 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       waiting = undefined;
       const own = early?.own ?? make();
       own.settle(windowOptions);
-      await (early?.shown ?? show(own));
+      try {
+        await (early?.asking ?? show(own));
+      } catch (error) {
+        windows.delete(own.window.id);
+        throw error;
+      }
+      await own.ready();
       return own.window;
     },
     all: () => [...windows.values()],

@@ -1,3 +1,6 @@
+// Before any view: what these style of their own stands after it.
+import "./ui/kit";
+
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
 import { HOOK, openLine } from "../shared/line";
@@ -8,7 +11,6 @@ import { watchLongTasks } from "./shell/longTasks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
 import { connect, qm } from "./ui/qm";
-import "./ui/kit";
 
 installCleanCopy();
 watchDevice();

@@ -75,6 +75,10 @@ export interface ChatSnapshot {
   /** Older items can be asked for. */
   more: boolean;
   bytes: number;
+  /** What waits for the program to run again. */
+  unsaid?: string[];
+  /** When the program was started: nothing waits in its queue from before. */
+  queueSince?: number;
 }
 
 export interface SubagentCall {

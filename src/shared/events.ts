@@ -118,5 +118,5 @@ export interface PtyBuffer {
   end: number;
 }
 
-/** Why a text comes back to the message box. */
+/** Why a message leaves the conversation again and comes back to the message box. */
 export type PrefillReason = "stop" | "rewind";

@@ -18,7 +18,6 @@ test("an agent that could not start says why; one that ran is back after a quick
   standins = await startStandins({ hold: true });
   const env = {
     ...standins.env,
-    HOME: join(home, "person"),
     QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects"),
   };
 

@@ -1,6 +1,10 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
+import type { AgentsDeps } from "../../src/main/agents/deps";
+import { createAgents } from "../../src/main/agents/index";
+import { createRecords } from "../../src/main/agents/records";
+import { claudeProgram } from "../../src/main/providers/claude";
 import type { HireOptions } from "../../src/shared/agents";
 import { type Office, openOffice } from "../support/office";
 
@@ -10,6 +14,61 @@ afterEach(() => office?.close());
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const ready = (id: string) => office.ready(id);
+
+describe("what waits in a program's queue when that ends", () => {
+  async function withQueue(change?: (deps: AgentsDeps) => void) {
+    office = await openOffice({ steer: true }, change);
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    for (const text of ["work", "then\nthis", "!ls"]) await office.ask("chat:send", id, text);
+    return { id, program };
+  }
+  const hears = async (n: number, ...texts: string[]) => {
+    const program = await office.standins.run(n);
+    await program.until(({ prompts }) => prompts.length === 1);
+    program.done();
+    if (texts.length > 1) await program.until(({ prompts }) => prompts.length === 2);
+    await pause(1_200);
+    expect(program.prompts).toEqual(texts);
+  };
+
+  test("is said to the next run, once and before anything new", async () => {
+    const { id } = await withQueue();
+    await office.ask("agent:restart", id);
+    await office.ask("chat:send", id, "new");
+    await hears(2, "then\nthis", "!ls\nnew");
+    await office.ask("agent:restart", id);
+    await office.ask("chat:send", id, "last");
+    await hears(3, "last");
+  });
+
+  test("waits while the agent sleeps, and can be taken back", async () => {
+    const { id, program } = await withQueue();
+    program.exit(1);
+    await office.until(() => office.agents.byId(id)?.unsaid?.length === 2);
+    expect(office.of("chat-reset").at(-1)?.[0]).toBe(id);
+    expect([await office.ask("chat:unqueue", id), await office.ask("chat:unqueue", id)]).toEqual([true, false]);
+    await office.ask("wake-agent", id);
+    await ready(id);
+    await office.ask("chat:send", id, "new");
+    await hears(2, "new");
+  });
+
+  test("outlives the app, also one that was killed", async () => {
+    let given: AgentsDeps | undefined;
+    const { id } = await withQueue((deps) => (given = deps));
+    const file = join(office.home, "agents.json");
+    const before = readFileSync(file);
+    await office.agents.close();
+    // As if nobody had been there to look.
+    writeFileSync(file, before);
+    office.agents = createAgents({ ...given!, records: createRecords(file) });
+    await office.agents.listen(claudeProgram);
+    await office.agents.launch(id);
+    await hears(2, "then\nthis", "ls");
+  });
+});
 
 describe("what the person says", () => {
   test("waits for the input box of a new agent, and goes in its order", async () => {

@@ -142,21 +142,51 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
   await atRest();
 });
 
-test("the conversation goes back to before a message of two lines", async () => {
-  const text = "say two\nsay lines";
-  await send(text);
+test("what waits in a working agent's queue is said after its restart, once", async () => {
+  const before = prompts().length;
+  await send("wait 60000");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 1);
+  await send("say left over\nwith a second line");
+  await send("say left too");
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await send("say newest");
+  const heardSince = () =>
+    prompts()
+      .slice(before + 1)
+      .join("\n");
+  await expect.poll(heardSince, { timeout: 30_000 }).toContain("say newest");
   await atRest();
-  await send("say later");
-  await atRest();
-  await app.ask((qm, id, text) => qm.rewindTo(id, text), id, text);
-  const [, menu] = (await hears("onTerminalMenu", 1))[0] as [string, { options: string[] }];
-  const restore = menu.options.findIndex((option) => /^Restore conversation/.test(option));
-  await app.ask((qm, id, option) => qm.answerMenu(id, option), id, restore);
-  expect((await hears("onComposerPrefill", 2))[1]).toEqual([id, text, "rewind"]);
+  expect(heardSince()).toBe("say left over\nwith a second line\nsay left too\nsay newest");
+});
+
+test("the conversation goes back to before a message, and from there to before another", async () => {
+  const file = join(cwd, "a.txt");
+  const withFile = `@"${file}"\nsay two\nsay lines`;
+  for (const text of [withFile, "say again", "say again", "say again"]) {
+    await send(text);
+    await atRest();
+  }
+  const goBack = async (text: string, place: number) => {
+    const menus = (await heard("onTerminalMenu")).length;
+    const texts = (await heard("onComposerPrefill")).length;
+    const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
+    const said = items.filter((item) => item.kind === "user" && item.text === text);
+    await app.ask((qm, id, text, message) => qm.rewindTo(id, text, message), id, text, said[place]!.id);
+    const [, menu] = (await hears("onTerminalMenu", menus + 1)).at(-1) as [string, { options: string[] }];
+    const restore = menu.options.findIndex((option) => /^Restore conversation/.test(option));
+    await app.ask((qm, id, option) => qm.answerMenu(id, option), id, restore);
+    expect((await hears("onComposerPrefill", texts + 1)).at(-1)).toEqual([id, text, "rewind"]);
+  };
+  await goBack("say again", 2);
+  await goBack("say again", 1);
   await send("say after");
   await atRest();
   const { body } = model.requests.at(-1)!;
-  expect([body.includes("say something else"), body.includes("say later")]).toEqual([true, false]);
+  expect([body.includes("say something else"), body.match(/"say again"/g)?.length]).toEqual([true, 1]);
+  await goBack(withFile, 0);
+  await send("say last");
+  await atRest();
+  expect(model.requests.at(-1)!.body).not.toContain("say again");
 });
 
 test("a command's menu is left again, and a message closes the side question in its way", async () => {

@@ -275,33 +275,49 @@ test("queued messages are taken back; an interrupt stops the turn and nothing is
   expect(model.requests.at(-1)?.prompt).toBe("say only this");
 });
 
-test("the conversation goes back to a message of two lines", async () => {
-  await launch();
-  for (const text of ["say one", "say two\nsecond line", "say two\nanother line", "say three"]) {
+test("the conversation goes back to the chosen one of messages that begin alike", async () => {
+  const agent = { ...(await launch({ size: { cols: 60, rows: 24 } })), configDir: join(home, ".claude") };
+  const startedAt = Date.now() - 60_000;
+  const say = async (text: string) => {
     events.length = 0;
     await send(text);
     await seen(events, isIdle);
-  }
+  };
+  /** Goes back to before the message said at that place, and tells what the model heard since then. */
+  const goBack = async (place: number) => {
+    const items = await claude.transcript.readAll(agent);
+    const said = items.filter((item) => item.kind === "user");
+    const { id, text } = said[place]!;
+    expect(await ui.openRewindList(terminal)).toBeNull();
+    expect(await ui.driveRewind(terminal, { id, items, startedAt })).toBe(true);
+    await terminal.until((screen: string) => ui.genericMenu(screen)?.title === "Rewind");
+    expect(ui.genericMenu(terminal.screen())!.options[0]).toBe("Restore conversation");
+    expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
+    await terminal.until((screen: string) => ui.holdsText!(screen, text));
+    await emptyBox();
+    await say("say now");
+    const { messages } = JSON.parse(model.requests.at(-1)!.body) as { messages: { role: string; content: unknown }[] };
+    const heard = JSON.stringify(messages.filter(({ role }) => role === "user")).match(/say [\w ]+(?:\\n\w+)*/g);
+    return heard!.filter((words, at) => heard!.indexOf(words) === at || words === "say go on");
+  };
+  const long = `say ${"long ".repeat(30)}`;
+  const texts = [
+    "say go on",
+    "say two\nlines",
+    "say go on",
+    "say two\nmore",
+    "say two",
+    "say go on",
+    `${long}a`,
+    `${long}b`,
+  ];
+  for (const text of [...texts, "say three", "say go on", "say <i>four</i> 👩‍👩‍👧", "say five"]) await say(text);
   terminal.write("a draft");
   await terminal.sleep(200);
-  expect(await ui.openRewindList(terminal)).toBeNull();
-  expect(await ui.driveRewind(terminal, "say two\nanother line")).toBe(true);
-  const confirm = ui.genericMenu(await terminal.until((screen: string) => ui.genericMenu(screen)?.title === "Rewind"))!;
-  expect(confirm.options[0]).toBe("Restore conversation");
-  expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
-  await terminal.until(ui.inputReady);
-  await terminal.until((screen: string) => ui.typedText!(screen) === "say two\nanother line");
-
-  const long = "say five\n2\n3\n4\n5";
-  await emptyBox();
-  events.length = 0;
-  await send(long);
-  await seen(events, isIdle);
-  expect(await ui.openRewindList(terminal)).toBeNull();
-  expect(await ui.driveRewind(terminal, long)).toBe(true);
-  await terminal.until(ui.genericMenu);
-  expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
-  await terminal.until((screen: string) => ui.holdsText!(screen, long));
+  expect((await goBack(10)).slice(-2)).toEqual(["say go on", "say now"]);
+  expect((await goBack(6)).at(-2)).toBe("say go on");
+  expect(await goBack(3)).toEqual(["say go on", "say two\\nlines", "say go on", "say now"]);
+  expect(await goBack(2)).toEqual(["say go on", "say two\\nlines", "say now"]);
 });
 
 test("a side question is read and closed; status line, transcript and telemetry arrive", async () => {

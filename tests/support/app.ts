@@ -49,6 +49,8 @@ export async function removeHome(home: string): Promise<void> {
 /** What a test's app is told of its surroundings. */
 export const surroundings = (home: string) => ({
   ...process.env,
+  // Whatever the start-up files of the person at this computer do isn't what a test waits for.
+  HOME: join(home, "person"),
   QM_HOME: home,
   QM_USER_HOME: join(home, "person"),
   QM_HIDDEN: "1",

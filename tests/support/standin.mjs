@@ -48,7 +48,8 @@ if (option("--resume")) {
     appendFileSync(file, source);
   }
 }
-let parentUuid = null;
+const saved = existsSync(file) ? readFileSync(file, "utf8").trim().split("\n") : [];
+let parentUuid = saved.length ? JSON.parse(saved.at(-1)).uuid : null;
 function record(fields) {
   const uuid = randomUUID();
   const common = { parentUuid, isSidechain: false, uuid, sessionId, cwd: process.cwd() };
@@ -166,9 +167,15 @@ async function endTurn() {
   next();
 }
 
+function unqueue(operation) {
+  const texts = queue.splice(0);
+  for (const content of texts) record({ type: "queue-operation", operation, content });
+  return texts.join("\n");
+}
+
 function next() {
   if (working || queue.length === 0) return;
-  turn(queue.splice(0).join("\n"));
+  turn(unqueue("dequeue"));
 }
 
 function say(text) {
@@ -243,7 +250,8 @@ function submit() {
     status();
   } else if (text && working) {
     queue.push(text);
-    record({ type: "queue-operation", operation: "enqueue", content: text });
+    // A shell command stands there without its mark.
+    record({ type: "queue-operation", operation: "enqueue", content: text.replace(/^!/, "") });
   } else if (text) turn(text);
   draw();
 }
@@ -260,7 +268,7 @@ function press(key) {
   else if (key === "\x15") box = box.endsWith("\n") ? box.slice(0, -1) : box.slice(0, box.lastIndexOf("\n") + 1);
   else if (key === "\x7f") box = box.slice(0, -1);
   else if (key === "\x1b[Z") mode = modes[(modes.indexOf(mode) + 1) % modes.length];
-  else if (key === "\x1b[A" && queue.length) box = queue.splice(0).join("\n");
+  else if (key === "\x1b[A" && queue.length) box = unqueue("popAll");
   else if ((key === "\x1b" || key === "\x03") && working) interrupt();
   else if (key >= " " && key !== "\x7f" && key[0] !== "\x1b") box += key;
 }

@@ -20,6 +20,7 @@ export const pushes = {
   "agent-message": push("onAgentMessage", type<(message: MailMessage) => void>),
   "chat-items": push("onChatItems", type<(id: string, sessionId: string, items: ChatItem[]) => void>),
   "chat-reset": push("onChatReset", type<(id: string, sessionId: string) => void>),
+  "chat-unsaid": push("onChatUnsaid", type<(id: string, text: string, reason: PrefillReason) => void>),
   "pty-data": push("onPtyData", type<(id: string, data: string, end: number) => void>),
   "pty-exit": push("onPtyExit", type<(id: string) => void>),
   permission: push("onPermission", type<(card: PermissionCard) => void>),

@@ -19,6 +19,8 @@ export interface Agent {
   /** What the program said when it ended before it was ready. */
   lastLine?: string;
   readonly output: KeptOutput;
+  /** Shell commands said to it: its program's queue keeps them without their mark. */
+  readonly shellLines: Set<string>;
   size?: Size;
   /** As last told to the windows. */
   mode?: string;

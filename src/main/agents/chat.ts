@@ -7,12 +7,16 @@ import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
 import { type Delivery, type Typed, type TypedText, tryType } from "./typing";
+import type { Unsaid } from "./unsaid";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
 /** How long it waits for one that is up and is only being drawn, or closes an overlay. */
 const PATIENCE_MS = 5_000;
+/** How much longer for one that has shown neither its box nor a prompt: twenty may be starting at once. */
+const SLOW_START_MS = 40_000;
 const LOOK_MS = 100;
+const AGAIN_MS = 1_000;
 const MAIL_DELAY_MS = 700;
 const MAIL_LOOK_MS = 1_000;
 const MAIL_LOOKS = 60;
@@ -23,53 +27,85 @@ const MENU = "Claude is showing a menu. Answer it first (or finish it in the Ter
 export interface Chat {
   /** Types the person's message, after those sent before it. */
   send(agent: Agent, text: string): Promise<void>;
+  /** Its program is up: types what the one before didn't take up. */
+  sayAgain(agent: Agent): void;
+  /** Takes back what waits for the program to run again; false when nothing does. */
+  takeBack(agent: Agent): Promise<boolean>;
   /** Types a mail once the agent's input box is free for it. */
   deliver(agent: Agent, text: string): Promise<Delivery>;
   /** Types a command of the agent's program. */
   command(agent: Agent, line: string): Promise<void>;
 }
 
-export function createChat({ providerOf, chats }: Pick<AgentsParts, "providerOf" | "chats">, roster: Roster): Chat {
-  const lines = new WeakMap<Agent, Promise<void>>();
+export function createChat(
+  { providerOf, chats }: Pick<AgentsParts, "providerOf" | "chats">,
+  roster: Roster,
+  unsaid: Unsaid,
+): Chat {
+  const lines = new WeakMap<Agent, Promise<unknown>>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
     tryType(agent.run!, providerOf(agent.record), what);
 
-  async function sendNow(agent: Agent, what: TypedText) {
-    const began = Date.now();
+  /** Does it after all that was asked for before. */
+  function inLine<T>(agent: Agent, job: () => Promise<T> | T): Promise<T> {
+    const turn = (lines.get(agent) ?? Promise.resolve()).then(job);
+    lines.set(
+      agent,
+      turn.catch(() => {}),
+    );
+    return turn;
+  }
+
+  const comesUp = (agent: Agent, since: number) => isStarting(agent) && Date.now() - since < READY_WAIT_MS;
+
+  async function sendNow(agent: Agent, what: TypedText, since: number) {
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
-      if (isStarting(agent) && Date.now() - began < READY_WAIT_MS) {
+      if (comesUp(agent, since)) {
         patience = 0;
         continue;
       }
       if (!agent.run) throw new Refusal(ASLEEP);
-      patience ||= Date.now() + (agent.run.ready ? PATIENCE_MS : 0);
+      if (what.own) patience ||= Date.now() + (agent.run.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
       if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
     }
   }
 
+  /** What waits from an earlier run comes before anything new. */
+  async function sayUnsaid(agent: Agent, own: boolean, since = Date.now()) {
+    while (comesUp(agent, since)) await pause(LOOK_MS);
+    for (let text = unsaid.next(agent); text; text = unsaid.next(agent)) {
+      await sendNow(agent, { text, own }, since);
+      unsaid.said(agent);
+    }
+  }
+
+  function sayAgain(agent: Agent) {
+    if (!unsaid.next(agent)) return;
+    inLine(agent, () => sayUnsaid(agent, false)).catch(() => agent.run?.later(AGAIN_MS, () => sayAgain(agent)));
+  }
+
   return {
     send(agent, raw) {
       roster.touch(agent);
       const text = typeable(raw).trim();
-      const before = lines.get(agent) ?? Promise.resolve();
-      const sent = before.then(async () => {
+      return inLine(agent, async () => {
         if (!agent.run && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
+        const since = Date.now();
+        await sayUnsaid(agent, true, since);
         // A new side question must not be closed in place of the old one.
         if (/^\/btw\s/i.test(text) && agent.run) agent.run.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        await sendNow(agent, { text, own: true });
+        await sendNow(agent, { text, own: true }, since);
+        if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
         if (clears) chats.clearNow(agent.record.id);
       });
-      lines.set(
-        agent,
-        sent.catch(() => {}),
-      );
-      return sent;
     },
+    sayAgain,
+    takeBack: (agent) => inLine(agent, () => unsaid.takeBack(agent)),
     async deliver(agent, raw) {
       const { run } = agent;
       const text = typeable(raw);

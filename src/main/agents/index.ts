@@ -29,6 +29,7 @@ import { startSweep } from "./sweep";
 import { createTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
+import { createUnsaid } from "./unsaid";
 import { createWatch } from "./watch";
 
 export type { AgentsDeps };
@@ -105,11 +106,12 @@ export function createAgents(given: AgentsDeps): Agents {
 
   const permissions = createPermissions({ ...deps, attention: () => attention }, roster);
   const attention = createAttention({ ...deps, held: permissions.held }, roster);
-  const watch = createWatch(deps, roster, attention);
+  const watch = createWatch({ ...deps, onReady: (agent) => chat.sayAgain(agent) }, roster, attention);
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
   const host = createTerminalHost();
-  const launcher = createLauncher(deps, roster, host, {
+  const unsaid = createUnsaid(deps, roster);
+  const launcher = createLauncher(deps, roster, host, unsaid, {
     onOutput(agent, text) {
       agent.output.add(text);
       watch.readOutput(agent, text);
@@ -129,7 +131,7 @@ export function createAgents(given: AgentsDeps): Agents {
   });
   const control = createControl(deps, roster, launcher, permissions);
   const menus = createMenus({ ...deps, control });
-  const chat = createChat(deps, roster);
+  const chat = createChat(deps, roster, unsaid);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));

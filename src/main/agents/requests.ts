@@ -38,10 +38,10 @@ export interface AgentServices {
   processes: Processes;
 }
 
-type RequestDeps = Pick<AgentsParts, "pushTo" | "providerOf" | "shells">;
+type RequestDeps = Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "shells">;
 
 /** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
-export function agentRequests(services: AgentServices, { pushTo, providerOf, shells }: RequestDeps): Handlers {
+export function agentRequests(services: AgentServices, { push, pushTo, providerOf, shells }: RequestDeps): Handlers {
   const {
     roster,
     launcher,
@@ -67,11 +67,13 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  /** Texts go back to the message box of the window that asked, and to no other. */
+  /** All windows learn that the message is gone; its text goes back to the message box of the one that asked. */
   const giveBack =
     (asker: Asker, { record }: Agent): GiveBack =>
-    (text, reason) =>
+    (text, reason) => {
+      push("chat-unsaid", record.id, text, reason);
       pushTo(asker, record.repoPath)("composer-prefill", record.id, text, reason);
+    };
 
   return {
     "list-agents": () => lifecycle.listed(),
@@ -111,18 +113,20 @@ export function agentRequests(services: AgentServices, { pushTo, providerOf, she
       const agent = roster.byId(id);
       if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
     },
-    "chat:unqueue": (_asker, id) => {
+    "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);
-      return agent ? control.unqueue(agent) : false;
+      if (!agent) return false;
+      const unsaid = await chat.takeBack(agent);
+      return (await control.unqueue(agent)) || unsaid;
     },
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await control.cycleMode(agent);
     },
     "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), String(mode)),
-    "rewind-to": (asker, id, text) => {
+    "rewind-to": (asker, id, text, message) => {
       const agent = running(id);
-      return rewind(agent, String(text), giveBack(asker, agent));
+      return rewind(agent, String(text), textOr(message), giveBack(asker, agent));
     },
 
     "menu:answer": (_asker, id, option) => menus.answer(running(id), Number(option)),
@@ -186,7 +190,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
   const facts = {
     activity: turn.activity,
     session: record.sessionId,
-    rewinding: JSON.stringify(run.rewind && { text: run.rewind.text, at: run.rewind.at }),
+    rewinding: JSON.stringify(run.rewind && { text: run.rewind.message.text, at: run.rewind.at }),
     lastOutputAgo: Date.now() - run.lastOutput,
     working: ui.looksWorking(screen),
     inputReady: ui.inputReady(screen),

@@ -13,7 +13,10 @@ const BACK_MS = 1_500;
 const LOOK_MS = 300;
 const GIVE_UP_MS = 600_000;
 
-export type Rewind = (agent: Agent, text: string, giveBack: GiveBack) => Promise<void>;
+const NOT_FOUND = "Could not find that message in the rewind list (older ones may be out of range).";
+
+/** `id` is the message's item in the chat: the same words can have been said more than once. */
+export type Rewind = (agent: Agent, text: string, id: string | undefined, giveBack: GiveBack) => Promise<void>;
 
 export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
   /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
@@ -32,10 +35,10 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
 
   async function finish(agent: Agent, run: Run) {
     const provider = providerOf(agent.record);
-    const { at, text } = run.rewind!;
+    const { at, message } = run.rewind!;
     await run.keyboard.take(async (io) => {
       // Anything else that stands there by now is the person's own.
-      if (provider.screen.holdsText?.(io.screen(), text)) await returnPrompt(run, io, provider);
+      if (provider.screen.holdsText?.(io.screen(), message.text)) await returnPrompt(run, io, provider);
     });
     run.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));
@@ -43,22 +46,38 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
     if (forked) turns.noteSession(agent, forked);
   }
 
-  return async (agent, text, giveBack) => {
+  /** The conversation as the program holds it, and the message in it. */
+  async function find(agent: Agent, run: Run, text: string, id: string | undefined) {
+    const all = await providerOf(agent.record).transcript.readAll(agent.record);
+    const end = all.findIndex((item) => item.id === run.wentBackTo);
+    const items = end < 0 ? all : all.slice(0, end);
+    const said = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
+    const message = said.find((item) => item.id === id) ?? (said.length === 1 ? said[0] : undefined);
+    if (!message) throw new Refusal(NOT_FOUND);
+    return { items, message };
+  }
+
+  return async (agent, text, id, giveBack) => {
     const { run } = agent;
     if (!run) throw new ProgramGone();
-    if (!isAtRest(agent)) throw new Refusal("Wait until it finishes, or stop it first.");
+    const checkRest = () => {
+      if (!isAtRest(agent)) throw new Refusal("Wait until it finishes, or stop it first.");
+    };
+    checkRest();
+    const { items, message } = await find(agent, run, text, id);
     const provider = providerOf(agent.record);
     const { screen: ui, keys } = provider;
     await run.keyboard.take(async (io) => {
+      checkRest();
       if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
       if (ui.inputReady(io.screen())) await returnPrompt(run, io, provider);
       const trouble = await ui.openRewindList(io);
       if (trouble) throw new Refusal(trouble);
-      if (await ui.driveRewind(io, text)) return;
+      if (await ui.driveRewind(io, { id: message.id, items, startedAt: run.startedAt })) return;
       io.write(keys.cancel);
-      throw new Refusal("Could not find that message in the rewind list (older ones may be out of range).");
+      throw new Refusal(NOT_FOUND);
     });
-    run.rewind = { text, at: Date.now(), giveBack };
+    run.rewind = { message, at: Date.now(), giveBack };
     awaitEnd(agent, run);
   };
 }

@@ -27,6 +27,7 @@ export function createRoster(records: Records): Roster {
       record,
       leaving: false,
       output: new KeptOutput(),
+      shellLines: new Set(),
       remote: { state: "off" },
       turn: {
         busyAt: 0,

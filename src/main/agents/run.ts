@@ -1,3 +1,4 @@
+import type { UserItem } from "../../shared/chat";
 import type { PrefillReason } from "../../shared/events";
 import type { Environment } from "../providers/provider";
 import { createKeyboard, type Keyboard } from "./keyboard";
@@ -30,15 +31,18 @@ export interface Run {
   typedAt: number;
   /** What stands in the input box may be the person's own. */
   draft: boolean;
-  /** When the app last submitted something. */
+  /** When the app last submitted something, and what. */
   submittedAt: number;
+  submitted: string;
   remoteLink?: string;
   /** The end of what it printed, where a remote link may be cut in two. */
   tail: string;
   readonly prompts: Prompts;
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
-  rewind?: { text: string; at: number; giveBack: GiveBack };
+  rewind?: { message: UserItem; at: number; giveBack: GiveBack };
+  /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
+  wentBackTo?: string;
   readonly btw: { shown: string; closeWhenSeen: boolean; closedAt: number };
   screen(): string;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
@@ -97,7 +101,7 @@ export interface RunEvents {
 
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
-const RECORD_MS = 500;
+export const RECORD_MS = 500;
 
 export function startRun(
   { file, args, cwd, size, token, ...command }: Command,
@@ -152,6 +156,7 @@ export function startRun(
     typedAt: 0,
     draft: false,
     submittedAt: 0,
+    submitted: "",
     tail: "",
     prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),

@@ -87,6 +87,7 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
   if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
   io.write(keys.submit);
   run.submittedAt = Date.now();
+  run.submitted = text;
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
   const stands = () =>
     held !== "" && !run.over && !run.interrupt && head(ui.typedText?.(run.screen())).startsWith(head(held));
@@ -112,9 +113,10 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
 export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
   const typed = provider.screen.typedText?.(io.screen());
   const { rewind, interrupt } = run;
-  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.text)) {
+  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.message.text)) {
     run.rewind = undefined;
-    rewind.giveBack(rewind.text, "rewind");
+    run.wentBackTo = rewind.message.id;
+    rewind.giveBack(rewind.message.text, "rewind");
   } else if (typed && interrupt?.giveBack) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;

@@ -28,10 +28,13 @@ export interface Watch {
   replay(): void;
 }
 
-type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox">;
+type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox"> & {
+  /** Its input box shows for the first time. */
+  onReady(agent: Agent): void;
+};
 
 export function createWatch(
-  { home, push, providerOf, eventsOf, mailbox }: WatchDeps,
+  { home, push, providerOf, eventsOf, mailbox, onReady }: WatchDeps,
   roster: Roster,
   attention: Attention,
 ): Watch {
@@ -137,6 +140,7 @@ export function createWatch(
       permissionMode(agent, run, provider, screen);
       remoteControl(agent, run, provider, screen);
       if (provider.screen.inputReady(screen)) {
+        if (!run.ready) onReady(agent);
         run.ready = true;
         mailbox.started(agent.record.id);
       }

@@ -35,10 +35,11 @@ beforeEach(() => {
     taken: () => taken(),
   });
 });
-afterEach(() => {
+afterEach(async () => {
   terminals.stop();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true, force: true, maxRetries: 5 });
+  // A shell writes its history when it ends.
+  await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), 8_000);
 });
 
 const shows = (text: string | RegExp) =>
@@ -152,4 +153,16 @@ test("any other shell starts as a login shell, and only in a folder that is ther
   expect(terminals.list()).toEqual([]);
   await vi.waitFor(() => expect(ended).toEqual([id]));
   expect(() => terminals.open(join(home, "gone"))).toThrow("That folder is not there any more.");
+});
+
+test("why a program ended at once can still be read, until its terminal is closed", async () => {
+  let known = false;
+  const program = { file: "/bin/sh", args: ["-c", "echo no network"], folder: home };
+  const id = terminals.start({ ...program, onEnd: () => (known = true) });
+  await vi.waitFor(() => expect(ended).toEqual([id]), 8_000);
+  expect(known).toBe(true);
+  expect(terminals.list()).toEqual([]);
+  expect(terminals.buffer(id)?.text).toContain("no network");
+  terminals.close(id);
+  expect(terminals.buffer(id)).toBeUndefined();
 });

@@ -36,7 +36,7 @@ export interface TerminalProgram {
   args: string[];
   folder: string;
   env?: Environment;
-  /** The program has ended, and the windows don't know yet. */
+  /** The program has ended, and the windows don't know yet. What it printed stays until the terminal is closed. */
   onEnd?(): void;
 }
 
@@ -55,8 +55,10 @@ export type Terminals = ReturnType<typeof createTerminals>;
 
 export function createTerminals({ integrationDir, environment, identityFor, push, taken }: TerminalsDeps) {
   const terminals = new Map<string, Terminal>();
+  /** What programs said that may have ended before anyone looked. */
+  const lastWords = new Map<string, KeptOutput>();
 
-  /** Opens a terminal on any program; it is gone when the program ends. */
+  /** Opens a terminal on any program; it ends with the program. */
   function start({ file, args, folder, env, onEnd }: TerminalProgram): string {
     const id = `term:${randomUUID()}`;
     const given = Object.entries({ ...environment(), ...env }).filter(([, value]) => value !== undefined);
@@ -84,7 +86,7 @@ export function createTerminals({ integrationDir, environment, identityFor, push
     });
     pty.onExit(() => {
       batch.flush();
-      terminals.delete(id);
+      if (terminals.delete(id) && onEnd) lastWords.set(id, terminal.output);
       onEnd?.();
       push("pty-exit", id);
     });
@@ -94,6 +96,7 @@ export function createTerminals({ integrationDir, environment, identityFor, push
   function close(id: string): void {
     const terminal = terminals.get(id);
     terminals.delete(id);
+    lastWords.delete(id);
     terminal?.pty.kill();
   }
 
@@ -128,7 +131,7 @@ export function createTerminals({ integrationDir, environment, identityFor, push
       if (fits(cols) && fits(rows)) terminal?.pty.resize(cols, rows);
       return terminal !== undefined;
     },
-    buffer: (id: string): PtyBuffer | undefined => terminals.get(id)?.output.buffer(),
+    buffer: (id: string): PtyBuffer | undefined => (terminals.get(id)?.output ?? lastWords.get(id))?.buffer(),
     /** Ends them all; for the app's end. */
     stop: () => [...terminals.keys()].forEach(close),
   };

@@ -33,11 +33,28 @@ const STEP = 32;
 
 export function createWindows(deps: WindowsDeps): Windows {
   const windows = new Set<DesktopWindow>();
+  let opening = 0;
+  let closedByPerson = false;
   const live = () => [...windows].filter((window) => !window.destroyed);
   const front = () => live().find((window) => window.isFocused()) ?? live()[0];
 
   const showing = (project?: string) =>
     (project === undefined ? undefined : live().find((window) => deps.projectOf(window.id) === project)) ?? front();
+
+  function endWithLast() {
+    if (closedByPerson && !opening && live().length === 0) deps.onAllClosed();
+  }
+
+  function add(window: DesktopWindow) {
+    windows.add(window);
+    window.on("closed", ({ byPerson }) => {
+      windows.delete(window);
+      deps.onClosed(window);
+      closedByPerson ||= byPerson;
+      endWithLast();
+    });
+    deps.onOpened(window);
+  }
 
   return {
     async open() {
@@ -46,17 +63,19 @@ export function createWindows(deps: WindowsDeps): Windows {
         size: deps.hidden ? HIDDEN_SIZE : SIZE,
         least: LEAST,
       };
-      const before = await front()?.bounds();
-      if (before) options.position = { x: before.x + STEP, y: before.y + STEP };
-      const window = await deps.desktop.openWindow(options);
-      windows.add(window);
-      window.on("closed", ({ byPerson }) => {
-        windows.delete(window);
-        deps.onClosed(window);
-        if (byPerson && live().length === 0) deps.onAllClosed();
-      });
-      deps.onOpened(window);
-      return window;
+      opening++;
+      try {
+        const before = await front()?.bounds();
+        if (before) options.position = { x: before.x + STEP, y: before.y + STEP };
+        const window = await deps.desktop.openWindow(options);
+        // A person may be quicker than the window's page.
+        if (window.destroyed) closedByPerson = true;
+        else add(window);
+        return window;
+      } finally {
+        opening--;
+        endWithLast();
+      }
     },
     live,
     front,

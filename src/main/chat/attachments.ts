@@ -4,6 +4,7 @@ import { extname, join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 
 const MAX_BYTES = 25 * 1024 * 1024;
+const MAX_NAME = 200;
 
 const ALLOWED = new Set(".png .jpg .jpeg .gif .webp .pdf .txt .md .json .csv .log .yaml .yml .xml .html".split(" "));
 
@@ -20,7 +21,11 @@ const BY_MIME: Record<string, string> = {
 export function saveAttachment(root: string, agentId: string, name: string, bytes: Uint8Array, mime = ""): string {
   if (bytes.length > MAX_BYTES) throw new Refusal("That file is too large to attach (25 MB at most).");
   const given = name.split(/[/\\]/).at(-1)!;
-  let clean = given.replace(/[^A-Za-z0-9._-]/g, "_").replace(/^\.+/, "");
+  // The time comes in front, and a name can't be longer than 255.
+  let clean = given
+    .slice(-MAX_NAME)
+    .replace(/[^A-Za-z0-9._-]/g, "_")
+    .replace(/^\.+/, "");
   let extension = extname(clean).toLowerCase();
   if (!extension) {
     extension = Object.hasOwn(BY_MIME, mime) ? BY_MIME[mime]! : "";

@@ -43,7 +43,11 @@ export function chatRequests(deps: ChatRequestsDeps): Handlers {
   };
 
   return {
-    "chat:get": (_, id) => chats.visit(id),
+    "chat:get": (_, id) => {
+      // A program that doesn't run has no queue.
+      const { unsaid, queueSince = Date.now() } = byId(id) ?? {};
+      return { ...chats.visit(id), unsaid, queueSince };
+    },
     "chat:earlier": (_, id) => chats.earlier(id),
 
     "subagents:list": async (_, id) => {

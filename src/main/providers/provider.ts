@@ -106,6 +106,8 @@ export interface TranscriptReader {
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): void;
+  /** What the person said since then and the program had still in its queue when it ended. */
+  leftInQueue?(agent: AgentRecord, sinceMs: number): Promise<string[]>;
   /** The program reported where it writes the agent's conversation. */
   noteFile?(agent: AgentRecord, sessionId: string, file: string): void;
 }
@@ -139,8 +141,20 @@ export interface ScreenMenu extends TerminalMenu {
 }
 
 export interface RewindList {
+  /** Those in view. */
   entries: { text: string; current: boolean }[];
+  /** How many more stand above them. */
+  above: number;
   highlighted: number;
+}
+
+/** A message to go back to. Others may look the same in the program's list: its place in the conversation tells. */
+export interface RewindTarget {
+  id: string;
+  /** The conversation as the agent's program holds it. */
+  items: readonly ChatItem[];
+  /** When this run of the program began. */
+  startedAt: number;
 }
 
 /** Readers take the text of the agent's screen and never fail; drivers read it before and after every key. */
@@ -171,7 +185,8 @@ export interface ScreenReader {
   rewindList(screen: string): RewindList | null;
   /** A sentence that says what went wrong, or null. */
   openRewindList(io: ScreenIo): Promise<string | null>;
-  driveRewind(io: ScreenIo, target: string): Promise<boolean>;
+  /** False when the message isn't in the open list, or can't be told from others there. */
+  driveRewind(io: ScreenIo, target: RewindTarget): Promise<boolean>;
   btwOverlay(screen: string): BtwOverlay | null;
   readRemote?(text: string): { link: string } | { unavailable: string } | null;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */

@@ -1,4 +1,13 @@
-import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { OFFICE } from "../../shared/mail";
@@ -15,6 +24,7 @@ import { groupSteps, Lightbox, type PictureSet, type ShowPicture } from "./cards
 import type { Parts } from "./composer/box";
 import { messageOf } from "./composer/box";
 import { Composer } from "./composer/Composer";
+import { covered, keepKeyboard } from "./keepKeyboard";
 import { rowKeeper } from "./keepRows";
 import { LiveLine } from "./LiveLine";
 import { chunker, newest } from "./log/chunks";
@@ -68,32 +78,30 @@ const isBeside = (row: ChatRow) =>
   row.kind === "image" || (row.kind === "events" && row.chips.every(({ event }) => event === "hook"));
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
-/** Something lies over the chat, and Esc is its. */
-const covered = () =>
-  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some((one) => one.checkVisibility());
-
 /** The conversation with one agent. */
 export function ChatView(props: ChatViewProps) {
   const { agentId, agentName, activity, asleep, need, visible, info, actions, onTerminal } = props;
   const { talk, box, state, busy, working } = useTalk(props);
-  const { items, sent, gone, cut, idleAt, more, loading, btw, stopping, error } = state;
+  const { items, sent, gone, cut, idleAt, unsaid, more, loading, btw, stopping, error } = state;
   const chat = useRef<HTMLElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
   const { outgoing = NONE } = props;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, idleAt),
-    [items, gone, cut, sent, outgoing, idleAt],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, { idleAt, unsaid }),
+    [items, gone, cut, sent, outgoing, idleAt, unsaid],
   );
   // What only the program's queue knows is sure to wait only while it works.
   const found = useMemo(
-    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting)),
+    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unsaid)),
     [all, working],
   );
   const [query, setQuery] = useState<string>();
   const [queryTick, setQueryTick] = useState(0);
-  const searching = Boolean(query?.trim());
+  // To search a long conversation all of it is drawn: the letters typed meanwhile don't wait for that.
+  const searched = useDeferredValue(query)?.trim() ?? "";
+  const searching = searched !== "";
   const [{ keep, cut: intoChunks }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
   const rows = useMemo(() => keep(groupSteps(found)), [keep, found]);
   const chunks = useMemo(() => intoChunks(rows), [intoChunks, rows]);
@@ -122,7 +130,7 @@ export function ChatView(props: ChatViewProps) {
   const rowActions = useMemo<RowActions>(
     () => ({
       onImage,
-      onRewind: (words, whole) => void talk.rewind(words, whole),
+      onRewind: (message) => void talk.rewind(message),
       async onTakeBack() {
         const queued = latest.current.found.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
@@ -196,6 +204,16 @@ export function ChatView(props: ChatViewProps) {
     return () => window.removeEventListener("keydown", onKey);
   }, [visible]);
 
+  useEffect(
+    () =>
+      keepKeyboard(chat.current!, () => {
+        // A sleeping agent has no message box.
+        log.current!.focus();
+        box.wantFocus();
+      }),
+    [box],
+  );
+
   // Subagent cards quote through the view that holds them.
   useEffect(() => {
     const element = chat.current!;
@@ -233,6 +251,7 @@ export function ChatView(props: ChatViewProps) {
         {query !== undefined && (
           <SearchBar
             query={query}
+            searched={searched}
             onQuery={setQuery}
             onClose={() => setQuery(undefined)}
             flow={flow}
@@ -243,7 +262,8 @@ export function ChatView(props: ChatViewProps) {
           />
         )}
         <ChatMenu markdown={() => toMarkdown(all, agentName)} onSearch={() => openSearch("")} />
-        <div ref={log} className="chat-log" role="log" aria-label={`Conversation with ${agentName}`}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: with the keyboard in it, PageUp and the others scroll it */}
+        <div ref={log} className="chat-log" role="log" aria-label={`Conversation with ${agentName}`} tabIndex={0}>
           <div ref={flow} className="chat-flow">
             {!rows.length && (
               <Blank

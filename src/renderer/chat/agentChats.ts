@@ -25,11 +25,11 @@ function listen(): void {
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
   qm.onChatReset((id) => chats.get(id)?.talk.onReset());
   qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));
+  qm.onChatUnsaid((id, text, reason) => chats.get(id)?.talk.onUnsaid(text, reason));
   qm.onComposerPrefill((id, text, reason) => {
     const { talk, box } = chatOf(id);
     // Only where the rewind was asked for does the person expect their draft to make room.
-    const rewound = talk.onPrefill(text, reason);
-    if (rewound !== undefined) box.replace(rewound);
+    if (reason === "rewind" && talk.rewound()) box.replace(text);
     else box.takeStopped(text);
     offerFocus(box);
   });

@@ -64,6 +64,19 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   });
 }
 
+/** The sends without those that were taken out of the program's queue again: here, in another window, in the terminal. */
+export function withoutTaken(sent: readonly PendingSend[], items: readonly PageItem[]): readonly PendingSend[] {
+  let left = sent;
+  for (const item of items) {
+    if (item.kind !== "queue" || item.op !== "popAll") continue;
+    const words = norm(item.text);
+    // Of equal ones the older may have been taken up.
+    const at = left.findLastIndex((send) => send.queued && send.at <= item.at && norm(send.text) === words);
+    if (at >= 0) left = left.toSpliced(at, 1);
+  }
+  return left;
+}
+
 /** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];
@@ -80,21 +93,36 @@ function queueOf(items: readonly PageItem[], since: number): string[] {
   return queue;
 }
 
-/** The rows after the conversation: what was sent and isn't saved yet, then what only the program's queue knows. */
-export function pendingRows(items: readonly PageItem[], sent: readonly PendingSend[], idleAt: number): UserRow[] {
-  const rows = unsaid(items, sent).map(
+/** What waits, besides what the page itself sent. */
+export interface Waiting {
+  /** The program's queue has nothing from before. */
+  idleAt: number;
+  /** Left over from the program's last run. */
+  unsaid: readonly string[];
+}
+
+/** The rows after the conversation: what was left over, what was sent and isn't saved yet, then what only the queue knows. */
+export function pendingRows(items: readonly PageItem[], sent: readonly PendingSend[], waiting: Waiting): UserRow[] {
+  const own = unsaid(items, sent).map(
     ({ id, text, at, queued }): UserRow => ({ kind: "user", id, text, at, pending: true, queued }),
   );
-  const known = rows.map((row) => norm(row.text));
-  for (const [place, text] of queueOf(items, idleAt).entries()) {
+  const unmatched = new Set(own);
+  /** The row of what waits: the page's own when it sent that. */
+  const rowOf = (text: string, place: number): UserRow => {
     const words = norm(text);
-    const at = known.indexOf(words);
-    if (at >= 0) known.splice(at, 1);
-    else if (words) {
-      const id = `waiting-${place}-${text.slice(0, 24)}`;
-      rows.push({ kind: "user", id, text, pending: true, queued: true, waiting: true });
-    }
-  }
+    const known = [...unmatched].find((row) => norm(row.text) === words);
+    if (known) unmatched.delete(known);
+    const id = `waiting-${place}-${text.slice(0, 24)}`;
+    return known ?? { kind: "user", id, text, pending: true, queued: true, waiting: true };
+  };
+  const left = waiting.unsaid.map(rowOf);
+  const queue = queueOf(items, waiting.idleAt).filter((text) => norm(text));
+  const queued = queue.map((text, place) => rowOf(text, left.length + place));
+  const rows = [
+    ...left.map((row): UserRow => ({ ...row, unsaid: true })),
+    ...own.filter((row) => !left.includes(row)),
+    ...queued.filter((row) => !own.includes(row)),
+  ];
   const last = rows.findLast((row) => row.queued);
   if (last) last.takeback = true;
   return rows;

@@ -66,6 +66,8 @@ export interface UserRow {
   queued?: boolean;
   /** Known only from the program's own queue. */
   waiting?: true;
+  /** Its program ended before taking it up: it is said again when that runs. */
+  unsaid?: true;
   /** The queue can be taken back here. */
   takeback?: true;
 }

@@ -3,7 +3,7 @@ import type { NoteItem, ToolItem, ToolResultItem } from "../../shared/chat";
 import { parseHandoff } from "../../shared/handoff";
 import { isAwaitCall, isSpawnCall, spawnLabel } from "../../shared/subagents";
 import { gather } from "./gather";
-import { pendingRows } from "./pending";
+import { pendingRows, type Waiting } from "./pending";
 import type { AssistantRow, ChatRow, DelegationCall, NoteRow, PageItem, PendingSend, ToolRun } from "./row";
 
 /** A turn that took longer says so on its last reply. */
@@ -240,9 +240,11 @@ export function mergeItems(items: readonly PageItem[], own: readonly PageItem[])
   return all;
 }
 
-/** The conversation's rows, then what waits: nothing has from before `idleAt`, but for what the page itself sent. */
-export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], idleAt = 0): ChatRow[] {
-  return [...conversationRows(items), ...pendingRows(items, sent, idleAt)];
+const NOTHING: Waiting = { idleAt: 0, unsaid: [] };
+
+/** The conversation's rows, then what waits. */
+export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], waiting = NOTHING): ChatRow[] {
+  return [...conversationRows(items), ...pendingRows(items, sent, waiting)];
 }
 
 /** The words of every message that waits in the program's queue. */

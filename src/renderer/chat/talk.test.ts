@@ -24,7 +24,7 @@ const qm = {
   closeBtw: vi.fn(async () => {}),
 };
 let talk: Talk;
-const rows = () => toRows(shownItems(talk.state.getState()), talk.state.getState().sent);
+const rows = () => toRows(shownItems(talk.state.getState()), talk.state.getState().sent, talk.state.getState());
 const said = () => rows().flatMap((row) => (row.kind === "user" ? `${row.text}${row.pending ? " …" : ""}` : []));
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -122,7 +122,7 @@ describe("a message", () => {
 test("a stopped message leaves the conversation, and the same words sent again stay", async () => {
   await talk.send("go on", false);
   talk.onItems("s", [user("2", "go on")]);
-  talk.onPrefill("go on", "stop");
+  talk.onUnsaid("go on", "stop");
   expect(said()).toEqual(["hello"]);
   await new Promise((resolve) => setTimeout(resolve, 3));
   await talk.send("go on", false);
@@ -135,7 +135,7 @@ test("a stopped message takes neither its twin in the queue along nor what was s
   talk.onItems("s", [user("2", "go on", 2), user("3", "wait", 3)]);
   await talk.send("go on", false);
   await talk.send("go on", true);
-  talk.onPrefill("go on", "stop");
+  talk.onUnsaid("go on", "stop");
   expect(said()).toEqual(["hello", "go on", "wait", "go on …"]);
 });
 
@@ -159,15 +159,31 @@ test("taking the queue back waits for what is still being typed, and leaves out 
   await refused;
 });
 
-test("what waited in the queue of a program that ended comes back", async () => {
-  vi.useFakeTimers();
-  await talk.send("taken up", true);
-  await talk.send("lost", true);
-  const lost = talk.lostQueue();
-  talk.onItems("s", [user("2", "taken up")]);
-  await vi.runAllTimersAsync();
-  vi.useRealTimers();
-  expect([await lost, said()]).toEqual(["lost", ["hello", "taken up"]]);
+test("what a program left in its queue shows until it is said again, and can be taken back", async () => {
+  const enqueued: ChatItem = { kind: "queue", id: "q", at: 2, op: "enqueue", text: "one" };
+  qm.chatGet.mockResolvedValueOnce(snapshot([...items, enqueued], { unsaid: ["one", "two"], queueSince: 3 }));
+  await talk.send("two", true);
+  talk.onReset();
+  await settle();
+  const left = rows().filter((row) => row.kind === "user" && row.pending === true);
+  expect(left.map((row) => row.kind === "user" && [row.text, row.unsaid])).toEqual([
+    ["one", true],
+    ["two", true],
+  ]);
+  expect(await talk.takeBack(left as never)).toBe("two\none");
+  expect(said()).toEqual(["hello"]);
+});
+
+test("what was taken back in another window doesn't wait here any more", async () => {
+  for (const text of ["one", "two", "one"]) await talk.send(text, true);
+  const queue = (id: string, op: "popAll" | "dequeue", text: string) =>
+    talk.onItems("s", [{ kind: "queue", id, op, text, at: Date.now() + 9 }]);
+  queue("2", "dequeue", "");
+  talk.onItems("s", [user("3", "one")]);
+  queue("4", "popAll", "two");
+  expect(said()).toEqual(["hello", "one", "one …"]);
+  queue("5", "popAll", "one");
+  expect(said()).toEqual(["hello", "one"]);
 });
 
 test("taking the queue back leaves out what the agent took up meanwhile", async () => {
@@ -182,17 +198,18 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
   expect(said()).toEqual(["hello", "one"]);
 });
 
-test("a rewound message comes back with its files, and only where it was asked for", async () => {
-  const whole = '@"/a.png"\nfix it';
-  talk.onItems("s", [user("2", whole, 2), user("3", "please fix it soon", 3)]);
-  await talk.rewind("fix it", whole);
-  expect([talk.onPrefill("fix it", "rewind"), said()]).toEqual([whole, ["hello"]]);
-  expect(talk.onPrefill("fix it", "rewind")).toBeUndefined();
+test("of messages with the same words the one goes that was asked for, and only this window's box takes it", async () => {
+  talk.onItems("s", [user("2", "go on", 2), user("3", "say why", 3), user("4", "go on", 4)]);
+  await talk.rewind({ kind: "user", id: "2", text: "go on", at: 2 });
+  expect(qm.rewindTo).toHaveBeenLastCalledWith("ann", "go on", "2");
+  talk.onUnsaid("go on", "rewind");
+  expect([talk.rewound(), said()]).toEqual([true, ["hello"]]);
+  expect(talk.rewound()).toBe(false);
 });
 
 test("a rewind takes out what followed, and nothing that comes later", async () => {
   talk.onItems("s", [user("2", "wrong way", 2), user("3", "more of it", 3)]);
-  talk.onPrefill("wrong way", "rewind");
+  talk.onUnsaid("wrong way", "rewind");
   expect(said()).toEqual(["hello"]);
   talk.onItems("s", [user("4", "right way", 4)]);
   expect(said()).toEqual(["hello", "right way"]);

@@ -5,7 +5,7 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
-import { EARLIER_MS, unsaid } from "./pending";
+import { EARLIER_MS, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -15,9 +15,6 @@ const STOPPING_MS = 8_000;
 const PENDING_MS = 20_000;
 /** Items kept, besides older ones that were asked for. */
 const KEPT = 800;
-const REWOUND_CHARS = 40;
-/** What an ending program saved last is read by then. */
-const SAVED_MS = 3_000;
 
 /** A message that an interrupt gave back: what was saved of it isn't shown. The same words said before or after are. */
 interface Gone {
@@ -55,10 +52,13 @@ export interface TalkState {
   cut: Cut | null;
   /** When the agent had nothing to do: no message waits from before. */
   idleAt: number;
+  /** What waits for its program to run again. */
+  unsaid: readonly string[];
 }
 
-const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes"> = {
+const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes" | "unsaid"> = {
   items: [],
+  unsaid: [],
   known: false,
   loading: false,
   more: false,
@@ -84,23 +84,23 @@ export interface Talk {
   stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
-  /** The program finds the message by its words; `whole` is what comes back to the box. */
-  rewind(words: string, whole: string): Promise<void>;
+  /** Goes back to before that message. */
+  rewind(message: UserRow): Promise<void>;
   dismissBtw(): void;
   tell(error: string): void;
   /** The agent says that it works, or that it doesn't any more. */
   heardWorking(): void;
   heardRest(): void;
   heardIdle(): void;
-  /** Its program has ended: the words that waited in its queue, and went with it. */
-  lostQueue(): Promise<string>;
   /** Forgets what was sent long ago and never showed up. */
   forgetOld(): void;
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A message comes back to the box. When a rewind that this window asked for brings it: the whole message. */
-  onPrefill(text: string, reason: PrefillReason): string | undefined;
+  /** A stop or a rewind took the message out of the conversation, here or in another window. */
+  onUnsaid(text: string, reason: PrefillReason): void;
+  /** Whether the rewind that just ended was asked for in this window. */
+  rewound(): boolean;
 }
 
 /** The items without what was stopped, taken back or rewound. */
@@ -180,13 +180,24 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     } while (stale);
   }
 
-  function take({ sessionId, items, loading, more, bytes }: ChatSnapshot, pushed: readonly Pushed[]): void {
+  function take(snapshot: ChatSnapshot, pushed: readonly Pushed[]): void {
+    const { sessionId, items, loading, more, bytes, queueSince = 0 } = snapshot;
     hold?.();
     hold = undefined;
     session = sessionId;
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
-    set({ items: join(items, newer), known: true, loading, more, bytes });
+    const all = join(items, newer);
+    set(({ sent, idleAt }) => ({
+      items: all,
+      sent: withoutTaken(sent, all),
+      known: true,
+      loading,
+      more,
+      bytes,
+      idleAt: Math.max(idleAt, queueSince),
+      unsaid: snapshot.unsaid ?? [],
+    }));
     stale ||= pushed.some((one) => one.session !== session);
   }
 
@@ -272,16 +283,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       const own = unsaid(now().items, now().sent).filter((send) => send.queued);
       const before = idsNow();
       if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
-      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)) }));
+      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)), unsaid: [] }));
       // The agent may have taken up some of them meanwhile.
       return unsaid(arrivedSince(before), [...own.map((send) => ({ ...send, at: 0 })), ...waiting])
         .map(({ text }) => text.trim())
         .join("\n");
     },
-    async rewind(words, whole) {
-      rewinding = whole;
-      await qm.rewindTo(agentId, words).catch((error) => {
-        rewinding = undefined;
+    async rewind({ id, text }) {
+      const before = rewinding;
+      rewinding = id;
+      await qm.rewindTo(agentId, text, id).catch((error) => {
+        rewinding = before;
         set({ error: errText(error) });
       });
     },
@@ -297,16 +309,6 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       set(({ stopping }) => (stopping ? { stopping: false } : {}));
     },
     heardIdle: () => set({ idleAt: Date.now() }),
-    async lostQueue() {
-      // Commands may never be saved, and what is on its way goes to the next run or is refused.
-      const waiting = now().sent.filter(({ id, queued, text }) => queued && !text.startsWith("/") && !sending.has(id));
-      if (!waiting.length) return "";
-      await new Promise((resolve) => setTimeout(resolve, SAVED_MS));
-      const { known, items, sent } = now();
-      const lost = known ? unsaid(items, sent).filter((send) => waiting.includes(send)) : [];
-      set({ sent: sent.filter((send) => !lost.includes(send)) });
-      return lost.map(({ text }) => text).join("\n");
-    },
     forgetOld() {
       const old = Date.now() - PENDING_MS;
       for (const { id, at } of now().sent.toReversed()) if (at <= old) drop(id);
@@ -324,14 +326,18 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         if (all === before.items) return {};
         // An answer that came sooner than the word that it works.
         const answered = items.some((item) => item.kind === "assistant");
-        return { items: all.slice(-(KEPT + extra)), eagerAt: answered ? 0 : before.eagerAt };
+        return {
+          items: all.slice(-(KEPT + extra)),
+          sent: withoutTaken(before.sent, items),
+          eagerAt: answered ? 0 : before.eagerAt,
+        };
       });
     },
     onReset() {
       if (asked) void fetch();
     },
     onBtw: (btw) => set({ btw }),
-    onPrefill(text, reason) {
+    onUnsaid(text, reason) {
       const { items, sent, gone } = now();
       if (reason === "stop") {
         const words = wordsOf(text);
@@ -346,15 +352,18 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
         });
-        return undefined;
+        return;
       }
       const words = wordsOf(text);
       const said = items.filter((item) => item.kind === "user");
-      const from =
-        said.findLast((item) => wordsOf(item.text) === words) ??
-        said.findLast((item) => wordsOf(item.text).includes(words.slice(0, REWOUND_CHARS)));
+      const isIt = rewinding
+        ? ({ id }: ChatItem) => id === rewinding
+        : (item: { text: string }) => wordsOf(item.text) === words;
+      const from = said.findLast(isIt);
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
-      const own = rewinding;
+    },
+    rewound() {
+      const own = rewinding !== undefined;
       rewinding = undefined;
       return own;
     },

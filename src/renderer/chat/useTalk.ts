@@ -25,7 +25,7 @@ export interface UsedTalk extends AgentChat {
 /** The agent's conversation for one view. Hidden, the view isn't drawn again for what happens meanwhile. */
 export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedTalk {
   const chat = useMemo(() => chatOf(agentId), [agentId]);
-  const { talk, box } = chat;
+  const { talk } = chat;
   const shown = useRef(talk.state.getState());
   const state = useStore(talk.state, (now) => {
     if (visible) shown.current = now;
@@ -49,8 +49,7 @@ export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedT
   }, [talk, busy]);
   useEffect(() => {
     if (activity === "idle" || activity === "asleep") talk.heardIdle();
-    if (activity === "asleep") void talk.lostQueue().then(box.add);
-  }, [talk, box, activity]);
+  }, [talk, activity]);
   const { length } = state.sent;
   useEffect(() => {
     if (busy || !length) return;

@@ -3,8 +3,9 @@ import type { ListedAgent } from "../../shared/agents";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
 import { OutlineIcon } from "../ui/Icons";
+import { useHoverMenu } from "../ui/popups";
 import { toast } from "../ui/toasts";
-import { AgentsMenu } from "./AgentsMenu";
+import { AgentsMenu, OthersWaiting } from "./AgentsMenu";
 import { regroup, rename, step } from "./actions";
 import { useAgentsHere } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
@@ -117,6 +118,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
   const activity = useActivity(agent.id);
   const mode = useWorld(({ world }) => world.get(agent.id)?.mode);
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
+  const hover = useHoverMenu<HTMLSpanElement>();
   const shownMode = mode && mode !== "default" ? modeInfo(mode) : undefined;
   return (
     <section className="head-compact" aria-label="Selected agent">
@@ -144,6 +146,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         {activity}
       </span>
       <span className="traits">
+        <OthersWaiting hover={hover} />
         {agent.options?.role && <span className="role-tag">{agent.options.role}</span>}
         <Group agent={agent} />
         {shownMode && (
@@ -153,7 +156,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         )}
       </span>
       {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
-      <AgentsMenu current={agent.id} />
+      <AgentsMenu current={agent.id} hover={hover} />
     </section>
   );
 }

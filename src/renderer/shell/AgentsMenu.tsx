@@ -3,7 +3,7 @@ import type { ListedAgent } from "../../shared/agents";
 import { QuickPanel } from "../panel/QuickPanel";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
-import { useHoverMenu } from "../ui/popups";
+import type { useHoverMenu } from "../ui/popups";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
 import { select } from "./actions";
@@ -82,13 +82,30 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
 
 const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ". Another agent finished" };
 
+type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
+
+/** Says that an agent nobody looks at waits for the person, and opens the menu that leads to it. */
+export function OthersWaiting({ hover: { pinned, menu } }: { hover: Hover }) {
+  const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
+  if (!waiting) return null;
+  return (
+    <button
+      type="button"
+      className="pill ask"
+      title="Another agent is waiting for you"
+      onClick={() => pinned || menu.click()}
+    >
+      others waiting
+    </button>
+  );
+}
+
 /** The button with the number of agents, and the menu that leads to each. */
-export function AgentsMenu({ current }: { current: string }) {
+export function AgentsMenu({ current, hover }: { current: string; hover: Hover }) {
   const agents = useAgentsHere();
   const marks = useAttention((attention) => attention.marks);
   const dot = useAttention((attention) => attention.agentsDot);
-  const others = Object.values(marks).includes("need");
-  const { open: shown, pinned, menu, wrap, onKeyDown } = useHoverMenu<HTMLSpanElement>();
+  const { open: shown, menu, wrap, onKeyDown } = hover;
   const seenAt = useSeenAt(shown);
   const cells = shown
     ? agentsByRecent(agents.map((agent) => ({ ...agent, activeAt: seenAt[agent.id] ?? agent.activeAt })))
@@ -96,86 +113,74 @@ export function AgentsMenu({ current }: { current: string }) {
   const unread = Object.values(marks).includes("done");
 
   return (
-    <>
-      <span className="pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
-        <button
-          type="button"
-          className="btn small quiet"
-          aria-label="Agents"
-          aria-haspopup="menu"
-          aria-expanded={shown}
-          title={`All agents in this project${dot ? NEWS[dot] : ""}`}
-          onClick={menu.click}
-          onKeyDown={onKeyDown}
-        >
-          {agents.length}
-          <OutlineIcon name="chevron" size={12} />
-        </button>
-        {dot && <span className={`count ${dot}`}>{Object.keys(marks).length}</span>}
-        {shown && (
-          <QuickPanel
-            label="Agents"
-            title="Agents"
-            count={agents.length}
-            actions={
-              unread && (
-                <IconButton
-                  icon="ticks"
-                  className="small"
-                  label="Mark all as read"
-                  tip="Mark all as read"
-                  onClick={() => markRead(agents.map((agent) => agent.id))}
-                />
-              )
-            }
-            footer={
-              <>
-                <button
-                  type="button"
-                  role="menuitem"
-                  className="btn small quiet"
-                  onClick={() => {
-                    menu.chosen();
-                    open({ hiring: true });
-                  }}
-                >
-                  + Agent
-                </button>
-                <span className="note">{keysOf("agent-switch").split(" ").at(-1)} to step</span>
-              </>
-            }
-          >
-            {cells.map((agent, i) => [
-              agent.group && agent.group !== cells[i - 1]?.group && (
-                <div key={`group ${agent.group}`} className="menu-head group">
-                  {agent.group}
-                </div>
-              ),
-              <Cell
-                key={agent.id}
-                agent={agent}
-                number={i + 1}
-                current={agent.id === current}
-                mark={marks[agent.id]}
-                onPick={() => {
+    <span className="pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
+      <button
+        type="button"
+        className="btn small quiet"
+        aria-label="Agents"
+        aria-haspopup="menu"
+        aria-expanded={shown}
+        title={`All agents in this project${dot ? NEWS[dot] : ""}`}
+        onClick={menu.click}
+        onKeyDown={onKeyDown}
+      >
+        {agents.length}
+        <OutlineIcon name="chevron" size={12} />
+      </button>
+      {dot && <span className={`count ${dot}`}>{Object.keys(marks).length}</span>}
+      {shown && (
+        <QuickPanel
+          label="Agents"
+          title="Agents"
+          count={agents.length}
+          actions={
+            unread && (
+              <IconButton
+                icon="ticks"
+                className="small"
+                label="Mark all as read"
+                tip="Mark all as read"
+                onClick={() => markRead(agents.map((agent) => agent.id))}
+              />
+            )
+          }
+          footer={
+            <>
+              <button
+                type="button"
+                role="menuitem"
+                className="btn small quiet"
+                onClick={() => {
                   menu.chosen();
-                  select(agent.id);
+                  open({ hiring: true });
                 }}
-              />,
-            ])}
-          </QuickPanel>
-        )}
-      </span>
-      {others && (
-        <button
-          type="button"
-          className="pill ask others"
-          title="Another agent is waiting for you"
-          onClick={() => pinned || menu.click()}
+              >
+                + Agent
+              </button>
+              <span className="note">{keysOf("agent-switch").split(" ").at(-1)} to step</span>
+            </>
+          }
         >
-          others waiting
-        </button>
+          {cells.map((agent, i) => [
+            agent.group && agent.group !== cells[i - 1]?.group && (
+              <div key={`group ${agent.group}`} className="menu-head group">
+                {agent.group}
+              </div>
+            ),
+            <Cell
+              key={agent.id}
+              agent={agent}
+              number={i + 1}
+              current={agent.id === current}
+              mark={marks[agent.id]}
+              onPick={() => {
+                menu.chosen();
+                select(agent.id);
+              }}
+            />,
+          ])}
+        </QuickPanel>
       )}
-    </>
+    </span>
   );
 }

@@ -3,9 +3,8 @@ import type { ListedAgent, MailMessage } from "../../shared/agents";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import type { AgentState, OfficeAgent } from "../world/state";
-import { openHandbook } from "./actions";
 import { agentsHere, setSelected, useTeam } from "./state/agents";
-import { showPanel } from "./state/layout";
+import { showPanel, showView } from "./state/layout";
 import { onFlight, useMail } from "./state/mail";
 import { folderName, folderNow, identityLine, useProjects } from "./state/projects";
 import { useWorld } from "./state/world";
@@ -78,10 +77,11 @@ export function openOffice(
   let stop = () => {};
   let gone = false;
 
+  /** The book on an agent's desk is its work. */
   const handbook = (agentId: string) => {
     setSelected(agentId);
     showPanel();
-    void openHandbook(agentId);
+    showView("code", { tab: "changes" });
   };
 
   const close = () => {

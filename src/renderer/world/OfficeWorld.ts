@@ -18,6 +18,7 @@ import { drawFloors } from "./furniture/floors";
 import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
+import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
@@ -48,6 +49,7 @@ export class OfficeWorld {
   private readonly overlays = new Container({ isRenderGroup: true });
   private readonly floating = new Container();
   private readonly tags = new Container();
+  private readonly urgent = new Container();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
@@ -105,6 +107,7 @@ export class OfficeWorld {
       sorted: this.sorted,
       overlays: this.floating,
       tags: this.tags,
+      urgent: this.urgent,
       fleet: this.fleet,
       shouts: this.shouts,
       select: unlessDragged(select),
@@ -132,7 +135,11 @@ export class OfficeWorld {
   /** Back to front. What never changes is grouped, so that the renderer leaves it alone. */
   private buildLayers(): void {
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
-    scenery.addChild(still(groundsArea(OFFICE.map), (g) => drawGrounds(g, OFFICE.map)));
+    const grounds = still(groundsArea(OFFICE.map), (g) => {
+      drawGrounds(g, OFFICE.map);
+      drawGarden(g);
+    });
+    scenery.addChild(grounds);
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
     road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view);
@@ -147,7 +154,8 @@ export class OfficeWorld {
       }),
     );
     const { tint, lights } = this.ambience;
-    this.overlays.addChild(tint, lights, this.mail.view, this.visitors.bubbles, this.floating, this.tags);
+    const { mail, visitors, floating, tags, urgent } = this;
+    this.overlays.addChild(tint, lights, mail.view, visitors.bubbles, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -208,7 +216,7 @@ export class OfficeWorld {
   /** The middle of an agent's figure in the stage's pixels. */
   screenPosOf(agentId: string): { x: number; y: number } | null {
     const figure = this.crew.figures.get(agentId);
-    if (!figure || figure.leaving) return null;
+    if (!figure || figure.leaving || agentId.includes("/")) return null;
     const { x, y, w, h } = figure.bounds;
     return this.onStage(x + w / 2, y + h / 2);
   }

@@ -22,9 +22,13 @@ export interface Placed {
   y: number;
 }
 
-/** The largest whole scale at which the building and its bands of grounds fit. */
-export function sceneScale(w: number, h: number): number {
-  return Math.max(MIN_ZOOM, Math.floor(Math.min(w / WIDTH, h / (HEIGHT + BAND.north + BAND.south))));
+/**
+ * The largest whole scale at which the building and its bands of grounds fit. The outer walls at its sides may lie
+ * outside the view, and what covers the view's bottom only takes from the grounds, or the figures would be tiny.
+ */
+export function sceneScale(w: number, h: number, covered = 0): number {
+  const grounds = h / (HEIGHT + BAND.north + BAND.south);
+  return Math.max(MIN_ZOOM, Math.floor(Math.min(w / (WIDTH - 2 * TILE), grounds, (h - covered) / HEIGHT)));
 }
 
 /** The scale at which the building alone fills the view. */
@@ -52,14 +56,15 @@ export class Camera {
     private readonly place: (placed: Placed) => void,
   ) {}
 
-  private view(): { w: number; h: number } {
+  private view(): { w: number; h: number; covered: number } {
     const { w, h, ratio } = this.stage();
-    return { w, h: Math.max(1, h - Math.round(this.inset * ratio)) };
+    const covered = Math.round(this.inset * ratio);
+    return { w, h: Math.max(1, h - covered), covered };
   }
 
   private scale(): number {
-    const { w, h } = this.view();
-    return clamp(this.zoom ?? sceneScale(w, h), MIN_ZOOM, MAX_ZOOM);
+    const { w, h, covered } = this.view();
+    return clamp(this.zoom ?? sceneScale(w, h + covered, covered), MIN_ZOOM, MAX_ZOOM);
   }
 
   zoomBy(dir: number): void {

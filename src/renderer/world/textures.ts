@@ -89,6 +89,6 @@ export function iconTexture(icon: AgentActivity, ink: number): Texture {
   return pixelTexture(ICONS[icon] ?? ICONS.idle, { "#": ink }, `icon/${icon}/${ink}`);
 }
 
-export function textTexture(kind: string, text: string, ink: number): Texture {
-  return pixelTexture(textPixels(text), { "#": ink }, `${kind}/${text}/${ink}`);
+export function textTexture(text: string, ink: number): Texture {
+  return pixelTexture(textPixels(text), { "#": ink }, `text/${text}/${ink}`);
 }

@@ -11,15 +11,20 @@ export function clamp(value: number, low: number, high: number): number {
   return Math.max(low, Math.min(high, value));
 }
 
-/** How large the office stands on the screen: device pixels to one of its own, and to one of a tag's. */
+/** How large the office stands on the screen: device pixels to one of its own, and to one of a name's. */
 export interface Lens {
   scale: number;
   tag: number;
 }
 
-/** A tag's letters are five pixels high: where the office is small they stay larger than it, or nobody could read them. */
+/** Letters are five pixels high: where the office is small, names stay larger than it, or nobody could read them. */
 export function lensFor(scale: number, ratio: number): Lens {
-  return { scale, tag: Math.max(Math.ceil(scale - 1e-6), Math.ceil(1.2 * ratio)) };
+  return { scale, tag: Math.max(ownSize(scale), Math.ceil(1.2 * ratio)) };
+}
+
+/** As large as the office itself, on whole pixels. */
+export function ownSize(scale: number): number {
+  return Math.ceil(scale - 1e-6);
 }
 
 /** The scale one step in (1) or out (-1): whole numbers, at least one apart and about a quarter at large scales. */

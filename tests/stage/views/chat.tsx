@@ -109,18 +109,28 @@ const later = (act: () => void, ms = 300) => void setTimeout(act, ms);
 /** Held by the tests: what the chat is told, and how sending ends. */
 export interface LiveChat {
   set(props: Partial<ChatViewProps>): void;
+  /** Sends from now on wait for the next `refuse`. */
+  hold(): void;
   /** Sends from now on fail with this sentence, or with an empty one succeed. */
   refuse(sentence: string): void;
 }
 
 let refusal = "";
+let release = () => {};
+let answered = Promise.resolve();
 function Live() {
   const [more, set] = useState<Partial<ChatViewProps>>({});
   useEffect(() => {
     const live: LiveChat = {
       set: (change) => set((before) => ({ ...before, ...change })),
+      hold: () => {
+        answered = new Promise((resolve) => {
+          release = resolve;
+        });
+      },
       refuse: (sentence) => {
         refusal = sentence;
+        release();
       },
     };
     Object.assign(window, { live });
@@ -157,7 +167,7 @@ export const scenes: Record<string, Scene> = {
     answers: {
       ...answers(long.items),
       "chat:send": async () => {
-        await pause(150);
+        await answered;
         if (refusal) throw new Error(refusal);
       },
       "chat:unqueue": () => true,

@@ -1,14 +1,13 @@
 // Other logins: the program keeps each in the config folder that its environment names.
 import { existsSync, mkdirSync, readdirSync, symlinkSync } from "node:fs";
-import { homedir } from "node:os";
 import { join } from "node:path";
 import { run } from "../../app/run";
 import type { AccountSupport } from "../provider";
 import { signInOutput } from "./detect";
 import { parseJson, recordOf, textOf } from "./json";
+import { ownHome } from "./transcript/places";
 
 const STATUS_MS = 15_000;
-const ownHome = () => join(homedir(), ".claude");
 
 export const claudeAccounts: AccountSupport = {
   ownHome,

@@ -37,6 +37,16 @@ describe("answering a menu", () => {
     expect(above.pressed).toEqual(["Up", "Enter on first 1"]);
   });
 
+  test("moves again when the menu is drawn anew, with its cursor where it was", async () => {
+    const { io, detect, pressed } = menu(0, 2, () => null);
+    let slept = 0;
+    const sleep = async () => {
+      if (++slept === 2) io.write("\x1b[A");
+    };
+    expect(await answerMenu({ ...io, sleep }, detect, 1)).toBe(true);
+    expect(pressed).toEqual(["Down", "Up", "Down", "Enter on first 1"]);
+  });
+
   test("takes no menu for answered that another one replaced before Enter", async () => {
     const { io, detect, pressed } = menu(0, 3, () => null);
     const detectChanging = (screen: string) => ({ ...detect(screen), key: pressed.length ? "second" : "first" });

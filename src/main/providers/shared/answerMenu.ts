@@ -3,6 +3,8 @@ import type { MenuState, ScreenIo } from "../provider";
 /** How long a key may take to show. Pressed again too early, it would hit the wrong option or the prompt that follows. */
 const MOVE_MS = 2_000;
 const CONFIRM_MS = 5_000;
+/** A program that starts draws its first menu twice: the cursor jumps back to where it was. */
+const STEADY_MS = 400;
 const LOOK_MS = 100;
 const MAX_STEPS = 6;
 const UP = "\x1b[A";
@@ -30,6 +32,10 @@ export async function answerMenu(
     // Another menu that came by itself wasn't answered.
     if (!menu) return confirmed || !detect(io.screen());
     if (menu.highlighted === want) {
+      for (let waited = 0; waited < STEADY_MS && look()?.highlighted === want; waited += LOOK_MS) {
+        await io.sleep(LOOK_MS);
+      }
+      if (look()?.highlighted !== want) continue;
       confirmed = true;
       io.write(ENTER);
       // Gone for two looks: between two pictures of the same menu the screen may be empty.

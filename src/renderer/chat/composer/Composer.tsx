@@ -1,4 +1,4 @@
-import { type DragEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type DragEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { errText } from "../../../bridge/errors";
@@ -8,6 +8,7 @@ import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
+import { offerFocus } from "../agentChats";
 import { Attachments } from "./Attachments";
 import { attachFiles, serveChips } from "./attach";
 import type { Box, Parts } from "./box";
@@ -54,13 +55,14 @@ const keysHint = () =>
 const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
 
 function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
-  const { quotes, attachments } = useStore(box.state);
+  const { text, quotes, attachments } = useStore(box.state);
   const chips = attachments.filter((one) => one.context);
   return (
     <div className="composer asleep">
       {latest}
       <p>
         {agentName} is asleep.
+        {counted(text.trim() ? 1 : 0, "draft")}
         {counted(quotes.length, "quote")}
         {counted(chips.length, "picked item")}
       </p>
@@ -88,20 +90,13 @@ function HistoryHint({ box }: { box: Box }) {
   );
 }
 
-function Awake(props: ComposerProps) {
-  const { agentId, agentName, box, busy, blocked, visible, focusTick, info, actions, onError, onSend } = props;
-  const { text, caret, quotes, attachments, focus } = useStore(box.state);
-  const editor = useRef<EditorHandle>(null);
+function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }) {
+  const { agentId, agentName, box, editor, busy, blocked, visible, info, actions, onError, onSend } = props;
+  const { text, caret, quotes, attachments } = useStore(box.state);
   const picker = useRef<HTMLInputElement>(null);
   const [help, setHelp] = useState(false);
   const [over, setOver] = useState(false);
   const offers = useOffers(agentId, text, caret, visible);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for the keyboard
-  useEffect(() => {
-    if (!visible) return;
-    const frame = requestAnimationFrame(() => editor.current?.focus());
-    return () => cancelAnimationFrame(frame);
-  }, [visible, focusTick, focus]);
 
   const attach = (files: Iterable<File>) => attachFiles(agentId, box, files, onError);
   const empty = !text.trim() && !quotes.length && !attachments.length;
@@ -286,8 +281,10 @@ function Awake(props: ComposerProps) {
               Send now
             </button>
           )}
+          {/* Two buttons, not one that changes: a second press must not stop what the first one sent. */}
           {busy ? (
             <button
+              key="stop"
               type="button"
               className="go stop"
               aria-label="Stop"
@@ -299,6 +296,7 @@ function Awake(props: ComposerProps) {
             </button>
           ) : (
             <button
+              key="send"
               type="button"
               className="go"
               aria-label="Send"
@@ -317,10 +315,21 @@ function Awake(props: ComposerProps) {
 
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
-  const { agentId, box, onError } = props;
+  const { agentId, box, asleep, visible, focusTick, onError } = props;
+  const editor = useRef<EditorHandle>(null);
+  const focus = useStore(box.state, (state) => state.focus);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for the keyboard
+  useEffect(() => {
+    if (!visible) return;
+    const frame = requestAnimationFrame(() => editor.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [visible, focusTick, focus]);
+  useEffect(() => {
+    if (!asleep) offerFocus(box);
+  }, [asleep, box]);
   const latest = useRef(onError);
   latest.current = onError;
   // Also while the agent sleeps: what is offered then waits.
   useEffect(() => serveChips(agentId, box, (sentence) => latest.current(sentence)), [agentId, box]);
-  return props.asleep ? <Asleep {...props} /> : <Awake {...props} />;
+  return asleep ? <Asleep {...props} /> : <Awake {...props} editor={editor} />;
 }

@@ -17,6 +17,8 @@ import type { EditKind } from "./undo";
 
 /** Marks a change that came from the box: it isn't told back. */
 const Remote = Annotation.define<true>();
+/** The pointer has rested: what it selected is drawn. */
+const Rested = Annotation.define<true>();
 
 class Bullet extends WidgetType {
   override toDOM() {
@@ -55,19 +57,43 @@ export function decorate({ doc, selection }: EditorState): { all: DecorationSet;
   return { all: Decoration.set([...all, ...atomic], true), atomic: Decoration.set(atomic, true) };
 }
 
+/** How long after a press its line shows its markers: a second press or a drag must find the words where they stood. */
+const PRESS_MS = 350;
+
 const drawn = ViewPlugin.fromClass(
   class {
     marks: ReturnType<typeof decorate>;
-    constructor(view: EditorView) {
+    private later: ReturnType<typeof setTimeout> | undefined;
+    constructor(private readonly view: EditorView) {
       this.marks = decorate(view.state);
     }
-    update({ docChanged, selectionSet, state }: ViewUpdate) {
-      if (docChanged || selectionSet) this.marks = decorate(state);
+    update({ docChanged, selectionSet, state, transactions }: ViewUpdate) {
+      const pointed = transactions.some((one) => one.isUserEvent("select.pointer"));
+      if (docChanged || (selectionSet && !pointed) || transactions.some((one) => one.annotation(Rested))) {
+        clearTimeout(this.later);
+        this.marks = decorate(state);
+      }
+    }
+    press() {
+      clearTimeout(this.later);
+      window.addEventListener("mouseup", this.release, { once: true });
+    }
+    private readonly release = () => {
+      this.later = setTimeout(() => this.view.dispatch({ annotations: Rested.of(true) }), PRESS_MS);
+    };
+    destroy() {
+      clearTimeout(this.later);
+      window.removeEventListener("mouseup", this.release);
     }
   },
   {
     decorations: (plugin) => plugin.marks.all,
     provide: (plugin) => EditorView.atomicRanges.of((view) => view.plugin(plugin)?.marks.atomic ?? Decoration.none),
+    eventHandlers: {
+      mousedown() {
+        this.press();
+      },
+    },
   },
 );
 
@@ -159,6 +185,7 @@ export function MessageEditor(props: MessageEditorProps) {
         ],
       }),
     });
+    view.contentDOM.dataset.text = value;
     editor.current = view;
     return () => view.destroy();
   }, []);

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
 import { OutlineIcon } from "../../ui/Icons";
@@ -45,7 +45,7 @@ function Entry({ icon, label, about, title, disabled, bad, tile, checked, onPick
 
 function Back({ title, onBack }: { title: string; onBack(): void }) {
   return (
-    <button type="button" role="menuitem" className="menu-item back" autoFocus onClick={onBack}>
+    <button type="button" role="menuitem" className="menu-item back" onClick={onBack}>
       <PixelIcon name="back" scale={1} />
       {title}
     </button>
@@ -186,6 +186,13 @@ function Clone({ info, actions, go, act }: PageProps) {
   );
 }
 
+/** Another page begins with the keyboard on its first entry. */
+function Begun({ children }: { children: ReactNode }) {
+  const own = useRef<HTMLDivElement>(null);
+  useEffect(() => own.current!.querySelector<HTMLElement>("button:enabled")?.focus(), []);
+  return <div ref={own}>{children}</div>;
+}
+
 const PAGES = { main: Main, review: Review, role: ChangeRole, clone: Clone };
 
 export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentActions }) {
@@ -201,15 +208,17 @@ export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentAct
       onOpen={() => go("main")}
     >
       {(close) => (
-        <Shown
-          info={info}
-          actions={actions}
-          go={go}
-          act={(action) => () => {
-            close();
-            action();
-          }}
-        />
+        <Begun key={page}>
+          <Shown
+            info={info}
+            actions={actions}
+            go={go}
+            act={(action) => () => {
+              close();
+              action();
+            }}
+          />
+        </Begun>
       )}
     </DropMenu>
   );

@@ -129,7 +129,7 @@ describe("suggestions", () => {
     ["/cl|", ["/clear", "/review"]],
     ["please /mod| x", ["/model "]],
     ["/compact|now", ["/compact "]],
-    ["@src/|", ["@src/", "@src/cart/", "@src/cart/total.ts ", '@"src/a b.ts" ']],
+    ["@src/|", ["@src/cart/", "@src/cart/total.ts ", '@"src/a b.ts" ']],
     ["me@src|", []],
     ["a /b c|", []],
   ])("%s", (text, inserts) => {

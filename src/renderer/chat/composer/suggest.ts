@@ -72,7 +72,10 @@ export function suggest(text: string, caret: number, { commands, paths }: Offer)
       }));
   }
 
-  const found = paths.filter((path) => path.toLowerCase().includes(query));
+  // A folder that is written out isn't offered again: what lies in it is.
+  const found = paths.filter(
+    (path) => path.toLowerCase().includes(query) && !(path.endsWith("/") && path === token.slice(1)),
+  );
   const starts = (path: string) => path.toLowerCase().startsWith(query);
   return [...found.filter(starts), ...found.filter((path) => !starts(path))].slice(0, MOST).map((path) => {
     const folder = path.endsWith("/");

@@ -5,6 +5,8 @@ import { findIn } from "./search";
 
 interface SearchBarProps {
   query: string;
+  /** What the drawn rows are searched for: a moment behind the query. */
+  searched: string;
   onQuery(query: string): void;
   onClose(): void;
   /** What is searched, and the rows drawn in it: others are searched anew. */
@@ -18,11 +20,11 @@ interface SearchBarProps {
 }
 
 export function SearchBar(props: SearchBarProps) {
-  const { query, onQuery, onClose, flow, rows, visible, onMatch, focusTick } = props;
+  const { query, searched, onQuery, onClose, flow, rows, visible, onMatch, focusTick } = props;
   const field = useRef<HTMLInputElement>(null);
   const [hits, setHits] = useState<readonly Range[]>([]);
-  /** Undefined: none yet, so that the newest comes first. */
-  const [at, setAt] = useState<number>();
+  const [at, setAt] = useState(-1);
+  const before = useRef("");
   const shown = useRef<Range>(undefined);
   const show = useRef(onMatch);
   show.current = onMatch;
@@ -31,13 +33,16 @@ export function SearchBar(props: SearchBarProps) {
   useEffect(() => field.current?.select(), [focusTick]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are searched anew
   useEffect(() => {
-    const found = visible && flow.current ? findIn(flow.current, query) : [];
+    const found = visible && flow.current ? findIn(flow.current, searched) : [];
     setHits(found);
-    setAt((before) => (before !== undefined && before < found.length ? before : found.length - 1));
+    // Other words begin at the newest match.
+    const goesOn = before.current === searched;
+    before.current = searched;
+    setAt((at) => (goesOn && at >= 0 && at < found.length ? at : found.length - 1));
     return markRanges("find", found);
-  }, [query, rows, visible, flow]);
+  }, [searched, rows, visible, flow]);
   useEffect(() => {
-    const hit = hits[at ?? -1];
+    const hit = hits[at];
     if (!hit) return;
     const { startContainer, startOffset } = hit;
     // A new row searches anew, and must not pull the reader back to a match they saw.
@@ -50,8 +55,8 @@ export function SearchBar(props: SearchBarProps) {
     return markRanges("find-current", [hit], 1);
   }, [hits, at]);
 
-  const step = (by: number) => hits.length && setAt(((at ?? 0) + by + hits.length) % hits.length);
-  const count = hits.length ? `${(at ?? 0) + 1} of ${hits.length}` : "No matches";
+  const step = (by: number) => hits.length && setAt((at + by + hits.length) % hits.length);
+  const count = hits.length ? `${at + 1} of ${hits.length}` : "No matches";
   return (
     <search className="chat-tools">
       <input
@@ -60,10 +65,7 @@ export function SearchBar(props: SearchBarProps) {
         placeholder="Search this conversation…"
         aria-label="Search this conversation"
         value={query}
-        onChange={(event) => {
-          setAt(undefined);
-          onQuery(event.target.value);
-        }}
+        onChange={(event) => onQuery(event.target.value)}
         onKeyDown={(event) => {
           if (event.key === "Escape") {
             event.preventDefault();
@@ -76,7 +78,7 @@ export function SearchBar(props: SearchBarProps) {
         }}
       />
       <span className="chat-count" aria-live="polite">
-        {query.trim() && count}
+        {searched && count}
       </span>
       <button
         type="button"

@@ -17,8 +17,7 @@ import "./rows.css";
 export interface RowActions {
   onImage: ShowPicture;
   /** Absent where nothing can be taken back. */
-  /** `whole` is the message with its files. */
-  onRewind?(words: string, whole: string): void;
+  onRewind?(message: UserRow): void;
   onTakeBack?(): void;
 }
 
@@ -31,15 +30,17 @@ interface RowViewProps {
   actions: RowActions;
 }
 
-/** What a rewind looks for: the words, unless there are only files. */
-const withoutFiles = (text: string) => text.replace(/@"[^"]*"\s*/g, "").trim() || text;
-
 const TAKE_BACK = "Take every queued message back into the input box: Claude has no way to take back just one";
 const REWIND =
   "Go back to before this message: restore the conversation, and the code too where the agent's program tracked changes";
 
 /** Surely fits without being folded, and needs no measuring. */
 const isBrief = (text: string) => text.length < 400 && !text.includes('@"') && text.split("\n").length < 8;
+
+function pendingLine({ queued, unsaid }: UserRow): string {
+  if (unsaid) return "Queued: sends when the agent's program runs again";
+  return queued ? "Queued: sends when the agent finishes its current step" : "Sending…";
+}
 
 interface UserMessageProps {
   row: UserRow;
@@ -48,7 +49,7 @@ interface UserMessageProps {
 }
 
 function UserMessage({ row, agentId, actions }: UserMessageProps) {
-  const { id, text, pending, queued, takeback } = row;
+  const { id, text, pending, takeback } = row;
   const { onImage, onRewind, onTakeBack } = actions;
   const said = <UserText agentId={agentId} text={text} onImage={onImage} />;
   return (
@@ -63,7 +64,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
       )}
       {pending ? (
         <p className="pending-line">
-          {queued ? "Queued: sends when the agent finishes its current step" : "Sending…"}
+          {pendingLine(row)}
           {takeback && onTakeBack && (
             <button type="button" title={TAKE_BACK} onClick={onTakeBack}>
               <PixelIcon name="back" scale={1} /> Take back
@@ -74,7 +75,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
         <div className="msg-actions">
           <Copy text={text} />
           {onRewind && (
-            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(withoutFiles(text), text)}>
+            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(row)}>
               Rewind
             </button>
           )}

@@ -131,10 +131,6 @@ export function togglePanel(): void {
   useLayout.setState(({ drawer, panelOpen }) => (isNarrow() ? { drawer: !drawer } : { panelOpen: !panelOpen }));
 }
 
-export function closeDrawer(): void {
-  set({ drawer: false });
-}
-
 /** A width while it is dragged stays in memory; `keep` remembers it. */
 export function setPanelWidth(panelW: number | undefined, last = true): void {
   set({ panelW });

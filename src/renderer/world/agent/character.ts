@@ -1,16 +1,15 @@
 import { Container, Rectangle } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import { modeInfo } from "../../../shared/modes";
-import { ICONS } from "../../pixel/icons";
 import { type Colors, INK, paletteFor } from "../../pixel/palette";
 import type { Role } from "../../pixel/sprites";
 import { type Spot, sameTile, type Tile, type TileMap } from "../layout";
 import type { Area } from "../paint";
-import { readingCaption } from "../state";
 import { LivePaint } from "../surface";
-import { characterTexture, Picture, pixelTexture, textTexture } from "../textures";
-import type { Lens } from "../zoom";
-import { type Caption, EFFECT_BEAT, type Effect, hologram, readingPill, thought, writing } from "./effects";
+import { characterTexture, Picture } from "../textures";
+import { type Lens, ownSize } from "../zoom";
+import type { Effect } from "./effects";
+import { Floating } from "./floating";
 import { asking, type Doing, drawDoing, typing } from "./hands";
 import { Tag } from "./tag";
 import { type Point, Walk } from "./walk";
@@ -18,7 +17,6 @@ import { type Point, Walk } from "./walk";
 const STAND_Y = -8;
 const SIT_Y = -5;
 const SELECTED = 0xffe066;
-const BUBBLE = { w: 13, h: 12 };
 const TYPING: ReadonlySet<AgentActivity> = new Set(["implementing", "running", "researching"]);
 
 /** One agent's or subagent's figure. The office writes its state, then calls `update` once a frame. */
@@ -46,6 +44,8 @@ export class Character {
   doingAt = 0;
   tagDy = 0;
   bubbleDy = 0;
+  /** Whether no name lies over its scene's caption. */
+  captioned = true;
   private lens: Lens = { scale: 1, tag: 1 };
   private seated = false;
   private top = STAND_Y;
@@ -55,10 +55,7 @@ export class Character {
   private readonly feet = new LivePaint();
   private readonly body = new Picture();
   private readonly arms = new LivePaint();
-  private readonly fx = new LivePaint();
-  private readonly fxText = new Picture();
-  private readonly leader = new LivePaint();
-  private readonly bubble = new Picture();
+  private readonly floating = new Floating();
   private readonly marker = new LivePaint();
 
   constructor(
@@ -75,7 +72,7 @@ export class Character {
     this.dressed = role;
     this.colors = paletteFor(key, role);
     this.view.addChild(this.feet, this.body, this.arms);
-    this.overlay.addChild(this.fx, this.fxText, this.leader, this.bubble, this.marker);
+    this.overlay.addChild(this.floating.view, this.marker);
     this.view.hitArea = new Rectangle(0, STAND_Y - 2, 16, 26);
     this.overlay.hitArea = { contains: (x, y) => this.overlayHolds(x, y) };
     this.view.on("pointertap", tap);
@@ -117,15 +114,29 @@ export class Character {
     return { x: this.x, y: this.y + this.top, w: 16, h: 24 };
   }
 
+  /** The face of one who sits towards the reader: no name should lie on it, unless names are larger than faces. */
+  get face(): Area | null {
+    return this.seated && this.walk.goal.facing !== "up" && this.lens.tag === ownSize(this.lens.scale)
+      ? { x: this.x + 3, y: this.y + this.top + 4, w: 10, h: 7 }
+      : null;
+  }
+
   /** A subagent at its agent's desk has none: the agent's own carries the count. */
   get tagShownNow(): boolean {
     return this.gathered === null;
   }
 
+  /** What floats at its head and can be moved up, in office pixels. */
   get bubbleBox(): Area | null {
-    if (this.activity === "idle" || this.effect() || this.quiet()) return null;
-    const { x, y } = this.bubbleCorner();
-    return { x: this.x + x, y: this.y + y, w: BUBBLE.w * this.bubbleZoom, h: BUBBLE.h * this.bubbleZoom };
+    return this.floating.movable ? this.inOffice(this.floating.box) : null;
+  }
+
+  get captionBox(): Area | null {
+    return this.inOffice(this.floating.captionBox);
+  }
+
+  private inOffice(box: Area | null): Area | null {
+    return box && { ...box, x: this.x + box.x, y: this.y + box.y };
   }
 
   tagLabel(): string {
@@ -162,8 +173,7 @@ export class Character {
     this.overlay.position.set(this.x, this.y);
     this.drawFeet(t);
     this.drawArms(t);
-    this.drawEffect(t);
-    this.drawBubble(t);
+    this.drawFloating(t);
     this.drawMarker(t);
     if (this.tagShownNow) this.drawTag();
   }
@@ -175,10 +185,10 @@ export class Character {
   }
 
   private overlayHolds(x: number, y: number): boolean {
-    const box = this.bubbleBox;
+    const { box } = this.floating;
     if (!box) return false;
-    const [left, top] = [box.x - this.x, box.y - this.y + this.bubbleDy];
-    return x >= left && x < left + box.w && y >= top && y < top + box.h;
+    const top = box.y + this.bubbleDy;
+    return x >= box.x && x < box.x + box.w && y >= top && y < top + box.h;
   }
 
   /** Which way the body looks, and whether its picture is mirrored. */
@@ -241,61 +251,20 @@ export class Character {
     });
   }
 
-  private drawEffect(t: number): void {
-    const effect = this.effect();
-    this.fx.alpha = effect === "hologram" ? 0.85 + 0.15 * Math.sin(t / 37) * Math.sin(t / 91) : 1;
-    const beat = effect ? EFFECT_BEAT[effect] : 0;
-    const step = Number.isFinite(beat) && beat ? Math.floor(t / beat) : 0;
-    const key = effect && `${effect}/${step}/${this.top}/${this.reading ?? this.detail}/${this.seated}`;
-    this.fx.redraw(key, (g) => {
-      let caption: Caption | null = null;
-      if (effect === "reading") caption = readingPill(g, this.top, readingCaption(this.reading!));
-      else if (effect === "thought") thought(g, this.top, t, this.atDesk);
-      else if (effect === "hologram") caption = hologram(g, this.top, t, this.detail);
-      else if (effect === "writing") caption = writing(g, this.top, t, this.detail);
-      this.caption(caption);
-    });
-  }
-
-  private caption(caption: Caption | null): void {
-    this.fxText.visible = Boolean(caption);
-    if (!caption) return;
-    this.fxText.wear(textTexture("fx", caption.text, caption.color));
-    this.fxText.position.set(caption.x, caption.y);
-  }
-
-  /** Seated and seen from behind: what would float over the head goes beside it, clear of the monitor. */
-  private get atDesk(): boolean {
-    return this.seated && this.walk.goal.facing === "up";
-  }
-
-  /** Where the office is small, a request is as large as the names: it must be seen at a glance. */
-  private get bubbleZoom(): number {
-    return this.activity === "permission" ? this.lens.tag / this.lens.scale : 1;
-  }
-
-  private bubbleCorner(): Point {
-    const wider = BUBBLE.w * (this.bubbleZoom - 1);
-    const taller = BUBBLE.h * (this.bubbleZoom - 1);
-    return this.atDesk
-      ? { x: 16, y: this.top - 1 - taller }
-      : { x: 2 - Math.floor(wider / 2), y: this.top - 12 - taller };
-  }
-
-  private drawBubble(t: number): void {
-    const shown = this.bubbleBox !== null;
-    this.bubble.visible = shown;
-    const pushed = shown ? this.bubbleDy : 0;
-    const corner = this.bubbleCorner();
-    this.leader.redraw(pushed < 0 ? `${corner.y}/${pushed}` : "", (g) => {
-      for (let y = corner.y + pushed + BUBBLE.h * this.bubbleZoom + 1; pushed < 0 && y < this.top; y += 2)
-        g.rect(8, y, 1, 1, 0xffffff);
-    });
-    if (!shown) return;
-    const alarm = this.activity === "permission" ? 1 + (Math.floor(t / 300) % 2) : 0;
-    this.bubble.wear(bubbleTexture(this.activity, alarm));
-    this.bubble.scale.set(this.bubbleZoom);
-    this.bubble.position.set(corner.x, corner.y + Math.round(Math.sin(t / 400)) + pushed);
+  private drawFloating(t: number): void {
+    const { activity, detail, reading, top, lens } = this;
+    const told = {
+      activity,
+      effect: this.effect(),
+      detail,
+      reading,
+      crowded: this.role !== "senior",
+      quiet: this.quiet(),
+      atDesk: this.seated && this.walk.goal.facing === "up",
+      top,
+      lens,
+    };
+    this.floating.update(told, this.bubbleDy, this.captioned, t);
   }
 
   private drawMarker(t: number): void {
@@ -311,27 +280,10 @@ export class Character {
 
   private drawTag(): void {
     const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
-    const { mode, contextPct, lens } = this;
-    this.tag.show({ text: this.tagLabel(), color, mode, contextPct, lens });
+    const { selected, mode, contextPct } = this;
+    // A subagent's name says little: it leaves the room to the agents'.
+    const lens = this.role === "intern" ? { ...this.lens, tag: ownSize(this.lens.scale) } : this.lens;
+    this.tag.show({ text: this.tagLabel(), color, selected, mode, contextPct, lens });
     this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, lens);
   }
-}
-
-const BUBBLE_COLORS: readonly Colors[] = [
-  { o: INK, w: 0xf6f6fa, "#": INK },
-  { o: INK, w: 0xe03c3c, "#": 0xffffff },
-  { o: INK, w: 0xffd8d8, "#": 0x8a1420 },
-];
-
-/** An activity's icon in its speech bubble; a request blinks between two alarms. */
-function bubbleTexture(activity: AgentActivity, alarm: number) {
-  const inside = ["wwwwwwwwwww", ...ICONS[activity].map((row) => `ww${row.replaceAll(".", "w")}ww`)];
-  const rows = [
-    ".ooooooooooo.",
-    ...[...inside, "wwwwwwwwwww", "wwwwwwwwwww"].map((row) => `o${row}o`),
-    ".ooooooooooo.",
-    ".....ooo.....",
-    "......o......",
-  ];
-  return pixelTexture(rows, BUBBLE_COLORS[alarm]!, `icon/${activity}/${alarm}`);
 }

@@ -22,6 +22,8 @@ function badgeTexture(mode: string | undefined): Texture | null {
 export interface TagState {
   text: string;
   color: number;
+  /** Framed, to be found at a glance also where a chair hides the ring around the feet. */
+  selected: boolean;
   mode: string | undefined;
   contextPct: number | null;
   lens: Lens;
@@ -44,14 +46,14 @@ export class Tag {
     this.view.hitArea = this.size;
   }
 
-  show({ text, color, mode, contextPct, lens }: TagState): void {
+  show({ text, color, selected, mode, contextPct, lens }: TagState): void {
     // Only the letters need to be large: beside them the rest may stay as small as the office.
     const fine = lens.tag >= 2 * lens.scale ? 0.5 : 1;
-    const key = `${text}/${color}/${mode}/${contextPct}/${fine}`;
+    const key = `${text}/${color}/${selected}/${mode}/${contextPct}/${fine}`;
     if (key === this.key) return;
     this.key = key;
     const width = textWidth(text) + 4;
-    this.label.wear(textTexture("label", text, color));
+    this.label.wear(textTexture(text, color));
     this.plate.clear();
     this.plate.rect(0, 0, width, TAG_H, PLATE, 0.82);
     if (contextPct !== null) {
@@ -59,6 +61,11 @@ export class Tag {
       this.plate.rect(0, TAG_H, width, GAUGE_H * fine, PLATE, 0.9);
       const bar = share > 80 ? 0xd83a3a : share > 60 ? 0xf2c230 : 0x5f9e5f;
       this.plate.rect(0, TAG_H, Math.max(1, Math.round((width * share) / 100)), fine, bar);
+    }
+    const height = TAG_H + (contextPct === null ? 0 : GAUGE_H * fine);
+    if (selected) {
+      for (const y of [-1, height]) this.plate.rect(-1, y, width + 2, 1, color);
+      for (const x of [-1, width]) this.plate.rect(x, 0, 1, height, color);
     }
     this.plate.done();
     const texture = badgeTexture(mode);
@@ -69,7 +76,7 @@ export class Tag {
     const left = texture ? BADGE_W * fine : 0;
     this.size.x = -left;
     this.size.width = width + left;
-    this.size.height = TAG_H + (contextPct === null ? 0 : GAUGE_H * fine);
+    this.size.height = height;
   }
 
   /** Hangs it with its middle under a point of the office, moved down by `dy`, on whole pixels of the display. */

@@ -2,7 +2,7 @@ import { Container, Sprite, Texture } from "pixi.js";
 import { INK } from "../../pixel/palette";
 import { frontLights } from "../furniture/front";
 import { OFFICE, TILE } from "../layout";
-import { drawLampGlows, groundsArea, lampArea } from "../outside/grounds";
+import { drawLampGlows, groundsArea, lampArea, NEAR_LAMPS } from "../outside/grounds";
 import { ellipse, type Paint } from "../paint";
 import { LivePaint, still } from "../surface";
 import { lightStrength, outsideLight, type Phase, phaseOf, tintFor } from "./light";
@@ -58,6 +58,15 @@ function drawPools(g: Paint, strength: number): void {
   for (const { kind, x, y } of OFFICE.furniture)
     if (kind === "desk") ellipse(g, x * TILE + 28, y * TILE - 3, 6, 5, 0xffe9a0, 0.3 * strength);
   for (const { x, y, w, h } of frontLights(OFFICE.map)) g.rect(x, y, w, h, 0xffb840, 0.75 * strength);
+  for (const x of NEAR_LAMPS) g.rect(x - 2, 262, 6, 3, 0xffb840, 0.7 * strength);
+  // The television and the arcades colour what is before them.
+  g.rect(20 * TILE + 3, 4, 74, 22, 0x38202c, strength);
+  for (const [x, color] of [
+    [360, 0xc85a70],
+    [436, 0x5a70d0],
+    [456, 0x5a70d0],
+  ] as const)
+    for (let k = 4; k > 0; k--) ellipse(g, x, 50, (x > 400 ? 3 : 12) * k, 4 * k, color, 0.06 * strength);
 }
 
 /** By day the sun falls through the windows onto the floor. */
@@ -139,7 +148,7 @@ export class Ambience {
     if (key === this.lit) return;
     this.lit = key;
     for (const old of this.lights.removeChildren()) old.destroy({ texture: true, textureSource: true });
-    const inside = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
+    const inside = { x: TILE, y: 0, w: (OFFICE.map.w - 2) * TILE, h: OFFICE.map.h * TILE };
     const shone: Sprite[] = [];
     if (strength) shone.push(still(inside, (g) => drawPools(g, strength)));
     if (sun) shone.push(still({ x: 60, y: 2 * TILE, w: 80, h: 34 }, drawSunbeams));

@@ -51,6 +51,20 @@ describe("the fleet", () => {
     expect(fleet.visits.size).toBe(4);
   });
 
+  test("cars called at once never drive through one another", () => {
+    const fleet = new Fleet(LOT);
+    const keys = ["a", "b", "c", "d"];
+    for (const key of keys) fleet.arrive(key, 0);
+    const gaps: number[] = [];
+    for (let t = 0; t < 6000; t += 10) {
+      fleet.update(10);
+      const cars = keys.map((key) => fleet.visits.get(key)!.pose);
+      for (const [i, car] of cars.entries())
+        for (const other of cars.slice(i + 1)) gaps.push(Math.hypot(car.x - other.x, (car.y - other.y) * 2));
+    }
+    expect(Math.min(...gaps)).toBeGreaterThan(24);
+  });
+
   test("the door opens after parking, and the car goes when its passenger is back", () => {
     const fleet = new Fleet(LOT);
     fleet.arrive("a", 0);

@@ -3,13 +3,15 @@ import { flickDeparture, type Lot, type Motion, type Pose, spinArrival } from ".
 const DOOR_MS = 420;
 const BOARD_MS = 260;
 const WAY_MARGIN = 40;
+/** Cars called at the same moment come one after the other, the next when the one before it turns off the lane. */
+const FOLLOW_MS = 650;
 
 export interface Visit {
   key: string;
   slot: number;
   color: number;
   phase: "driving" | "parked" | "boarding" | "departing";
-  /** Milliseconds in the phase. */
+  /** Milliseconds in the phase; below zero while its car is still beyond the road's end. */
   t: number;
   pose: Pose;
   parkedH: number;
@@ -64,13 +66,15 @@ export class Fleet {
     const slot = pickSlot(this.slots, this.occupied(), this.lot.doorX);
     if (slot === null) return false;
     const arrival = spinArrival(this.lot, this.slots[slot]!, this.speed);
+    const ahead = [...this.visits.values()].filter(({ phase }) => phase === "driving").map(({ t: since }) => since);
+    const t = Math.min(0, ...ahead.map((since) => since - FOLLOW_MS / this.speed));
     this.visits.set(key, {
       key,
       slot,
       color,
       phase: "driving",
-      t: 0,
-      pose: arrival.at(0),
+      t,
+      pose: arrival.at(t),
       parkedH: arrival.parkedH,
       doorSent: false,
       leaving: false,

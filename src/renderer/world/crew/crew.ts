@@ -15,11 +15,15 @@ import { isDesk, Seats } from "./seats";
 const RUSH = 2.2;
 /** The door as seen from the pavement: middle and feet. */
 const FRONT_OF_DOOR = { x: 144, y: 286 };
+/** Between those who come in a row. */
+const ROW_PX = 15;
 
 interface Deps {
   sorted: Container;
   overlays: Container;
   tags: Container;
+  /** Above all names: what waits for the person. */
+  urgent: Container;
   fleet: Fleet;
   shouts: Shouts;
   select: (agentId: string) => void;
@@ -57,13 +61,15 @@ export class Crew {
   readonly figures = new Map<string, Character>();
   readonly seats = new Seats();
   private first = true;
+  /** How many came in by the door in this sync. */
+  private arriving = 0;
 
   constructor(private readonly deps: Deps) {}
 
   sync(agents: readonly OfficeAgent[]): void {
     const live = new Set<string>();
+    this.arriving = 0;
     for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
-    this.makeRoom(agents);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
       if (this.deps.drawing()) {
@@ -75,6 +81,7 @@ export class Crew {
       this.seats.release(key);
       this.drop(key, figure);
     }
+    this.makeRoom(agents);
     this.first = false;
   }
 
@@ -146,12 +153,20 @@ export class Crew {
     const home = this.homeFor(newcomer);
     const start = this.first ? this.spotFor(key, home, place) : OFFICE.door;
     const figure = new Character(key, label, role, home, start, OFFICE.map, () => this.deps.select(agentId));
-    if (role === "intern" && !this.first && !this.deps.calmMotion()) this.callCar(figure, agentId);
+    if (!this.first) {
+      if (role === "intern" && !this.deps.calmMotion()) this.callCar(figure, agentId);
+      if (!figure.waiting) this.enter(figure);
+    }
     this.figures.set(key, figure);
     this.deps.sorted.addChild(figure.view);
-    this.deps.overlays.addChild(figure.overlay);
     this.deps.tags.addChild(figure.tag.view);
     return figure;
+  }
+
+  /** The first stands in the door; the others, who would stand on one another there, come along the pavement. */
+  private enter(figure: Character): void {
+    const place = this.arriving++;
+    if (place) figure.appearAt(FRONT_OF_DOOR.x - place * ROW_PX, FRONT_OF_DOOR.y + 6, [FRONT_OF_DOOR]);
   }
 
   private welcomeBack(figure: Character, newcomer: Newcomer): void {
@@ -172,6 +187,8 @@ export class Crew {
   private route(figure: Character, { activity, detail, mode, intern = false, reading }: Errand): void {
     figure.activity = activity;
     figure.detail = detail;
+    const layer = activity === "permission" ? this.deps.urgent : this.deps.overlays;
+    if (figure.overlay.parent !== layer) layer.addChild(figure.overlay);
     figure.goTo(this.spotFor(figure.key, figure.home, placeFor(activity, intern, mode, reading)));
   }
 
@@ -190,6 +207,11 @@ export class Crew {
       const figure = this.figures.get(id);
       const place = placeFor(state.activity, false, state.mode, reading);
       if (!figure || place === "gone") continue;
+      const desk = this.seats.moveUp(id);
+      if (desk) {
+        figure.home = desk;
+        if (place === "desk") figure.goTo(desk);
+      }
       if (place !== "desk") {
         // Its subagents would stay behind.
         if (!state.interns.size) resting.push(figure);

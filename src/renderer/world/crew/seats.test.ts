@@ -25,6 +25,16 @@ test("a desk stays one's own while one is elsewhere, a sofa place does not", () 
   expect(seats.claim("c", "desk")).toBe(desk);
 });
 
+test("who stands in the aisle gets the next desk that becomes free, once", () => {
+  const seats = new Seats();
+  for (let i = 0; i < 10; i++) seats.claim(`a${i}`, "desk");
+  expect(seats.moveUp("a8")).toBeNull();
+  seats.release("a2");
+  expect(seats.moveUp("a3")).toBeNull();
+  expect([at(seats.moveUp("a8")!), seats.moveUp("a9")]).toEqual(["10,4", null]);
+  expect(at(seats.claim("b", "desk"))).toBe("3,5");
+});
+
 test("a sofa place kept for one at its desk is given away when there is no other", () => {
   const seats = new Seats();
   const places = Array.from({ length: 17 }, (_, i) => seats.claim(`a${i}`, "lounge"));

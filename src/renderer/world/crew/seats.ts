@@ -72,6 +72,16 @@ export class Seats {
     return kept?.[1];
   }
 
+  /** Who stands for want of a desk gets one that has become free. */
+  moveUp(key: string): Spot | null {
+    const spot = this.held(key, "desk");
+    if (!spot || isDesk(spot)) return null;
+    const taken = [...(this.claims.get("desk")?.values() ?? [])];
+    const free = desks.find((desk) => !taken.some((other) => sameTile(other, desk)));
+    if (free) this.hold(key, "desk", free);
+    return free ?? null;
+  }
+
   /** Two agents change desks. */
   trade(a: string, b: string): void {
     const [from, to] = [this.held(a, "desk"), this.held(b, "desk")];

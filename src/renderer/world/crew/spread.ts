@@ -7,7 +7,7 @@ export interface Box extends Area {
 /** Enough for twenty people in one corner. */
 const MAX_STEPS = 24;
 
-function overlap(a: Area, b: Area): boolean {
+export function overlap(a: Area, b: Area): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
 }
 

@@ -1,13 +1,14 @@
 import type { Character } from "../agent/character";
-import { type Box, spread } from "./spread";
+import { type Box, overlap, spread } from "./spread";
 
-/** Moves name tags down and bubbles up until none covers another. */
+/** Moves name tags down and bubbles up until none covers another or a face; a caption under a name is left out. */
 export function untangle(figures: Iterable<Character>): void {
   const here = [...figures].filter(({ waiting }) => !waiting);
   const tags: Box[] = here
     .filter((figure) => figure.tagShownNow)
     .map((figure) => ({ id: figure.key, ...figure.tag.box }));
-  const down = spread(tags, 1);
+  const faces = here.flatMap(({ key, face }) => (face ? [{ id: key, ...face }] : []));
+  const down = spread(tags, 1, faces);
   const placed = tags.map((tag) => ({ ...tag, id: `tag:${tag.id}`, y: tag.y + down.get(tag.id)! }));
   const bubbles = here.flatMap((figure) => {
     const box = figure.bubbleBox;
@@ -17,5 +18,7 @@ export function untangle(figures: Iterable<Character>): void {
   for (const figure of here) {
     figure.tagDy = down.get(figure.key) ?? 0;
     figure.bubbleDy = up.get(figure.key) ?? 0;
+    const caption = figure.captionBox;
+    figure.captioned = !caption || !placed.some((tag) => overlap(tag, caption));
   }
 }

@@ -1,5 +1,5 @@
 import { TILE, type TileMap } from "../layout";
-import { type Paint, rng } from "../paint";
+import { ellipse, type Paint, rng } from "../paint";
 import { doormat, front } from "./front";
 import { P } from "./tones";
 
@@ -95,7 +95,17 @@ function solid(g: Paint, map: TileMap, x: number, y: number): void {
   if (open(1, 0)) g.rect(px + TILE - 2, py, 2, TILE, P.ink);
   if (open(-1, 0)) g.rect(px, py, 2, TILE, P.ink);
   if (open(0, -1)) g.rect(px, py, TILE, 2, P.ink);
-  if (open(0, 1)) g.rect(px, py + TILE - 2, TILE, 2, P.ink);
+  if (open(0, 1)) wallEnd(g, px, py);
+}
+
+/** Where a wall ends above an opening one sees its face, as at the back of the rooms. */
+function wallEnd(g: Paint, x: number, y: number): void {
+  g.rect(x, y + 2, TILE, 14, P.ink);
+  g.rect(x + 2, y + 3, TILE - 4, 2, P.wallTop);
+  g.rect(x + 2, y + 5, TILE - 4, 8, P.wall);
+  for (let i = 4; i < TILE - 2; i += 4) g.rect(x + i, y + 5, 1, 7, P.wallLine);
+  g.rect(x + 2, y + 12, TILE - 4, 1, P.baseLit);
+  g.rect(x + 2, y + 13, TILE - 4, 2, P.base);
 }
 
 interface Rug {
@@ -131,6 +141,39 @@ function rug(g: Paint, { x, y, w, h, tones }: Rug): void {
   g.rect(x + 8, y + 8, w - 16, h - 16, dark, 0.35);
 }
 
+/** The house's sign: a quill, woven into a round rug. */
+const QUILL = [
+  "..............###",
+  "...........####.#",
+  ".........#####.##",
+  "........#####.##.",
+  ".......####..###.",
+  "......####.####..",
+  ".....####.####...",
+  ".....###.####....",
+  "....###.####.....",
+  "....##.####......",
+  "...##.###........",
+  "...#.###.........",
+  "..#.##...........",
+  "..#..............",
+  ".#...............",
+  "#................",
+];
+
+function quillRug(g: Paint, x: number, y: number): void {
+  for (const [r, color] of [
+    [27, 0xd8b070],
+    [26, 0x234a52],
+    [23, 0xd8b070],
+    [22, 0x2f626a],
+  ] as const)
+    ellipse(g, x, y, r, r * 0.82, color);
+  QUILL.forEach((row, dy) => {
+    for (const run of row.matchAll(/#+/g)) g.rect(x - 8 + run.index, y - 8 + dy, run[0].length, 1, 0xf0d49a);
+  });
+}
+
 /** All floors and walls, one still drawing. */
 export function drawFloors(g: Paint, map: TileMap): void {
   const rand = rng(11);
@@ -145,15 +188,18 @@ export function drawFloors(g: Paint, map: TileMap): void {
       else solid(g, map, x, y);
     }
   // A light shadow where walls meet the floor.
-  for (const [x, w] of [
-    [16, 272],
-    [304, 160],
+  for (const [x, y, w] of [
+    [16, 32, 272],
+    [304, 32, 160],
+    [288, 48, 16],
+    [288, 160, 16],
   ] as const) {
-    g.rect(x, 32, w, 2, P.ink, 0.28);
-    g.rect(x, 34, w, 2, P.ink, 0.12);
+    g.rect(x, y, w, 2, P.ink, 0.28);
+    g.rect(x, y + 2, w, 2, P.ink, 0.12);
   }
   g.rect(304, 207, 160, 1, P.ink, 0.45);
   for (const each of RUGS) rug(g, each);
+  quillRug(g, 238, 184);
   front(g, map);
   doormat(g, map);
 }

@@ -148,16 +148,20 @@ export function plantSprite(g: Paint, cx: number, base: number, rand: () => numb
     color: [P.leaf, P.leafDark, P.leafLit][i % 3]!,
   }));
   const soil = base - 8;
-  for (const { x, long } of leaves) {
-    const tip = x < cx ? -1 : 1;
-    g.rect(x - 1, soil - long, 4, long + 1, P.ink);
-    g.rect(x + tip * 2 - (tip < 0 ? 0 : -1) - 1, soil - long - 2, 3, 4, P.ink);
+  // Each leans further out the higher it gets.
+  const parts = leaves.flatMap(({ x, long, color }) => {
+    const out = x < cx ? -1 : 1;
+    return [0, 1, 2, 3].map((piece) => {
+      const [from, to] = [piece, piece + 1].map((end) => Math.round((long * end) / 4)) as [number, number];
+      const lean = out * Math.floor((piece * piece * long) / 36);
+      return { x: x + lean, y: soil - to, w: piece === 3 ? 1 : 2, h: to - from + 1, color };
+    });
+  });
+  for (const { x, y, w, h } of parts) {
+    g.rect(x - 1, y, w + 2, h, P.ink);
+    g.rect(x, y - 1, w, h + 2, P.ink);
   }
-  for (const { x, long, color } of leaves) {
-    const tip = x < cx ? x - 1 : x + 2;
-    g.rect(x, soil - long, 2, long + 1, color);
-    g.rect(tip, soil - long - 1, 1, 2, color);
-  }
+  for (const { x, y, w, h, color } of parts) g.rect(x, y, w, h, color);
   box(g, cx - 5, base - 8, 10, 8, P.pot);
   g.rect(cx - 6, base - 9, 12, 3, P.ink);
   g.rect(cx - 5, base - 8, 10, 1, 0xf0a070);

@@ -14,7 +14,8 @@ const SCOREBOARD = { x: 150, w: 110 };
 /** As far east as the scoreboard may move out of the billboard's way. */
 const SCOREBOARD_EAST = 196;
 const GAP = 6;
-const BILLBOARD_X = 12;
+/** Clear of the outer wall, which may lie outside the view. */
+const BILLBOARD_X = 18;
 
 export interface ScoreRow {
   name: string;
@@ -87,7 +88,7 @@ export function paintBillboard(g: Paint, name: string | null, identity?: Identit
   const [x, y, w, h] = [BILLBOARD_X, -50, widest + 16, identity ? 40 : 30];
   const middle = x + w / 2;
   ellipse(g, middle, GROUND_Y, w / 2 + 4, 4, 0x000000, 0.28);
-  post(g, 20, y + h, 3);
+  post(g, x + 8, y + h, 3);
   post(g, x + w - 11, y + h, 3);
   g.rect(x - 1, y - 1, w + 2, h + 2, INK);
   g.rect(x, y, w, h, FACE);

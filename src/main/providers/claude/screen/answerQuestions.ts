@@ -4,7 +4,7 @@ import { typeable } from "../../../../shared/typed";
 import type { ScreenIo } from "../../provider";
 import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
-import { bare, linesOf } from "./lines";
+import { bare, letters, linesOf } from "./lines";
 import { press, until } from "./press";
 
 const LIMIT_MS = 4_000;
@@ -13,8 +13,6 @@ const MAX_MOVES = 16;
 /** Between two pages the screen may be empty for a moment. */
 const GAP_MS = 400;
 
-/** The letters alone: the program may break a line anywhere. */
-const letters = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
 const squeeze = (text: string) => text.replace(/[\s│┃]+/g, "");
 
 const shows = (question: AskQuestion) => (screen: string) => {
@@ -93,8 +91,8 @@ export async function answerQuestions(
   const [first] = questions;
   if (!first || clean.length < questions.length || clean.some(({ other }) => other === "")) return false;
 
-  // The person may have gone to another tab in the terminal.
-  for (let tab = 0; tab < questions.length && !shows(first)(io.screen()); tab++) {
+  // The person may have gone to another tab in the terminal. In the input box this key would leave the conversation.
+  for (let tab = 0; tab < questions.length && parseAsk(io.screen()) && !shows(first)(io.screen()); tab++) {
     io.write(LEFT);
     await until(io, shows(first), STEP_MS / 4);
   }

@@ -1,83 +1,10 @@
 // What is done on Claude Code's screen by keys: the screen is read before and after every one of them.
 import type { ScreenIo } from "../../provider";
 import { answerMenu } from "../../shared/answerMenu";
-import { claudeKeys, DOWN, ENTER, ESC, SHIFT_TAB, UP } from "../keys";
-import { boxText, inputReady, readMode, typedText } from "./input";
-import { anyMenu, planMenu } from "./menus";
+import { claudeKeys, DOWN, ENTER, SHIFT_TAB, UP } from "../keys";
+import { inputReady, readMode } from "./input";
+import { planMenu } from "./menus";
 import { press, until } from "./press";
-import { nothingToRewind, rewindList, rewindOpen } from "./rewindList";
-
-const MAX_LINES = 200;
-
-/** Empties the input box; false when something stays in it. */
-async function clearBox(io: ScreenIo): Promise<boolean> {
-  for (let lines = 0; lines < MAX_LINES; lines++) {
-    const text = typedText(io.screen());
-    if (!text) return inputReady(io.screen());
-    io.write(claudeKeys.clearInput);
-    if (!(await until(io, (screen) => typedText(screen) !== text, 500))) return false;
-  }
-  return false;
-}
-
-const COMMAND = "/rewind";
-
-/** Opens the list of earlier messages; a sentence that says what went wrong, or null. */
-export async function openRewindList(io: ScreenIo): Promise<string | null> {
-  if (!(await until(io, inputReady, 3_000)) || !(await clearBox(io))) {
-    return "Claude is not showing its message box yet (it may still be settling after being stopped). Try again in a moment.";
-  }
-  io.write(COMMAND);
-  const typed = await until(io, (screen) => typedText(screen).trim() === COMMAND, 2_000);
-  // The first Enter may only pick the command from the suggestions.
-  if (typed) await press(io, ENTER, (screen) => typedText(screen).trim() === COMMAND, rewindOpen);
-  const screen = io.screen();
-  if (nothingToRewind(screen)) {
-    io.write(ESC);
-    return "There is nothing to rewind to yet. Claude can only go back to a message sent before this one, and it has none saved for this conversation.";
-  }
-  if (rewindList(screen)) return null;
-  if (anyMenu(screen)) return "Another menu is open in Claude. Close it first.";
-  if (boxText(screen).includes(COMMAND)) {
-    return "Claude left /rewind in its message box without running it. Try /rewind in the Terminal tab.";
-  }
-  return "Claude did not open the rewind list. Try /rewind in the Terminal tab.";
-}
-
-const MAX_MOVES = 80;
-const HEAD_CHARS = 40;
-const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();
-
-/** The list shows a message by its first line, with "…" where more follows. */
-function isMessage(entry: string, target: string): boolean {
-  const text = oneLine(entry);
-  const [first = ""] = target.trim().split("\n");
-  if (text === oneLine(target)) return true;
-  const head = text.replace(/…$/, "");
-  if (head !== text) return oneLine(first).startsWith(head.trimEnd());
-  // An older list cuts long ones without a sign.
-  return head.length >= HEAD_CHARS && oneLine(target).startsWith(head);
-}
-
-/** Chooses that message in the rewind list, one step at a time: the list scrolls. */
-export async function driveRewind(io: ScreenIo, target: string): Promise<boolean> {
-  for (let moves = 0; moves <= MAX_MOVES; moves++) {
-    const list = rewindList(io.screen());
-    const now = list?.entries[list.highlighted];
-    if (!list || !now) return false;
-    const matches = list.entries.flatMap((entry, at) => (!entry.current && isMessage(entry.text, target) ? [at] : []));
-    if (matches.includes(list.highlighted)) {
-      const same = (screen: string) => JSON.stringify(rewindList(screen)) === JSON.stringify(list);
-      return press(io, ENTER, same, (screen) => !rewindList(screen));
-    }
-    const [found] = matches.toReversed();
-    if (found === undefined && list.highlighted === 0) return false;
-    const before = JSON.stringify(list);
-    io.write(found === undefined || found < list.highlighted ? UP : DOWN);
-    await until(io, (screen) => JSON.stringify(rewindList(screen)) !== before, 1_000);
-  }
-  return false;
-}
 
 const MAX_PRESSES = 8;
 const MODE_MS = 350;

@@ -4,10 +4,11 @@ import { answerMenu } from "../../shared/answerMenu";
 import { remoteReader } from "../../shared/remote";
 import { answerQuestions } from "./answerQuestions";
 import { parseAsk } from "./ask";
-import { answerPlan, driveRewind, openRewindList, setMode } from "./drivers";
+import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
 import { anyMenu, genericMenu, planMenu } from "./menus";
+import { driveRewind, openRewindList } from "./rewind";
 import { rewindList } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
 

@@ -1,5 +1,5 @@
 // The input box, and what the lines around it say about the program's state.
-import { footer, inputBox, isOverlayTop, isRule, linesOf, panel } from "./lines";
+import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
 
 /** What the program shows in an empty box. */
 const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try "[^"\n]+"$)/i;
@@ -27,14 +27,15 @@ function shellCommand(lines: readonly string[]): string {
 /** In place of a long text, with the number of its line breaks. */
 const FOLDED = /^\[Pasted text #\d+(?: \+(\d+) lines?)?\]$/;
 const HEAD_CHARS = 30;
-const headOf = (text: string) => text.replace(/\s+/g, "").slice(0, HEAD_CHARS);
 
-/** The box holds that text, by its first words: the program may break its lines anywhere. */
+/** The box holds that text, by its first words, or by the end that it shows of a long one. */
 export function holdsText(screen: string, text: string): boolean {
   const typed = typedText(screen).trim();
   const folded = typed.match(FOLDED);
   if (folded) return text.trim().split("\n").length - 1 === Number(folded[1] ?? 0);
-  return typed !== "" && headOf(typed) === headOf(text);
+  const [shown, said] = [letters(typed), letters(text)];
+  if (shown.length >= HEAD_CHARS && said.endsWith(shown)) return true;
+  return shown !== "" && shown.slice(0, HEAD_CHARS) === said.slice(0, HEAD_CHARS);
 }
 
 /** What stands in the box, the program's own hint as well, on one line. */

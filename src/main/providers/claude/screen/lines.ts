@@ -97,6 +97,13 @@ export function footer(lines: readonly string[], count = 6): string[] {
   return box ? lines.slice(box.bottom + 1) : lines.filter((line) => !isBlank(line)).slice(-count);
 }
 
+/**
+ * What of a text surely looks the same on the screen: the program breaks its lines anywhere, and the terminal lacks
+ * some signs.
+ */
+export const letters = (text: string): string =>
+  text.replace(/[^\p{L}\p{N}]+/gu, "").toLowerCase() || text.replace(/\s+/g, "");
+
 /** Puts a text together that was broken over lines of that width: at a blank, or inside a word that was too long. */
 export function unwrap(rows: readonly string[], width: number): string {
   return rows.reduce((text, row, at) => text + (at && rows[at - 1]!.length < width - 1 ? " " : "") + row, "");

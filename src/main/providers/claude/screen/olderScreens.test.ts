@@ -104,6 +104,7 @@ describe("older screens", () => {
         { text: "(current)", current: true },
       ],
       highlighted: 1,
+      above: 2,
     });
   });
 

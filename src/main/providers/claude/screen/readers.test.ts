@@ -142,6 +142,7 @@ const expected: Record<string, object> = {
         { text: "(current)", current: true },
       ],
       highlighted: 1,
+      above: 0,
     },
   },
   "rewind list, scrolled": {
@@ -152,6 +153,7 @@ const expected: Record<string, object> = {
         .map((text) => ({ text, current: false }))
         .concat({ text: expect.stringContaining("call Write"), current: false }),
       highlighted: 5,
+      above: 7,
     },
   },
   "rewind, confirm": offered(
@@ -187,6 +189,8 @@ describe("Claude Code's screens", () => {
     ["[Pasted text #4 +5 lines]", "1\n2\n3\n4\n5\n6", true],
     ["[Pasted text #4 +5 lines]", "1\n2\n3", false],
     ["[Pasted text #3]", "word ".repeat(250), true],
+    ["whose beginning is scrolled away, as it is long", "A text whose beginning is scrolled away, as it is long", true],
+    ["a sign 👩‍👩‍ that the terminal lacks", "a sign 👩‍👩‍👧 that the terminal lacks", true],
     ["something else", "two\nlines", false],
     ["", "", false],
   ])("a box with %j holds %j: %s", (typed, text, holds) => {

@@ -5,10 +5,13 @@ import { boxBelow, isBlank, linesOf, SCROLLED } from "./lines";
 /** Lines under a message that tell what its turn changed. */
 const CHANGES = /^No code changes$|^\d+ files? changed|^[+-]\d|changes?$/;
 
-const header = (lines: readonly string[]) => {
-  const at = lines.findLastIndex((line) => line.trim() === "Rewind");
+/** Its title. A message can be that word as well, but nothing is said about the list below it. */
+function header(lines: readonly string[]): number {
+  const titles = lines.flatMap((line, at) => (line.trim() === "Rewind" ? [at] : []));
+  const below = (title: number) => lines.slice(title + 1).find((line) => !isBlank(line)) ?? "";
+  const at = titles.findLast((title) => /^ *(?:Restore the|Nothing to)/.test(below(title))) ?? titles.at(-1) ?? -1;
   return at >= 0 && !boxBelow(lines, at) ? at : -1;
-};
+}
 
 /** The list, or the note that there is nothing to go back to. */
 export const rewindOpen = (screen: string): boolean => rewindList(screen) !== null || nothingToRewind(screen);
@@ -22,12 +25,14 @@ export function nothingToRewind(screen: string): boolean {
 export function rewindList(screen: string): RewindList | null {
   const lines = linesOf(screen);
   const from = header(lines);
-  const end = lines.findIndex((line, at) => at > from && /enter to continue/i.test(line));
-  if (from < 0 || end < 0) return null;
-  const rows = lines
-    .slice(from + 1, end)
-    .map((line) => line.trim())
-    .filter((line) => !SCROLLED.test(line) && !line.startsWith("Restore the code"));
+  const end = lines.findLastIndex((line) => /enter to continue/i.test(line));
+  if (from < 0 || end < from) return null;
+  // What it is for takes two lines in a narrow terminal.
+  const about = lines.findIndex((line, at) => at > from && /^ *Restore the code/.test(line));
+  const told = about < 0 ? from : lines.findIndex((line, at) => at >= about && /before…$/.test(line));
+  const drawn = lines.slice(Math.max(about, told) + 1, end).map((line) => line.trim());
+  const above = Number(drawn.find((line) => /^↑ \d+ more$/.test(line))?.match(/\d+/)?.[0] ?? 0);
+  const rows = drawn.filter((line) => !SCROLLED.test(line));
 
   // Each message has its changes in the line below it, and a gap before the next one. Older lists have no gaps: there
   // the changes are told by their words, which a message may have as well.
@@ -44,5 +49,5 @@ export function rewindList(screen: string): RewindList | null {
     const text = row.replace(/^❯\s*/, "");
     return { text, current: text === "(current)" };
   });
-  return { entries, highlighted: messages.findIndex((row) => row.startsWith("❯")) };
+  return { entries, above, highlighted: messages.findIndex((row) => row.startsWith("❯")) };
 }

@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
 import { history, newestSession } from "./history";
 import { keptWhileAsked } from "./kept";
+import { leftInQueue } from "./leftInQueue";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
@@ -30,6 +31,7 @@ export function createClaudeTranscript(): TranscriptReader {
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => void dropPromptSnapshots(places.fileOf(agent)),
+    leftInQueue: (agent, sinceMs) => leftInQueue(places.fileOf(agent), sinceMs),
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };
 }

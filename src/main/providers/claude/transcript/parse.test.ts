@@ -143,6 +143,11 @@ describe("a line", () => {
       { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
     ],
     ["an unknown change of the queue", { type: "queue-operation", operation: "peek" }, undefined],
+    [
+      "a command that the program doesn't know",
+      { type: "system", subtype: "informational", content: "Unknown command: /deplyo" },
+      { kind: "note", text: "Unknown command: /deplyo", event: "command", tone: "bad" },
+    ],
     ["bookkeeping", { type: "system", subtype: "turn_duration" }, undefined],
     [
       "a reply that the program made up",

@@ -84,6 +84,10 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
 function systemItems(id: string, at: number, { subtype, content, compactMetadata }: Json): ChatItem[] {
   // Some of the program's own commands leave their name and their output this way.
   if (subtype === "local_command") return userText(id, at, textOf(content) ?? "");
+  // The person's words, which came to nothing, stand nowhere else.
+  if (subtype === "informational" && /^(?:Unknown command|Args from unknown skill): /.test(textOf(content) ?? "")) {
+    return [{ kind: "note", id, at, text: content as string, event: "command", tone: "bad" }];
+  }
   if (subtype !== "compact_boundary") return [];
   const base = textOf(content) || "Conversation compacted";
   return [{ kind: "note", id, at, text: compactNote(base, recordOf(compactMetadata)), event: "compact" }];

@@ -10,8 +10,11 @@ export type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 /** How long a search of all folders that found nothing holds. */
 const MISSED_MS = 30_000;
 
+/** The config folder of the person's own login. */
+export const ownHome = (): string => process.env.CLAUDE_CONFIG_DIR || join(homedir(), ".claude");
+
 export const projectsDir = (configDir?: string): string =>
-  process.env.QM_CLAUDE_PROJECTS || join(configDir || join(homedir(), ".claude"), "projects");
+  process.env.QM_CLAUDE_PROJECTS || join(configDir || ownHome(), "projects");
 
 /** Paths that differ in other characters only share one folder. */
 export const projectSlug = (folder: string): string => folder.replace(/[^A-Za-z0-9]/g, "-");

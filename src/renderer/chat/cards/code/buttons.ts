@@ -1,13 +1,9 @@
 // The buttons on code and quotes in a drawn reply, which is plain HTML.
-import { ICONS, type IconName } from "../../../ui/icons";
+import { copyIconMarkup, runIconMarkup, tickIconMarkup } from "../../../ui/icons";
 import { runInTerminal } from "../../../ui/runInTerminal";
 import { runnable } from "./runnable";
 
 const SAID_MS = 1200;
-
-function icon(name: IconName, size: number): string {
-  return `<svg width="${size}" height="${size}" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" aria-hidden="true"><path d="${ICONS[name]}"/></svg>`;
-}
 
 function button(className: string, name: string, content: string, onClick: (made: HTMLButtonElement) => void) {
   const made = document.createElement("button");
@@ -48,7 +44,7 @@ export function codeButtons(block: HTMLElement): void {
   actions.className = "code-actions";
   const command = runnable(fenceOf(code), text);
   if (command) {
-    const run = button("run-btn", "Run in terminal", icon("run", 16), () => runInTerminal(command));
+    const run = button("run-btn", "Run in terminal", runIconMarkup(), () => runInTerminal(command));
     run.title = "Run in terminal: types this into a terminal in the project folder and presses Enter";
     actions.append(run);
   }
@@ -65,6 +61,6 @@ export function quoteButton(quote: HTMLElement): void {
       .map((part) => part.innerText.trim())
       .join("\n\n")
       .trim();
-  const two = icon("copy", 14);
-  quote.append(button("quote-copy", "Copy", two, (made) => copy(words(), made, two, icon("tick", 14))));
+  const two = copyIconMarkup();
+  quote.append(button("quote-copy", "Copy", two, (made) => copy(words(), made, two, tickIconMarkup())));
 }

@@ -1,0 +1,76 @@
+// What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
+// agent's record and said again to the next run, whatever the end was: the app's own, too.
+import { unwrapPasted } from "../../shared/pasted";
+import { shared } from "../app/once";
+import type { Agent } from "./agent";
+import type { AgentsParts } from "./deps";
+import type { Roster } from "./roster";
+import { RECORD_MS, type Run } from "./run";
+
+/** How much earlier than its Enter a message may be stamped. */
+const CLOCK_MS = 1_000;
+
+export interface Unsaid {
+  /** Keeps what the program that ran last left in its queue; `run` when it has ended just now. */
+  collect(agent: Agent, run?: Run): Promise<void>;
+  /** A program starts, with an empty queue. */
+  begins(agent: Agent): void;
+  next(agent: Agent): string | undefined;
+  /** The next one has been said. */
+  said(agent: Agent): void;
+  /** The person takes it back; false when there was nothing. */
+  takeBack(agent: Agent): boolean;
+}
+
+export function createUnsaid({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unsaid {
+  const looks = shared<void>(0);
+
+  function keep({ record }: Agent, texts: readonly string[]) {
+    if (texts.length) record.unsaid = [...texts];
+    else delete record.unsaid;
+    roster.persistNews();
+    push("chat-reset", record.id, record.sessionId);
+  }
+
+  /** What a program was told right before it broke down, and had no time to record. */
+  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Run): Promise<string[]> {
+    const isMessage = submitted !== "" && !/^[/!]/.test(submitted);
+    if (stopping || !isMessage || Date.now() - submittedAt > RECORD_MS) return [];
+    const words = (text: string) => unwrapPasted(text).replace(/\s+/g, "");
+    const items = await providerOf(record).transcript.readAll(record);
+    const heard = items.some(
+      (item) => item.at >= submittedAt - CLOCK_MS && "text" in item && words(item.text).includes(words(submitted)),
+    );
+    return heard ? [] : [submitted];
+  }
+
+  async function look(agent: Agent, run?: Run) {
+    const { record, shellLines } = agent;
+    const since = record.queueSince;
+    if (since === undefined) return;
+    const last = run ? await cutOff(agent, run) : [];
+    const left = [...((await providerOf(record).transcript.leftInQueue?.(record, since)) ?? []), ...last];
+    delete record.queueSince;
+    if (!left.length) return roster.persistNews();
+    const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
+    keep(agent, [...(record.unsaid ?? []), ...texts]);
+  }
+
+  // An app that was killed had no time to look.
+  for (const agent of roster.all()) void looks.get(agent.record.id, () => look(agent));
+
+  return {
+    collect: (agent, run) => looks.get(agent.record.id, () => look(agent, run)),
+    begins({ record }) {
+      record.queueSince = Date.now();
+      roster.persistNews();
+    },
+    next: ({ record }) => record.unsaid?.[0],
+    said: (agent) => keep(agent, agent.record.unsaid?.slice(1) ?? []),
+    takeBack(agent) {
+      if (!agent.record.unsaid) return false;
+      keep(agent, []);
+      return true;
+    },
+  };
+}

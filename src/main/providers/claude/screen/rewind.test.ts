@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import type { ChatItem } from "../../../../shared/chat";
+import { driveRewind } from "./rewind";
+
+const IN_VIEW = 4;
+
+/** The program's list over these messages; gives the place of the chosen one, or undefined. */
+function openList(messages: string[]) {
+  const rows = [...messages.map((text) => text.replace(/\n[\s\S]*/, "…")), "(current)"];
+  let cursor = messages.length;
+  let top = Math.max(0, rows.length - IN_VIEW);
+  let chosen: number | undefined;
+  const io = {
+    screen() {
+      if (chosen !== undefined) return "";
+      const below = rows.length - top - IN_VIEW;
+      return [
+        "▔".repeat(40),
+        "  Rewind",
+        "  Restore the code and/or conversation to the point",
+        "  before…",
+        ...(top ? [`    ↑ ${top} more`] : []),
+        ...rows
+          .slice(top, top + IN_VIEW)
+          .flatMap((text, at) => ["", `  ${top + at === cursor ? "❯" : " "} ${text}`, "    No code changes"]),
+        ...(below > 0 ? ["", `    ↓ ${below} more`] : []),
+        "",
+        "  enter to continue · esc to cancel",
+      ].join("\n");
+    },
+    write(keys: string) {
+      for (const key of keys.match(/\x1b\[[AB]|\r/g) ?? []) {
+        if (key === "\r") chosen = cursor;
+        else cursor = Math.min(messages.length, Math.max(0, cursor + (key === "\x1b[A" ? -1 : 1)));
+      }
+      top = Math.min(cursor, Math.max(top, cursor - IN_VIEW + 1));
+    },
+    sleep: async () => {},
+  };
+  return { io, chosen: () => chosen };
+}
+
+const START = 1_000;
+/** "A" is a summary made before the program was started. */
+const talk = (texts: string[]) =>
+  texts.flatMap((text, at): ChatItem[] => {
+    if (text === "A") return [{ kind: "note", id: `${at}`, at: 1, text, event: "compact" }];
+    const reply: ChatItem = { kind: "assistant", id: `${at}r`, at: START + at, text: "ok" };
+    return [{ kind: "user", id: `${at}`, at: START + at, text }, ...(text.endsWith("!") ? [] : [reply])];
+  });
+
+const go = "go on";
+test.each([
+  { what: "the first", said: [go, "why", go, go, "x", go], place: 0, chosen: 0 },
+  { what: "one in the middle", said: [go, "why", go, go, "x", go], place: 2, chosen: 2 },
+  { what: "the only one", said: ["a", "b", "Rewind", "c", "d", "e"], place: 2, chosen: 2 },
+  { what: "one that goes on otherwise", said: ["fix it\nnow", "fix it\nlater", "fix it"], place: 0, chosen: 0 },
+  { what: "the same words alone", said: ["fix it\nnow", "fix it\nlater", "fix it"], place: 2, chosen: 2 },
+  {
+    what: "one since the last summary",
+    said: [go, go, "A", "x", go, go],
+    listed: ["/compact", "x", go, go],
+    place: 4,
+    chosen: 2,
+  },
+  { what: "one before it", said: [go, "A", go], listed: [go], place: 0, chosen: undefined },
+  { what: "one before a stopped one", said: [go, "x", go, "go on!"], listed: [go, "x", go], place: 2, chosen: 2 },
+  { what: "one with markup", said: ["a <b>c</b> d", "<p>x</p>"], listed: ["a  d", "<p>x</p>"], place: 0, chosen: 0 },
+  { what: "any of more than are listed", said: [go, go, go], listed: [go, go], place: 1, chosen: undefined },
+])("of messages that look the same, $what is found or none is", async ({ said, listed = said, place, chosen }) => {
+  const list = openList(listed);
+  const target = { id: `${place}`, items: talk(said), startedAt: START };
+  expect(await driveRewind(list.io, target)).toBe(chosen !== undefined);
+  expect(list.chosen()).toBe(chosen);
+});

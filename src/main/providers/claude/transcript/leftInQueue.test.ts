@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { leftInQueue } from "./leftInQueue";
+
+const folder = mkdtempSync(join(tmpdir(), "qm-queue-"));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const paste = '<pasted_content id="bd76">\nlong\ntext\n</pasted_content id="bd76">';
+const notice = "<task-notification>\n<task-id>b1</task-id>\n<status>completed</status>\n</task-notification>";
+
+// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation.
+test.each([
+  ["what nobody took up", ["+a", `+${paste}`, "+/compact", `+${notice}`], ["a", "long\ntext", "/compact"]],
+  ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],
+  ["not what went into the running turn", ["+a", "+b", "xb"], ["a"]],
+  ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
+  ["what was taken out and cut off before its turn began", ["+a", "+/exit", "+b", "-", "-"], ["a", "b"]],
+  ["nothing from an earlier run", ["+old", "|", "+new"], ["new"]],
+])("%s", async (_what, changes, left) => {
+  const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };
+  let since = 0;
+  const lines = changes.flatMap(([kind = "", ...rest], n) => {
+    const timestamp = new Date(1_000 * (n + 1)).toISOString();
+    const content = rest.join("");
+    if (kind === "|") since = 1_000 * (n + 1);
+    if (kind === ">") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
+    return kinds[kind] ? { type: "queue-operation", operation: kinds[kind], timestamp, content } : [];
+  });
+  const file = join(folder, "talk.jsonl");
+  writeFileSync(file, `${lines.map((line) => JSON.stringify(line)).join("\n")}\n{"type":"queue-oper`);
+  expect(await leftInQueue(file, since)).toEqual(left);
+});

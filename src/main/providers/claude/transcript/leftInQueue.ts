@@ -1,0 +1,48 @@
+import { closeSync, openSync } from "node:fs";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { QueueItem } from "../../../../shared/chat";
+import { unwrapPasted } from "../../../../shared/pasted";
+import { parseJson, recordOf, textOf } from "../json";
+import { endOfLines, linesBefore } from "./lines";
+import { itemsOf } from "./parse";
+
+const COUNTS = /"type":"(?:queue-operation|user)"/;
+
+/** The changes of the queue since then, and "said" where something went into the conversation; newest first. */
+async function changesSince(file: string, sinceMs: number): Promise<(QueueItem | "said")[]> {
+  const changes: (QueueItem | "said")[] = [];
+  const handle = openSync(file, "r");
+  try {
+    for (const lines of linesBefore(handle, endOfLines(handle))) {
+      for (const { text } of lines.toReversed()) {
+        if (!COUNTS.test(text)) continue;
+        const record = recordOf(parseJson(text));
+        if (Date.parse(textOf(record.timestamp) ?? "") < sinceMs) return changes;
+        if (record.type === "user") changes.push("said");
+        else changes.push(...itemsOf(record).filter((item) => item.kind === "queue"));
+      }
+      await nextTurn();
+    }
+    return changes;
+  } finally {
+    closeSync(handle);
+  }
+}
+
+/** What the person said since then and nobody took up: the program forgets its queue when it ends. */
+export async function leftInQueue(file: string, sinceMs: number): Promise<string[]> {
+  let queue: string[] = [];
+  /** Out of the queue, and not in the conversation yet. */
+  let taken: string[] = [];
+  const changes = await changesSince(file, sinceMs).catch(() => []);
+  for (const change of changes.reverse()) {
+    if (change === "said") taken = [];
+    else if (change.op === "enqueue") queue.push(change.text);
+    else if (change.op === "dequeue") taken.push(...queue.splice(0, 1));
+    else if (change.op === "popAll") queue = [];
+    else if (queue.includes(change.text)) queue.splice(queue.indexOf(change.text), 1);
+  }
+  // A command leaves no word in the conversation before it is done.
+  const cut = taken.filter((text) => !text.startsWith("/"));
+  return [...cut, ...queue].map((text) => unwrapPasted(text).trim()).filter(Boolean);
+}

@@ -1,0 +1,20 @@
+/** Something lies over the chat: a menu or a dialog, which has the keyboard. */
+export const covered = () =>
+  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some((one) => one.checkVisibility());
+
+/**
+ * The button that was pressed, or the field that had the keyboard, may be gone by then: keys would go nowhere, and
+ * neither Esc nor Ctrl+F would reach the view. Calls `onLost` then; returns what ends it.
+ */
+export function keepKeyboard(view: HTMLElement, onLost: () => void): () => void {
+  const gone = (element: HTMLElement) => !element.checkVisibility() || element.matches(":disabled");
+  const onLeave = ({ target, relatedTarget }: FocusEvent) => {
+    if (relatedTarget) return;
+    requestAnimationFrame(() => {
+      const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered();
+      if (nowhere && gone(target as HTMLElement)) onLost();
+    });
+  };
+  view.addEventListener("focusout", onLeave);
+  return () => view.removeEventListener("focusout", onLeave);
+}
