@@ -88,7 +88,13 @@ describe("a refused merge leaves the checkout as it was", () => {
         repo.write(`.git/hooks/${name}`, hook);
         chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
       }
-      await refuses("The merge did not go through, and main is unchanged: no way", options);
+      const before = state();
+      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
+        /^The merge did not go through, and main is unchanged: no way.*\. What was edited in the merged files meanwhile is in git's stash\.$/,
+      );
+      expect(state().slice(0, 2)).toEqual(before.slice(0, 2));
+      // It may as well have been the person, while the hook ran.
+      expect(repo.git("show", "stash@{0}:new")).toBe("new\nformatted\n");
     },
   );
 

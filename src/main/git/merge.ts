@@ -112,30 +112,37 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
     } else await merge("--no-squash", "--commit", "--no-ff", "--no-edit");
   } catch (error) {
     const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
-    await backOut(top).catch((trouble) => {
+    const edits = await backOut(top).catch((trouble) => {
       throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
     });
-    throw new Refusal(
-      conflicted
-        ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
-        : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`,
-    );
+    const why = conflicted
+      ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
+      : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
+    if (!edits) throw new Refusal(why);
+    throw new Refusal(`${why.replace(/\.$/, "")}. What was edited in the merged files meanwhile is in git's stash.`);
   }
 }
 
-/** Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged tells. */
-async function backOut(top: string): Promise<void> {
+/**
+ * Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged
+ * tells. Gives the stash that keeps what a hook or a person wrote into merged files since.
+ */
+async function backOut(top: string): Promise<string> {
   const staged = () => raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
   if (await staged()) await gitOk(top, "reset", "--merge");
   const merged = await staged();
+  let edits = "";
   if (merged) {
-    // A hook changed merged files before it refused: git only takes back what the index knows.
+    edits = await git(top, "stash", "create");
+    if (edits) await git(top, "stash", "store", "-m", "Edited during a merge that was refused", edits);
+    // Git only takes back what the index knows.
     const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
     await gitRun(top, add, { input: merged });
     await git(top, "reset", "--merge");
   }
   // Left behind, the next commit would count as this merge and hold none of its changes.
   await git(top, "merge", "--quit");
+  return edits;
 }
 
 /** What git would replace without a word: the person's ignored files, edits that it was told to overlook, submodules. */
