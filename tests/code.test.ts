@@ -77,6 +77,27 @@ test("the keyboard alone stages and commits", async () => {
   await page.getByText("Nothing is staged, so Commit all takes every change above, new files included.").waitFor();
 });
 
+test("a commit right after staging takes only what was staged", async () => {
+  page = await stage.open("code/pending");
+  await inPage(({ stage, repo }) => {
+    const { ask } = stage.line;
+    repo.status.changed.push(...repo.status.staged.splice(0));
+    stage.line.ask = async (channel, args) => {
+      if (channel === "code:stage") await new Promise((resolve) => setTimeout(resolve, 1500));
+      return ask(channel, args);
+    };
+  });
+  await button("Refresh").click();
+  await button("Commit all").waitFor();
+  await row("cart/order.ts", "Uncommitted files").click();
+  await page.keyboard.press("Space");
+  await page.getByRole("textbox", { name: "Commit message" }).fill("Only this");
+  await page.keyboard.press("Enter");
+  await page.getByText("Committed", { exact: true }).waitFor();
+  expect(await asked("code:commit")).toEqual([]);
+  expect(await asked("code:commit-staged")).toEqual([["Only this"]]);
+});
+
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
   page = await stage.open("code/refused");
   await inPage(({ stage }) => {
