@@ -249,7 +249,7 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
   await page.getByRole("button", { name: "Latest" }).click();
   await focused.waitFor();
   await page.keyboard.type("hello");
-  await page.getByRole("button", { name: "Send" }).click();
+  await page.getByRole("button", { name: "Send" }).dblclick();
   await focused.waitFor();
   await page.keyboard.type("and more ");
   await soon(box).toBe("and more ");
@@ -281,4 +281,24 @@ test("a double click selects the word under it, though its line then shows its m
   await page.mouse.dblclick(x, y, { delay: 40 });
   expect(await page.evaluate(() => getSelection()!.toString())).toBe("target");
   await soon(() => line.innerText()).toContain("**bold words**");
+});
+
+test("two views of an agent share its message box, and the one in use keeps the keyboard", async () => {
+  await page.close();
+  page = await stage.open("chat/twice");
+  const boxes = page.locator(".cm-content");
+  await boxes.first().click();
+  await page.keyboard.type("what is /re");
+  expect(await page.locator(".suggestions:visible").count()).toBe(1);
+  await page.evaluate(() => {
+    const detail = { text: "a line" };
+    document.querySelector(".chat")!.dispatchEvent(new CustomEvent("qm-quote", { detail }));
+  });
+  await page.waitForTimeout(100);
+  await page.keyboard.type("view");
+  expect(await boxes.evaluateAll((all) => all.map((one) => (one as HTMLElement).dataset.text))).toEqual([
+    "what is /review",
+    "what is /review",
+  ]);
+  expect(await boxes.first().evaluate((one) => one === document.activeElement)).toBe(true);
 });

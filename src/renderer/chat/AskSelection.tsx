@@ -59,16 +59,19 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
       if (now.current.asking) return;
       const view = chat.current?.getBoundingClientRect();
       const found = view?.width && log.current ? selectedIn(log.current) : undefined;
-      if (!found || !view) {
+      const box = found?.range.getBoundingClientRect();
+      if (!found || !view || !box || box.bottom < view.top || box.top > view.bottom) {
         if (now.current.offer) setOffer(undefined);
         return;
       }
-      const box = found.range.getBoundingClientRect();
       const middle = box.left + box.width / 2 - view.left;
       const x = clamp(middle - LEFT_PX, view.width - CLOSED_PX);
       setOffer({ ...found, x, y: Math.max(4, box.top - view.top - ABOVE_PX), nx: middle - x });
     };
+    const conversation = log.current!;
     document.addEventListener("selectionchange", onSelect);
+    // It stays with its words.
+    conversation.addEventListener("scroll", onSelect);
     const stop = onAddSelection(() => {
       if (!now.current.offer) return false;
       setAsking(true);
@@ -76,6 +79,7 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
     });
     return () => {
       document.removeEventListener("selectionchange", onSelect);
+      conversation.removeEventListener("scroll", onSelect);
       stop();
     };
   }, [chat, log]);

@@ -276,9 +276,11 @@ export function ChatView(props: ChatViewProps) {
             )}
             {lost !== undefined && (
               <div className="msg note td-lost" role="note" aria-label="Message not found">
-                <b>That message is no longer in this chat.</b>
-                {lost && ` It said: “${lost}”`}
-                <button type="button" aria-label="Dismiss" onClick={forgetLost}>
+                <span>
+                  <b>That message is no longer in this chat.</b>
+                  {lost && ` It said: “${lost}”`}
+                </span>
+                <button type="button" className="off" aria-label="Dismiss" onClick={forgetLost}>
                   ×
                 </button>
               </div>

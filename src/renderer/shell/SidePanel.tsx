@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { Welcome } from "../panel/Welcome";
+import { Grip } from "../ui/Grip";
 import type { IconName } from "../ui/icons";
 import { late } from "../ui/late";
 import { moveFocus } from "../ui/Popup";
@@ -32,44 +33,21 @@ const TerminalView = late(() => import("../panel/TerminalView").then((terminal) 
 
 /** The panel's left edge, which sets its width. */
 function Edge() {
-  const edge = useRef<HTMLDivElement>(null);
   const panelW = useLayout((layout) => layout.panelW);
-  const drawn = () => edge.current!.parentElement!.getBoundingClientRect().width;
-
-  const onPointerDown = (event: PointerEvent) => {
-    event.preventDefault();
-    const element = edge.current!;
-    element.setPointerCapture(event.pointerId);
-    const onMove = (move: globalThis.PointerEvent) => setPanelWidth(clampPanel(innerWidth - move.clientX), false);
-    element.addEventListener("pointermove", onMove);
-    const onEnd = () => {
-      element.removeEventListener("pointermove", onMove);
-      setPanelWidth(useLayout.getState().panelW);
-    };
-    element.addEventListener("lostpointercapture", onEnd, { once: true });
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    const by = { ArrowLeft: 40, ArrowRight: -40 }[event.key];
-    if (!by) return;
-    event.preventDefault();
-    setPanelWidth(clampPanel((panelW ?? drawn()) + by));
-  };
-
   return (
-    <div
-      ref={edge}
+    <Grip
       className="panel-edge"
-      role="separator"
-      aria-orientation="vertical"
-      aria-label="Resize the panel"
-      aria-valuemin={MIN_PANEL}
-      aria-valuemax={clampPanel(Number.POSITIVE_INFINITY)}
-      aria-valuenow={panelW}
-      title="Drag to resize · double-click to reset"
-      tabIndex={0}
-      onPointerDown={onPointerDown}
-      onKeyDown={onKeyDown}
-      onDoubleClick={() => setPanelWidth(undefined)}
+      label="Resize the panel"
+      min={MIN_PANEL}
+      max={clampPanel(Number.POSITIVE_INFINITY)}
+      value={panelW}
+      steps={{ ArrowLeft: 40, ArrowRight: -40 }}
+      onGrab={() => (at) => setPanelWidth(clampPanel(innerWidth - at.clientX), false)}
+      onDrop={() => setPanelWidth(useLayout.getState().panelW)}
+      onStep={(by, edge) =>
+        setPanelWidth(clampPanel((panelW ?? edge.parentElement!.getBoundingClientRect().width) + by))
+      }
+      onReset={() => setPanelWidth(undefined)}
     />
   );
 }

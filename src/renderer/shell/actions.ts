@@ -82,13 +82,18 @@ export async function hire(
   select(record.id);
 }
 
+let crewComes = false;
+
+/** A second click while the first of them is on its way hires nobody else. */
 export async function hireCrew(): Promise<void> {
   const folder = folderNow();
-  if (!folder) return;
+  if (!folder || crewComes) return;
+  crewComes = true;
   for (const id of STARTER_CREW) {
     const role = BUILT_IN_ROLES.find((one) => one.id === id)!;
     await run(async () => welcome(await qm.addAgent(folder, { ...role.options, role: role.title }, role.nameHint)));
   }
+  crewComes = false;
 }
 
 export function clone(id: string, model?: string): Promise<void> {
@@ -166,7 +171,8 @@ export function openHandbook(id: string): Promise<void> {
     const provider = useProjects.getState().providers?.find((one) => one.id === (agentOf(id)?.provider ?? "claude"));
     const path = provider?.handbook || "CLAUDE.md";
     if (!(await qm.code.files(id)).includes(path)) await qm.code.write(id, path, HANDBOOK);
-    showView("code", { path });
+    // Another agent's worktree has such a file too.
+    if (useTeam.getState().selected === id) showView("code", { path });
   });
 }
 

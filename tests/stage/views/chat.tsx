@@ -174,6 +174,15 @@ export const scenes: Record<string, Scene> = {
     },
     view: () => framed(<Live />),
   },
+  twice: {
+    ...scene(turn().items),
+    view: () => (
+      <main style={{ display: "flex", height: "100%" }}>
+        <ChatView {...props()} />
+        <ChatView {...props()} />
+      </main>
+    ),
+  },
   "rows-50": scene(rowsOf(50)),
   "rows-5000": scene(rowsOf(5000)),
   turn: scene(turn().items),

@@ -281,7 +281,7 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
               Send now
             </button>
           )}
-          {/* Two buttons, not one that changes: a second press must not stop what the first one sent. */}
+          {/* Two buttons, not one that changes, and no double click on both: the second press would stop what was sent. */}
           {busy ? (
             <button
               key="stop"
@@ -290,7 +290,7 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
               aria-label="Stop"
               data-hint={`Interrupt (${keysOf("stop")})`}
               disabled={props.stopping}
-              onClick={props.onStop}
+              onClick={({ detail }) => detail < 2 && props.onStop()}
             >
               <PixelIcon name="stop" scale={1.5} />
             </button>
@@ -321,9 +321,13 @@ export function Composer(props: ComposerProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for the keyboard
   useEffect(() => {
     if (!visible) return;
-    const frame = requestAnimationFrame(() => editor.current?.focus());
+    const frame = requestAnimationFrame(() => {
+      // Of several views of the agent the one that is in use keeps it.
+      const inUse = document.activeElement?.closest<HTMLElement>(".chat");
+      if (inUse?.dataset.agent !== agentId || editor.current?.isIn(inUse)) editor.current?.focus();
+    });
     return () => cancelAnimationFrame(frame);
-  }, [visible, focusTick, focus]);
+  }, [visible, focusTick, focus, agentId]);
   useEffect(() => {
     if (!asleep) offerFocus(box);
   }, [asleep, box]);

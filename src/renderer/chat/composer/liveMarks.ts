@@ -35,6 +35,7 @@ interface Line {
   touched: boolean;
 }
 
+const KINDS = ["code", "bold", "italic", "link"] as const;
 const SPANS = [
   /`(?<code>[^`\n]+)`/,
   /\*\*(?<bold>\S[^*\n]*)\*\*/,
@@ -56,7 +57,8 @@ function linesOf(text: string, sel: Selection): Line[] {
 function inlineMarks(line: Line, body: number, marker: MarkKind): Mark[] {
   const marks: Mark[] = [];
   for (const { 0: whole, index, groups } of line.text.slice(body).matchAll(SPAN)) {
-    const [kind, words] = Object.entries(groups!).find(([, found]) => found !== undefined) as [MarkKind, string];
+    const kind = KINDS.find((one) => groups![one] !== undefined)!;
+    const words = groups![kind]!;
     const from = line.from + body + index;
     const start = from + whole.indexOf(words);
     const end = start + words.length;

@@ -172,6 +172,10 @@ const expected: Record<string, object> = {
 
 describe("Claude Code's screens", () => {
   test.each(screenNames)("%s", (name) => expect(readAll(screenOf(name))).toEqual(expected[name]));
+  test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
+    const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
+    expect(ui.btwOverlay(screen)).toEqual((expected["side question"] as { aside: object }).aside);
+  });
   test.each(screenNames)("%s, with its hints in capitals", (name) => {
     const capital = screenOf(name).replace(
       /\b(enter|esc|tab|space) to\b/g,

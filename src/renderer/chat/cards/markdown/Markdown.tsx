@@ -52,7 +52,10 @@ function Reply({ text, agentId = "" }: MarkdownProps) {
   }, [html]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new HTML is decorated anew
-  useEffect(() => whenNear(box.current!, () => decorate(box.current!, agentId)), [html, agentId]);
+  useEffect(() => {
+    const element = box.current!;
+    return whenNear(element, () => decorate(element, agentId));
+  }, [html, agentId]);
 
   const onClick = (event: React.MouseEvent<HTMLElement>) => onReplyClick(event, agentId);
   return (
