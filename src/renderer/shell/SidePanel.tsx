@@ -10,7 +10,7 @@ import { AgentLine, Group, Name } from "./AgentLine";
 import { hireCrew, pickFolder, remove, showChat } from "./actions";
 import { ChatPane } from "./ChatPane";
 import { Roster } from "./Roster";
-import { useAgentsHere, useCurrent } from "./state/agents";
+import { useAgentsHere, useCurrent, useTeam } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
 import {
   chooseTalk,
@@ -23,7 +23,7 @@ import {
   useLayout,
   type View,
 } from "./state/layout";
-import { folderName, useFolder } from "./state/projects";
+import { folderName, useFolder, useProjects } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 import { ViewTab } from "./ViewTab";
 
@@ -262,6 +262,9 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
   const agents = useAgentsHere();
   const current = useCurrent();
   const folder = useFolder();
+  // Before that nobody knows whether there is anyone to welcome.
+  const projectsKnown = useProjects(({ workspaces }) => workspaces !== undefined);
+  const known = useTeam(({ loaded }) => loaded) && projectsKnown;
   const solo = form === "solo";
   return (
     <aside className={form} hidden={!shown} style={solo ? undefined : { width }} aria-label="Agent">
@@ -271,7 +274,9 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>
         ) : (
-          <Welcome folder={folder} onPick={pickFolder} onHire={() => open({ hiring: true })} onCrew={hireCrew} />
+          known && (
+            <Welcome folder={folder} onPick={pickFolder} onHire={() => open({ hiring: true })} onCrew={hireCrew} />
+          )
         ))}
       {current && (
         <>
