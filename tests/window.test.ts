@@ -139,27 +139,30 @@ test("the keyboard goes into the agents' menu and comes back to its button", asy
   expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
 });
 
-test("nothing stands out of the window, and every control has a name", async () => {
-  const scenes = { wide: ["twenty", "long", "no-office"], narrow: ["three", "long", "none", "no-office", "lobby"] };
-  for (const size of ["wide", "narrow"] as const) {
-    for (const scene of scenes[size]) {
-      page = await stage.open(`window/${scene}`, size);
-      const faults = await page.evaluate(() => {
-        const said: string[] = [];
-        for (const control of document.querySelectorAll<HTMLElement>("button, input, [role=separator], [role=tab]")) {
-          const { left, right, width } = control.getBoundingClientRect();
-          if (!width) continue;
-          const name = control.getAttribute("aria-label") || control.textContent || control.title;
-          if (!name && !control.closest("label")) said.push(`no name: ${control.outerHTML.slice(0, 120)}`);
-          if (left < -8 || right > innerWidth + 8) said.push(`outside: ${name}`);
-        }
-        return said;
-      });
-      expect(faults, `${scene}, ${size}`).toEqual([]);
-      await page.close();
+test.each([
+  ["wide", "twenty"],
+  ["wide", "long"],
+  ["wide", "no-office"],
+  ["narrow", "three"],
+  ["narrow", "long"],
+  ["narrow", "none"],
+  ["narrow", "no-office"],
+  ["narrow", "lobby"],
+] as const)("in a %s window (%s) nothing stands out of it, and every control has a name", async (size, scene) => {
+  page = await stage.open(`window/${scene}`, size);
+  const faults = await page.evaluate(() => {
+    const said: string[] = [];
+    for (const control of document.querySelectorAll<HTMLElement>("button, input, [role=separator], [role=tab]")) {
+      const { left, right, width } = control.getBoundingClientRect();
+      if (!width) continue;
+      const name = control.getAttribute("aria-label") || control.textContent || control.title;
+      if (!name && !control.closest("label")) said.push(`no name: ${control.outerHTML.slice(0, 120)}`);
+      if (left < -8 || right > innerWidth + 8) said.push(`outside: ${name}`);
     }
-  }
-}, 120_000);
+    return said;
+  });
+  expect(faults).toEqual([]);
+});
 
 test("after the graphics card was reset the office is drawn anew", async () => {
   page = await stage.open("window/one");

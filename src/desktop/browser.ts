@@ -118,7 +118,15 @@ function windowArgs(address: string, { x, y, width, height }: Wish): string[] {
 function lastWords(child: ChildProcess): () => string {
   let text = "";
   child.stderr?.setEncoding("utf8").on("data", (chunk: string) => {
-    text = (text + chunk).slice(-2_000);
+    text = (text + chunk).slice(-4_000);
   });
-  return () => text.trim().split("\n").at(-1) ?? "";
+  return () => {
+    if (/platform failed to initialize|Missing X server/.test(text)) {
+      const { WAYLAND_DISPLAY, DISPLAY } = process.env;
+      return `the display ${WAYLAND_DISPLAY || DISPLAY} doesn't answer. Without one, start with QM_HIDDEN=1.`;
+    }
+    // It goes on without these, and complains of them each time.
+    const lines = text.split("\n").filter((line) => line.trim() && !/dbus|zygote/.test(line));
+    return lines.at(-1)?.replace(/^\[[\d:/.]+:ERROR:\S+\] /, "") ?? "";
+  };
 }

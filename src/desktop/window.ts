@@ -268,6 +268,8 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         // A browser that runs already gives a further window the place of the last one.
         (deps.hidden ? Promise.resolve() : fitScreen(session)).then(place.apply),
       ]);
+      // Another was asked for meanwhile.
+      if (page?.session !== session) return;
       // The first window was opened before anyone said what for.
       const elsewhere = address === asked ? undefined : session.send("Page.navigate", { url: address });
       ready.open();

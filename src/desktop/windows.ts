@@ -13,6 +13,8 @@ const ZOOM = 1.2;
 const DEATHS = 4;
 const MINUTE_MS = 60_000;
 const LEAVING_MS = 1_500;
+/** How long a window may take to be ready for its page, also on a computer with much else to do. */
+const READY_MS = 15_000;
 
 export interface Windows {
   /** Starts the browser with a window that waits for the first `open`. */
@@ -123,9 +125,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       const session = started.session(sessionId);
       const own = ownerOf(targetInfo.url);
       if (own && !own.target) {
-        own.attach(started, session, targetInfo.targetId, targetInfo.url).catch((error) => {
-          if (!(error instanceof Gone)) makeAnew(own, `A window could not be made ready: ${error.message}`);
-        });
+        // One that is reloaded before it is ready never will be: the browser then waits for the page, and that for us.
+        const late = setTimeout(() => makeAnew(own, "A window didn't become ready."), READY_MS);
+        own
+          .attach(started, session, targetInfo.targetId, targetInfo.url)
+          .catch((error) => {
+            if (!(error instanceof Gone)) makeAnew(own, `A window could not be made ready: ${error.message}`);
+          })
+          .finally(() => clearTimeout(late));
       } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
       // Whatever else wants a window is a page's doing.
       else close(targetInfo.targetId);

@@ -66,10 +66,12 @@ interface Start {
   mode?: string;
   sessionId?: string;
   size?: { cols: number; rows: number };
+  /** The person's own settings of the program. */
+  settings?: object;
 }
 
 /** Starts the program as the app does, in a folder of its own. */
-async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(), size }: Start = {}) {
+async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(), size, settings }: Start = {}) {
   cwd = mkdtempSync(join(root, "My App "));
   const agent = { id: "bob", name: "bob", sessionId, repoPath: cwd, cwd, branch: null, base: null, started: false };
   const files = await claude.prepare({
@@ -91,7 +93,7 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
     pluginDirs: [],
     allowTools: [],
   });
-  const env = { ...claudeHome(home, model.url, trusted ? [cwd] : []), ...files.env };
+  const env = { ...claudeHome(home, model.url, trusted ? [cwd] : [], settings), ...files.env };
   terminal = openTerminal(program, args, { cwd, env, ...size });
   if (trusted) await terminal.until(ui.inputReady);
   return agent;
@@ -318,6 +320,26 @@ test("the conversation goes back to the chosen one of messages that begin alike"
   expect((await goBack(6)).at(-2)).toBe("say go on");
   expect(await goBack(3)).toEqual(["say go on", "say two\\nlines", "say go on", "say now"]);
   expect(await goBack(2)).toEqual(["say go on", "say two\\nlines", "say now"]);
+});
+
+test("without its full screen the program is read as well: a side question, a menu, the conversation gone back", async () => {
+  const agent = { ...(await launch({ settings: { tui: "default" } })), configDir: join(home, ".claude") };
+  for (const text of ["say one", "say two"]) {
+    events.length = 0;
+    await send(text);
+    await seen(events, isIdle);
+  }
+  await send("/btw what now");
+  expect(ui.btwOverlay(await terminal.until(ui.btwOverlay))).toMatchObject({ question: "what now" });
+  terminal.write(keys.cancel);
+  await terminal.until(ui.inputReady);
+  const items = await claude.transcript.readAll(agent);
+  const { id } = items.find((item) => item.kind === "user")!;
+  expect(await ui.openRewindList(terminal)).toBeNull();
+  expect(await ui.driveRewind(terminal, { id, items, startedAt: 0 })).toBe(true);
+  await terminal.until((screen: string) => ui.genericMenu(screen)?.title === "Rewind");
+  expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
+  await terminal.until((screen: string) => ui.holdsText!(screen, "say one"));
 });
 
 test("a side question is read and closed; status line, transcript and telemetry arrive", async () => {

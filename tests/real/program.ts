@@ -17,7 +17,12 @@ export async function installClaude(): Promise<string> {
  * Makes `home` the home of a person who has answered the program's first-run questions, and gives the environment
  * that runs it there. It holds for the app as well, whose agents inherit it.
  */
-export function claudeHome(home: string, modelUrl: string, trusted: string[] = []): Record<string, string> {
+export function claudeHome(
+  home: string,
+  modelUrl: string,
+  trusted: string[] = [],
+  settings: object = {},
+): Record<string, string> {
   const quiet = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", DISABLE_AUTOUPDATER: "1" };
   const config = {
     hasCompletedOnboarding: true,
@@ -28,7 +33,7 @@ export function claudeHome(home: string, modelUrl: string, trusted: string[] = [
   mkdirSync(join(home, ".claude"), { recursive: true });
   writeFileSync(join(home, ".claude.json"), JSON.stringify(config));
   // Also in its settings: the app takes such variables out of what its agents inherit.
-  writeFileSync(join(home, ".claude", "settings.json"), JSON.stringify({ env: quiet }));
+  writeFileSync(join(home, ".claude", "settings.json"), JSON.stringify({ env: quiet, ...settings }));
   return {
     ...quiet,
     HOME: home,

@@ -58,6 +58,13 @@ test("a window shows what it opened; only work is remembered", async () => {
   expect(store.all()).toEqual([at("one"), at("two")]);
 });
 
+test("a list that was slow names the project that the window shows by then", async () => {
+  store.activate("w", at("one"));
+  const slow = store.list("w");
+  store.activate("w", at("two"));
+  expect((await slow).active).toBe(at("two"));
+});
+
 test("forgetting a project sends every window that shows it back to choosing", () => {
   for (const window of ["v", "w"]) store.activate(window, at("one"));
   store.activate("x", at("two"));

@@ -96,10 +96,11 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
 
   return {
     of: (window) => shown.get(window) ?? null,
-    list: async (window) => ({
-      active: shown.get(window) ?? null,
-      items: await Promise.all(paths(window).map(item)),
-    }),
+    async list(window) {
+      const items = await Promise.all(paths(window).map(item));
+      // Read last: the window may have turned to another project while the facts were looked up.
+      return { active: shown.get(window) ?? null, items };
+    },
     activate(window, path) {
       if (!isFolder(path)) throw new Refusal("That folder is not there any more.");
       shown.set(window, path);

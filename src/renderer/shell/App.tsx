@@ -21,6 +21,7 @@ import { peekBars, useLayout, useNarrow } from "./state/layout";
 import { patchPrefs, scanProviders, useFolder, useInLobby, useProjects } from "./state/projects";
 import "./shell.css";
 import "./aside.css";
+import "./agents.css";
 import "./notices.css";
 
 function useWindowWidth(): number {

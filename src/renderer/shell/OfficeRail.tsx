@@ -1,5 +1,6 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { LimitView } from "../../shared/allowance";
+import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
 import { Face, type FaceState } from "./Face";
 import type { Mark } from "./finished";
@@ -90,22 +91,6 @@ export function OfficeRail(props: OfficeRailProps) {
   const leave = () => {
     clearTimeout(leaving.current);
     leaving.current = setTimeout(() => setPeeked(false), LEAVE_MS);
-  };
-
-  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    event.preventDefault();
-    const grip = event.currentTarget;
-    const { left } = rail.current!.getBoundingClientRect();
-    grip.setPointerCapture(event.pointerId);
-    const onMove = (move: globalThis.PointerEvent) => props.onWidth(clampRail(move.clientX - left));
-    grip.addEventListener("pointermove", onMove);
-    grip.addEventListener("lostpointercapture", () => grip.removeEventListener("pointermove", onMove), { once: true });
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    const by = { ArrowLeft: -20, ArrowRight: 20 }[event.key];
-    if (!by) return;
-    event.preventDefault();
-    props.onWidth(clampRail(width + by));
   };
 
   const open = !slim || peek;
@@ -214,19 +199,19 @@ export function OfficeRail(props: OfficeRailProps) {
         <span className="words">Fold</span>
       </button>
       {!slim && (
-        <div
+        <Grip
           className="rail-sizer"
-          role="separator"
-          aria-orientation="vertical"
-          aria-label="Resize the agent list"
-          aria-valuemin={176}
-          aria-valuemax={360}
-          aria-valuenow={width}
-          title="Drag to resize · double-click to reset"
-          tabIndex={0}
-          onPointerDown={onPointerDown}
-          onKeyDown={onKeyDown}
-          onDoubleClick={() => props.onWidth(undefined)}
+          label="Resize the agent list"
+          min={176}
+          max={360}
+          value={width}
+          steps={{ ArrowLeft: -20, ArrowRight: 20 }}
+          onGrab={() => {
+            const { left } = rail.current!.getBoundingClientRect();
+            return (at) => props.onWidth(clampRail(at.clientX - left));
+          }}
+          onStep={(by) => props.onWidth(clampRail(width + by))}
+          onReset={() => props.onWidth(undefined)}
         />
       )}
     </nav>

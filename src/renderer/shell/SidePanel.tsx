@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { Welcome } from "../panel/Welcome";
+import { Grip } from "../ui/Grip";
 import type { IconName } from "../ui/icons";
 import { late } from "../ui/late";
 import { moveFocus } from "../ui/Popup";
@@ -9,7 +10,7 @@ import { AgentLine, Group, Name } from "./AgentLine";
 import { hireCrew, pickFolder, remove, showChat } from "./actions";
 import { ChatPane } from "./ChatPane";
 import { Roster } from "./Roster";
-import { useAgentsHere, useCurrent } from "./state/agents";
+import { useAgentsHere, useCurrent, useTeam } from "./state/agents";
 import { close, open, useDialogs } from "./state/dialogs";
 import {
   chooseTalk,
@@ -22,7 +23,7 @@ import {
   useLayout,
   type View,
 } from "./state/layout";
-import { folderName, useFolder } from "./state/projects";
+import { folderName, useFolder, useProjects } from "./state/projects";
 import { useActivity, useWorld } from "./state/world";
 import { ViewTab } from "./ViewTab";
 
@@ -32,44 +33,21 @@ const TerminalView = late(() => import("../panel/TerminalView").then((terminal) 
 
 /** The panel's left edge, which sets its width. */
 function Edge() {
-  const edge = useRef<HTMLDivElement>(null);
   const panelW = useLayout((layout) => layout.panelW);
-  const drawn = () => edge.current!.parentElement!.getBoundingClientRect().width;
-
-  const onPointerDown = (event: PointerEvent) => {
-    event.preventDefault();
-    const element = edge.current!;
-    element.setPointerCapture(event.pointerId);
-    const onMove = (move: globalThis.PointerEvent) => setPanelWidth(clampPanel(innerWidth - move.clientX), false);
-    element.addEventListener("pointermove", onMove);
-    const onEnd = () => {
-      element.removeEventListener("pointermove", onMove);
-      setPanelWidth(useLayout.getState().panelW);
-    };
-    element.addEventListener("lostpointercapture", onEnd, { once: true });
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    const by = { ArrowLeft: 40, ArrowRight: -40 }[event.key];
-    if (!by) return;
-    event.preventDefault();
-    setPanelWidth(clampPanel((panelW ?? drawn()) + by));
-  };
-
   return (
-    <div
-      ref={edge}
+    <Grip
       className="panel-edge"
-      role="separator"
-      aria-orientation="vertical"
-      aria-label="Resize the panel"
-      aria-valuemin={MIN_PANEL}
-      aria-valuemax={clampPanel(Number.POSITIVE_INFINITY)}
-      aria-valuenow={panelW}
-      title="Drag to resize · double-click to reset"
-      tabIndex={0}
-      onPointerDown={onPointerDown}
-      onKeyDown={onKeyDown}
-      onDoubleClick={() => setPanelWidth(undefined)}
+      label="Resize the panel"
+      min={MIN_PANEL}
+      max={clampPanel(Number.POSITIVE_INFINITY)}
+      value={panelW}
+      steps={{ ArrowLeft: 40, ArrowRight: -40 }}
+      onGrab={() => (at) => setPanelWidth(clampPanel(innerWidth - at.clientX), false)}
+      onDrop={() => setPanelWidth(useLayout.getState().panelW)}
+      onStep={(by, edge) =>
+        setPanelWidth(clampPanel((panelW ?? edge.parentElement!.getBoundingClientRect().width) + by))
+      }
+      onReset={() => setPanelWidth(undefined)}
     />
   );
 }
@@ -284,6 +262,9 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
   const agents = useAgentsHere();
   const current = useCurrent();
   const folder = useFolder();
+  // Before that nobody knows whether there is anyone to welcome.
+  const projectsKnown = useProjects(({ workspaces }) => workspaces !== undefined);
+  const known = useTeam(({ loaded }) => loaded) && projectsKnown;
   const solo = form === "solo";
   return (
     <aside className={form} hidden={!shown} style={solo ? undefined : { width }} aria-label="Agent">
@@ -293,7 +274,9 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>
         ) : (
-          <Welcome folder={folder} onPick={pickFolder} onHire={() => open({ hiring: true })} onCrew={hireCrew} />
+          known && (
+            <Welcome folder={folder} onPick={pickFolder} onHire={() => open({ hiring: true })} onCrew={hireCrew} />
+          )
         ))}
       {current && (
         <>

@@ -12,6 +12,7 @@ import {
   setDrawerHeight,
   setTerminals,
   setTermSideWidth,
+  showPanel,
   takeFocus,
   toggleTerminals,
   useLayout,
@@ -121,7 +122,14 @@ export function Stage({ noOffice, behind, windowWidth }: StageProps) {
   const termOpen = useTerminalsOpen();
   const covered = termOpen && !noOffice ? termH : 0;
 
-  useEffect(() => openOffice(stage.current!, select, setOffice), []);
+  useEffect(() => {
+    // Whoever clicks a figure wants to see that agent, also after hiding the panel.
+    const meet = (id: string) => {
+      select(id);
+      showPanel();
+    };
+    return openOffice(stage.current!, meet, setOffice);
+  }, []);
   useEffect(() => office?.setShown(!noOffice && !behind), [office, noOffice, behind]);
   useEffect(() => office?.setInset(covered), [office, covered]);
 

@@ -1,12 +1,12 @@
 // The list on the left of a view, with one remembered width wherever it stands.
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from "react";
+import { useRef, useState } from "react";
+import { Grip } from "./Grip";
 import { keep, recall } from "./memory";
 
 const KEY = "qm.sidew";
 const LEAST = 140;
 /** What the list leaves to its neighbour. */
 const NEIGHBOUR = 240;
-const STEP = 16;
 
 type Width = number | undefined;
 
@@ -27,52 +27,29 @@ export function useSideWidth() {
 
 /** The grip on the list's right edge. */
 export function SideSizer({ w, set }: { w: Width; set(width: Width): void }) {
-  const grip = useRef<HTMLDivElement>(null);
-  const area = () => grip.current!.parentElement!.getBoundingClientRect();
+  const last = useRef(w);
+  last.current = w;
+  const area = (grip: HTMLElement) => grip.parentElement!.getBoundingClientRect();
   const choose = (width: Width) => {
     set(width);
     keep(KEY, width === undefined ? "" : String(width));
   };
-
-  const onPointerDown = (event: PointerEvent) => {
-    event.preventDefault();
-    const { left, width } = area();
-    const element = grip.current!;
-    element.setPointerCapture(event.pointerId);
-    let last = w;
-    const onMove = (move: globalThis.PointerEvent) => {
-      last = clampSide(move.clientX - left, width);
-      set(last);
-    };
-    element.addEventListener("pointermove", onMove);
-    const onEnd = () => {
-      element.removeEventListener("pointermove", onMove);
-      choose(last);
-    };
-    element.addEventListener("lostpointercapture", onEnd, { once: true });
-  };
-
-  const onKeyDown = (event: KeyboardEvent) => {
-    const step = { ArrowLeft: -STEP, ArrowRight: STEP }[event.key];
-    if (!step) return;
-    event.preventDefault();
-    const drawn = grip.current!.previousElementSibling!.getBoundingClientRect().width;
-    choose(clampSide((w ?? drawn) + step, area().width));
-  };
-
   return (
-    <div
-      ref={grip}
+    <Grip
       className="side-sizer"
-      role="separator"
-      aria-orientation="vertical"
-      aria-label="Resize the list"
-      aria-valuenow={w}
-      title="Drag to resize · double-click to reset"
-      tabIndex={0}
-      onPointerDown={onPointerDown}
-      onKeyDown={onKeyDown}
-      onDoubleClick={() => choose(undefined)}
+      label="Resize the list"
+      value={w}
+      steps={{ ArrowLeft: -16, ArrowRight: 16 }}
+      onGrab={(grip) => {
+        const { left, width } = area(grip);
+        return (at) => set(clampSide(at.clientX - left, width));
+      }}
+      onDrop={() => choose(last.current)}
+      onStep={(by, grip) => {
+        const drawn = grip.previousElementSibling!.getBoundingClientRect().width;
+        choose(clampSide((w ?? drawn) + by, area(grip).width));
+      }}
+      onReset={() => choose(undefined)}
     />
   );
 }

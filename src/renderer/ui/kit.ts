@@ -1,4 +1,5 @@
 // The kit's style sheets in their order: import it before any view.
 import "./base.css";
 import "./controls.css";
+import "./fields.css";
 import "./floats.css";

@@ -6,7 +6,7 @@ import { lensFor, nextZoom, wheelSteps } from "./zoom";
 test.each([
   [2560, 1600, 4, 5.2],
   [1280, 800, 2, 2.6],
-  [900, 852, 2, 1.8],
+  [900, 733, 2, 1.8],
   [300, 1, 1, 1],
 ])("a stage of %i by %i device pixels stands at %i, the office alone at %f", (w, h, scene, office) => {
   expect(sceneScale(w, h)).toBe(scene);

@@ -3,6 +3,8 @@ import { clamp, MAX_ZOOM, MIN_ZOOM, nextZoom } from "./zoom";
 
 /** Art pixels of grounds shown above and below the building in the default framing. */
 const BAND = { north: 70, south: 44 };
+/** What of the bands has to be in sight: the signs, and a bit of the street. */
+const GROUNDS = 88;
 const MARGIN = 12;
 const PAN_X = 48;
 const PAN_Y = 24;
@@ -23,12 +25,12 @@ export interface Placed {
 }
 
 /**
- * The largest whole scale at which the building and its bands of grounds fit. The outer walls at its sides may lie
- * outside the view, and what covers the view's bottom only takes from the grounds, or the figures would be tiny.
+ * The largest whole scale at which the building fits with some of its grounds. Its outer walls may lie outside the view,
+ * and what covers the view's bottom only takes from the grounds: else the figures would often be tiny.
  */
 export function sceneScale(w: number, h: number, covered = 0): number {
-  const grounds = h / (HEIGHT + BAND.north + BAND.south);
-  return Math.max(MIN_ZOOM, Math.floor(Math.min(w / (WIDTH - 2 * TILE), grounds, (h - covered) / HEIGHT)));
+  const [across, down] = [w / (WIDTH - 2 * TILE), Math.min(h / (HEIGHT + GROUNDS), (h - covered) / HEIGHT)];
+  return Math.max(MIN_ZOOM, Math.floor(Math.min(across, down)));
 }
 
 /** The scale at which the building alone fills the view. */

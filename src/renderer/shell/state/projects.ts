@@ -73,8 +73,9 @@ export async function scanProviders(refresh?: boolean): Promise<void> {
 }
 
 export async function reloadRoles(): Promise<void> {
-  const roles = await qm.listRoles(folderNow() ?? "").catch((): Role[] => []);
-  useProjects.setState({ roles });
+  const folder = folderNow();
+  const roles = await qm.listRoles(folder ?? "").catch((): Role[] => []);
+  if (folder === folderNow()) useProjects.setState({ roles });
 }
 
 export function forgetProjects(): void {

@@ -2,19 +2,7 @@
 import type { PlanMenu, ScreenMenu } from "../../provider";
 import { firstRunScreen } from "./firstRun";
 import { addDirPrompt, trustPrompt } from "./folders";
-import {
-  bare,
-  boxBelow,
-  CURSOR_ON_OPTION,
-  inputBox,
-  isBlank,
-  isOverlayTop,
-  isRule,
-  linesOf,
-  OPTION,
-  panel,
-  SCROLLED,
-} from "./lines";
+import { bare, boxBelow, CURSOR_ON_OPTION, inputBox, isBlank, isRule, linesOf, OPTION, panel, SCROLLED } from "./lines";
 import { rewindOpen } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
 
@@ -149,14 +137,16 @@ export function anyMenu(screen: string): boolean {
   return readers.some((read) => read(screen)) || dialog(lines) !== null;
 }
 
+const PLANNED = /ready to execute|ready to code\?|here is claude's plan/i;
+
 export function planMenu(screen: string): PlanMenu | null {
   const lines = linesOf(screen);
   const question = lines.findLastIndex((line) => /Would\s+you\s+like\s+to\s+proceed\?/.test(line));
-  const announced = /ready to execute|ready to code\?|here is claude's plan/i.test(screen);
-  if (question < 0 || !announced || boxBelow(lines, question)) return null;
+  const announced = lines.findLastIndex((line, row) => row <= question && PLANNED.test(line));
+  if (announced < 0 || boxBelow(lines, question)) return null;
   const at = lines.findIndex((line, row) => row > question && isFirst(line));
   const run = at < 0 ? null : runAt(lines, at);
   // The plan itself names the menu: the next one offers the same options.
-  const top = lines.findLastIndex((line, row) => row < question && isOverlayTop(line));
+  const top = lines.findLastIndex((line, row) => row < announced && isRule(line));
   return run && { options: run.options, highlighted: run.highlighted, key: lines.slice(top + 1, question).join("\n") };
 }

@@ -126,6 +126,11 @@ const expected: Record<string, object> = {
     offered: any,
     ask: question("Which parts?", 1, ["Doors", "Walls", "Type something else"], true),
   },
+  "questions, planning": {
+    menu: true,
+    offered: any,
+    ask: question("Which of the two should it be?", 1, ["One way", "Another way", "Type something else"]),
+  },
   "questions, review": { menu: true, offered: any, ask: expect.objectContaining({ kind: "review", cursor: 1 }) },
   plan: { menu: true, offered: any, plan: planOptions },
   "plan, small terminal": { menu: true, offered: any, plan: planOptions },
@@ -172,6 +177,10 @@ const expected: Record<string, object> = {
 
 describe("Claude Code's screens", () => {
   test.each(screenNames)("%s", (name) => expect(readAll(screenOf(name))).toEqual(expected[name]));
+  test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
+    const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
+    expect(ui.btwOverlay(screen)).toEqual((expected["side question"] as { aside: object }).aside);
+  });
   test.each(screenNames)("%s, with its hints in capitals", (name) => {
     const capital = screenOf(name).replace(
       /\b(enter|esc|tab|space) to\b/g,
