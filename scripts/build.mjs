@@ -24,7 +24,12 @@ export function ensureBuilt() {
 /** Notes that this process runs from the build: its windows load from there as long as it lives. */
 export function use(folder) {
   const note = join(folder, `used-by-${process.pid}`);
-  writeFileSync(note, "");
+  try {
+    writeFileSync(note, "");
+  } catch {
+    // Who may not write here doesn't remove builds either.
+    return;
+  }
   process.on("exit", () => rmSync(note, { force: true }));
 }
 
