@@ -72,10 +72,10 @@ export interface AgentRecord {
   costSeen?: number;
   tokensSeen?: TokenTotals;
   workedMs?: number;
-  /** When its program was started; absent once what that one left in its queue is in `unsaid`. */
+  /** When its program was started; absent once what that one left in its queue is in `unheard`. */
   queueSince?: number;
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
-  unsaid?: string[];
+  unheard?: string[];
 }
 
 /** An agent as the windows list it. */

@@ -76,7 +76,7 @@ export interface ChatSnapshot {
   more: boolean;
   bytes: number;
   /** What waits for the program to run again. */
-  unsaid?: string[];
+  unheard?: string[];
   /** When the program was started: nothing waits in its queue from before. */
   queueSince?: number;
 }

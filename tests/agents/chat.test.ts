@@ -46,7 +46,7 @@ describe("what waits in a program's queue when that ends", () => {
   test("waits while the agent sleeps, and can be taken back", async () => {
     const { id, program } = await withQueue();
     program.exit(1);
-    await office.until(() => office.agents.byId(id)?.unsaid?.length === 2);
+    await office.until(() => office.agents.byId(id)?.unheard?.length === 2);
     expect(office.of("chat-reset").at(-1)?.[0]).toBe(id);
     expect([await office.ask("chat:unqueue", id), await office.ask("chat:unqueue", id)]).toEqual([true, false]);
     await office.ask("wake-agent", id);
@@ -162,6 +162,20 @@ describe("what the person says", () => {
         .flatMap((line) => (line.includes('"type":"user"') ? [JSON.parse(line).message.content] : []));
     await office.until(() => said().length >= delays.length);
     expect(said().sort()).toEqual(delays.map((delay) => `after ${delay}`));
+  });
+
+  test("is work also when it waited: no event tells when its turn begins", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    for (const text of ["work", "then this"]) await office.ask("chat:send", id, text);
+    program.done();
+    await program.until(({ prompts }) => prompts.length === 2);
+    const activity = () => office.ask("list-agents").then(([agent]) => agent?.activity);
+    await office.until(async () => (await activity()) === "idle");
+    await office.until(async () => (await activity()) === "thinking");
+    await expect(office.ask("agent:sleep", id)).rejects.toThrow("Wait until it finishes its turn.");
   });
 
   test("is taken back while it waits in the program's queue", async () => {

@@ -142,6 +142,19 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
   await atRest();
 });
 
+test("messages that began a turn together come back together when it is stopped", async () => {
+  const before = prompts().length;
+  await send("wait 3000");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 1);
+  await send("wait 60000");
+  await send("say both");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 2);
+  const texts = (await heard("onComposerPrefill")).length;
+  await app.ask((qm, id) => qm.chatInterrupt(id, "say both", ["wait 3000", "wait 60000"]), id);
+  expect((await hears("onComposerPrefill", texts + 1)).at(-1)).toEqual([id, "wait 60000\nsay both", "stop"]);
+  await atRest();
+});
+
 test("what waits in a working agent's queue is said after its restart, once", async () => {
   const before = prompts().length;
   await send("wait 60000");

@@ -145,13 +145,14 @@ function closeMenu(choice) {
 }
 
 // One turn: what it was told, and what it does about it.
-async function turn(text) {
+async function turn(text, waited = false) {
   const mine = { text, said: false, stop: null };
   working = mine;
   lines.push(`❯ ${text.replaceAll("\n", "\n  ")}`);
   draw();
   userSays(text);
-  await hook("UserPromptSubmit", { prompt: text });
+  // Of what waited it told when that was typed.
+  if (!waited) await hook("UserPromptSubmit", { prompt: text });
   tell({ event: "prompt", text });
   if (!steered) await act(text, mine);
   else await new Promise((resolve) => (mine.stop = resolve));
@@ -175,7 +176,7 @@ function unqueue(operation) {
 
 function next() {
   if (working || queue.length === 0) return;
-  turn(unqueue("dequeue"));
+  turn(unqueue("dequeue"), true);
 }
 
 function say(text) {
@@ -250,6 +251,7 @@ function submit() {
     status();
   } else if (text && working) {
     queue.push(text);
+    hook("UserPromptSubmit", { prompt: text });
     // A shell command stands there without its mark.
     record({ type: "queue-operation", operation: "enqueue", content: text.replace(/^!/, "") });
   } else if (text) turn(text);

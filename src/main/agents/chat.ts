@@ -7,7 +7,7 @@ import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
 import { type Delivery, type Typed, type TypedText, tryType } from "./typing";
-import type { Unsaid } from "./unsaid";
+import type { Unheard } from "./unheard";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
@@ -40,7 +40,7 @@ export interface Chat {
 export function createChat(
   { providerOf, chats }: Pick<AgentsParts, "providerOf" | "chats">,
   roster: Roster,
-  unsaid: Unsaid,
+  unheard: Unheard,
 ): Chat {
   const lines = new WeakMap<Agent, Promise<unknown>>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
@@ -74,17 +74,17 @@ export function createChat(
   }
 
   /** What waits from an earlier run comes before anything new. */
-  async function sayUnsaid(agent: Agent, own: boolean, since = Date.now()) {
+  async function sayUnheard(agent: Agent, own: boolean, since = Date.now()) {
     while (comesUp(agent, since)) await pause(LOOK_MS);
-    for (let text = unsaid.next(agent); text; text = unsaid.next(agent)) {
+    for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
       await sendNow(agent, { text, own }, since);
-      unsaid.said(agent);
+      unheard.said(agent);
     }
   }
 
   function sayAgain(agent: Agent) {
-    if (!unsaid.next(agent)) return;
-    inLine(agent, () => sayUnsaid(agent, false)).catch(() => agent.run?.later(AGAIN_MS, () => sayAgain(agent)));
+    if (!unheard.next(agent)) return;
+    inLine(agent, () => sayUnheard(agent, false)).catch(() => agent.run?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
   return {
@@ -95,7 +95,7 @@ export function createChat(
         if (!agent.run && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
         const since = Date.now();
-        await sayUnsaid(agent, true, since);
+        await sayUnheard(agent, true, since);
         // A new side question must not be closed in place of the old one.
         if (/^\/btw\s/i.test(text) && agent.run) agent.run.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
@@ -105,7 +105,7 @@ export function createChat(
       });
     },
     sayAgain,
-    takeBack: (agent) => inLine(agent, () => unsaid.takeBack(agent)),
+    takeBack: (agent) => inLine(agent, () => unheard.takeBack(agent)),
     async deliver(agent, raw) {
       const { run } = agent;
       const text = typeable(raw);

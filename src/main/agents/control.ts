@@ -18,8 +18,11 @@ const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 250;
 
 export interface Control {
-  /** Stops the turn; `restore` comes back to the message box when the program gives its prompt back. */
-  interrupt(agent: Agent, restore: string | undefined, giveBack: GiveBack): void;
+  /**
+   * Stops the turn. The last of `texts` comes back to the message box when the program gives its prompt back, and those
+   * before it as far as they began the same turn.
+   */
+  interrupt(agent: Agent, texts: readonly string[], giveBack: GiveBack): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
   /** Takes the queued messages back; false when there was nothing to take. */
@@ -77,7 +80,7 @@ export function createControl(
 
   return {
     settleAfterEsc,
-    interrupt(agent, restore, giveBack) {
+    interrupt(agent, texts, giveBack) {
       const { run } = agent;
       if (!run) return;
       const provider = providerOf(agent.record);
@@ -86,7 +89,13 @@ export function createControl(
       if (run.interrupt) run.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
       const interrupt: Run["interrupt"] = { at: Date.now(), before: run.screen(), done: then.length === 0 };
-      if (restore) interrupt.giveBack = () => giveBack(restore, "stop");
+      if (texts.length) {
+        interrupt.giveBack = (stands) => {
+          // Those that waited together come back together. When in doubt one too many is better than one lost.
+          const all = texts.map((_, from) => texts.slice(from));
+          giveBack(all.findLast((some) => stands(some.join("\n"))) ?? texts, "stop");
+        };
+      }
       run.interrupt = interrupt;
       run.write(first);
       for (const [index, [delay, keys]] of then.entries()) {
@@ -98,7 +107,7 @@ export function createControl(
           interrupt.done = index === then.length - 1;
         });
       }
-      if (restore && provider.screen.typedText) run.later(GIVE_BACK_MS, () => takePromptBack(agent, run));
+      if (texts.length && provider.screen.typedText) run.later(GIVE_BACK_MS, () => takePromptBack(agent, run));
     },
     async unqueue({ run, record }) {
       const { keys } = providerOf(record);

@@ -29,7 +29,7 @@ import { startSweep } from "./sweep";
 import { createTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
-import { createUnsaid } from "./unsaid";
+import { createUnheard } from "./unheard";
 import { createWatch } from "./watch";
 
 export type { AgentsDeps };
@@ -110,8 +110,8 @@ export function createAgents(given: AgentsDeps): Agents {
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
   const host = createTerminalHost();
-  const unsaid = createUnsaid(deps, roster);
-  const launcher = createLauncher(deps, roster, host, unsaid, {
+  const unheard = createUnheard(deps, roster);
+  const launcher = createLauncher(deps, roster, host, unheard, {
     onOutput(agent, text) {
       agent.output.add(text);
       watch.readOutput(agent, text);
@@ -131,7 +131,7 @@ export function createAgents(given: AgentsDeps): Agents {
   });
   const control = createControl(deps, roster, launcher, permissions);
   const menus = createMenus({ ...deps, control });
-  const chat = createChat(deps, roster, unsaid);
+  const chat = createChat(deps, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));

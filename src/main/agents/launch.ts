@@ -11,7 +11,7 @@ import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import { type Command, type Run, type RunEvents, startRun } from "./run";
 import type { TerminalHost } from "./terminalHost";
-import type { Unsaid } from "./unsaid";
+import type { Unheard } from "./unheard";
 
 /** How long a permission request is held for the person. */
 export const PERMISSION_TIMEOUT_SEC = 300;
@@ -61,7 +61,7 @@ export function createLauncher(
   deps: LauncherDeps,
   roster: Roster,
   host: TerminalHost,
-  unsaid: Unsaid,
+  unheard: Unheard,
   events: LauncherEvents,
 ): Launcher {
   const { home, providerOf, mailbox } = deps;
@@ -81,10 +81,10 @@ export function createLauncher(
     agent.lastLine = undefined;
     let failure: Error | undefined;
     try {
-      await unsaid.collect(agent);
+      await unheard.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
-        unsaid.begins(agent);
+        unheard.begins(agent);
         agent.run = startRun(command, host, runEvents(agent));
       }
     } catch (error) {
@@ -159,7 +159,7 @@ export function createLauncher(
     onScreen: (run) => events.onScreen(agent, run),
     onExit(run) {
       agent.run = undefined;
-      void unsaid.collect(agent, run);
+      void unheard.collect(agent, run);
       deps.noteRunning();
       events.onRunOver(agent, run);
       // Its conversation is whole, and it did nothing to deserve its end.
@@ -211,7 +211,7 @@ export function createLauncher(
     async close() {
       closed = true;
       await Promise.all(roster.all().map(stop));
-      await Promise.all(roster.all().map((agent) => unsaid.collect(agent)));
+      await Promise.all(roster.all().map((agent) => unheard.collect(agent)));
     },
   };
 }

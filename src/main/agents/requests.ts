@@ -67,12 +67,12 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  /** All windows learn that the message is gone; its text goes back to the message box of the one that asked. */
+  /** All windows learn that the messages are gone; their text goes back to the message box of the one that asked. */
   const giveBack =
     (asker: Asker, { record }: Agent): GiveBack =>
-    (text, reason) => {
-      push("chat-unsaid", record.id, text, reason);
-      pushTo(asker, record.repoPath)("composer-prefill", record.id, text, reason);
+    (texts, reason) => {
+      for (const text of texts) push("chat-unsaid", record.id, text, reason);
+      pushTo(asker, record.repoPath)("composer-prefill", record.id, texts.join("\n"), reason);
     };
 
   return {
@@ -109,15 +109,16 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
     "chat:send": (_asker, id, text) =>
       chat.send(known(id, "That agent is not running. Wake it first."), String(text ?? "")),
-    "chat:interrupt": (asker, id, restore) => {
+    "chat:interrupt": (asker, id, restore, earlier) => {
       const agent = roster.byId(id);
-      if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
+      const texts = [...(Array.isArray(earlier) ? earlier : []), restore].flatMap((text) => textOr(text) ?? []);
+      if (agent) control.interrupt(agent, restore ? texts : [], giveBack(asker, agent));
     },
     "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);
       if (!agent) return false;
-      const unsaid = await chat.takeBack(agent);
-      return (await control.unqueue(agent)) || unsaid;
+      const unheard = await chat.takeBack(agent);
+      return (await control.unqueue(agent)) || unheard;
     },
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);
@@ -129,14 +130,14 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       return rewind(agent, String(text), textOr(message), giveBack(asker, agent));
     },
 
-    "menu:answer": (_asker, id, option) => menus.answer(running(id), Number(option)),
-    "menu:cancel": async (_asker, id) => {
+    "menu:answer": (_asker, id, option, read) => menus.answer(running(id), Number(option), textOr(read)),
+    "menu:cancel": async (_asker, id, read) => {
       const agent = roster.byId(id);
-      if (agent) await menus.cancel(agent);
+      if (agent) await menus.cancel(agent, textOr(read));
     },
     "answer-plan": (_asker, id, option, feedback) => menus.answerPlan(running(id), Number(option), textOr(feedback)),
-    "answer-question": (_asker, id, answers) =>
-      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : []),
+    "answer-question": (_asker, id, answers, read) =>
+      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : [], textOr(read)),
     "answer-trust": async (_asker, id, trust) => {
       const agent = roster.byId(id);
       if (agent) await menus.answerTrust(agent, trust === true);

@@ -27,6 +27,8 @@ export interface Run {
   /** Its input box has shown. */
   ready: boolean;
   lastOutput: number;
+  /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
+  worksSince: number;
   /** When the person last typed into its terminal. */
   typedAt: number;
   /** What stands in the input box may be the person's own. */
@@ -70,8 +72,8 @@ export interface Prompts {
   refused: boolean;
 }
 
-/** Hands a text to the message box of the window that asked. */
-export type GiveBack = (text: string, reason: PrefillReason) => void;
+/** Hands messages to the message box of the window that asked. */
+export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
 
 export interface Interrupt {
   at: number;
@@ -79,8 +81,8 @@ export interface Interrupt {
   before: string;
   /** No further key follows. */
   done: boolean;
-  /** The text that was stopped, on its way back to the message box. */
-  giveBack?: () => void;
+  /** What was stopped, on its way back to the message box; `stands` tells whether the program's box holds a text. */
+  giveBack?: (stands: (text: string) => boolean) => void;
 }
 
 export interface Command {
@@ -153,6 +155,7 @@ export function startRun(
     stopping: false,
     ready: false,
     lastOutput: 0,
+    worksSince: 0,
     typedAt: 0,
     draft: false,
     submittedAt: 0,

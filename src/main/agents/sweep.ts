@@ -17,7 +17,7 @@ export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => vo
     for (const agent of roster.running()) {
       const screen = agent.run.screen();
       menus.look(agent, screen);
-      if (!menus.lookAside(agent, screen)) turns.lookIdle(agent, screen);
+      if (!menus.lookAside(agent, screen)) turns.look(agent, screen);
     }
   };
   const next = (delay: number) => {

@@ -2,7 +2,7 @@
 import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../shared/events";
-import { type Agent, activityEvent } from "./agent";
+import { type Agent, activityEvent, seemsAtRest } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
 import { ledgerName } from "./figures";
@@ -12,6 +12,8 @@ import { advanceWork } from "./workClock";
 /** A screen at rest this long after the last output and the last busy event is an idle agent's. */
 const QUIET_MS = 700;
 const NOT_BUSY_MS = 3_000;
+/** The last turn may still be shown for a moment after its end. */
+const NEW_TURN_MS = 1_000;
 /** A turn that ends so soon after a stop was ended by it. */
 const STOPPED_MS = 30_000;
 
@@ -22,8 +24,11 @@ export interface Turns {
   noteSession(agent: Agent, sessionId: string): void;
   /** The agent's program is gone. */
   asleep(agent: Agent): void;
-  /** Calls an agent idle whose screen says so although no event did, as after Esc. */
-  lookIdle(agent: RunningAgent, screen: string): void;
+  /**
+   * Believes the screen where no event tells: after Esc an agent is idle, and messages that waited in its program's
+   * queue begin a turn.
+   */
+  look(agent: RunningAgent, screen: string): void;
 }
 
 type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "onTurnEnded">;
@@ -89,24 +94,33 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (activity !== "idle") mailbox.busy(record.id);
   }
 
+  function report(event: AgentEvent) {
+    track(event);
+    attention.refresh();
+    push("agent-event", event);
+  }
+
   return {
     noteSession,
     onEvent(event) {
       // The exit of the program tells that by itself.
-      if (event.type === "session-end") return;
-      track(event);
-      attention.refresh();
-      push("agent-event", event);
+      if (event.type !== "session-end") report(event);
     },
     asleep(agent) {
       runClock(agent, "asleep");
       agent.turn.activity = undefined;
       agent.turn.cost = 0;
     },
-    lookIdle(agent, screen) {
+    look(agent, screen) {
       const { run, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const now = Date.now();
+      if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) run.worksSince = 0;
+      else {
+        run.worksSince ||= now;
+        if (now - run.worksSince >= NEW_TURN_MS) report(activityEvent(agent, "thinking"));
+        return;
+      }
       if (now - run.lastOutput <= QUIET_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       mailbox.looksIdle(record.id);

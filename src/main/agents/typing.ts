@@ -73,7 +73,8 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
 }
 
 /** The program may break lines anywhere. */
-const head = (text = "") => text.replace(/\s+/g, "").slice(0, 30);
+const letters = (text: string) => text.replace(/\s+/g, "");
+const head = (text = "") => letters(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
 async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
@@ -116,11 +117,12 @@ export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<
   if (rewind && provider.screen.holdsText?.(io.screen(), rewind.message.text)) {
     run.rewind = undefined;
     run.wentBackTo = rewind.message.id;
-    rewind.giveBack(rewind.message.text, "rewind");
+    rewind.giveBack([rewind.message.text], "rewind");
   } else if (typed && interrupt?.giveBack) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
-    giveBack();
+    const shown = letters(typed).length;
+    giveBack((text) => letters(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true);
   }
   return emptyBox(io, provider);
 }

@@ -45,8 +45,8 @@ export function chatRequests(deps: ChatRequestsDeps): Handlers {
   return {
     "chat:get": (_, id) => {
       // A program that doesn't run has no queue.
-      const { unsaid, queueSince = Date.now() } = byId(id) ?? {};
-      return { ...chats.visit(id), unsaid, queueSince };
+      const { unheard, queueSince = Date.now() } = byId(id) ?? {};
+      return { ...chats.visit(id), unheard, queueSince };
     },
     "chat:earlier": (_, id) => chats.earlier(id),
 

@@ -82,19 +82,19 @@ const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End
 export function ChatView(props: ChatViewProps) {
   const { agentId, agentName, activity, asleep, need, visible, info, actions, onTerminal } = props;
   const { talk, box, state, busy, working } = useTalk(props);
-  const { items, sent, gone, cut, idleAt, unsaid, more, loading, btw, stopping, error } = state;
+  const { items, sent, gone, cut, idleAt, unheard, more, loading, btw, stopping, error } = state;
   const chat = useRef<HTMLElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
   const { outgoing = NONE } = props;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, { idleAt, unsaid }),
-    [items, gone, cut, sent, outgoing, idleAt, unsaid],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), outgoing), sent, { idleAt, unheard }),
+    [items, gone, cut, sent, outgoing, idleAt, unheard],
   );
   // What only the program's queue knows is sure to wait only while it works.
   const found = useMemo(
-    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unsaid)),
+    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unheard)),
     [all, working],
   );
   const [query, setQuery] = useState<string>();
@@ -152,9 +152,13 @@ export function ChatView(props: ChatViewProps) {
     });
   };
   const stop = () => {
-    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
-    talk.stop(own ? last.text : undefined);
+    const told = found.filter((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
+    const isOwn = (row: ChatRow): row is UserRow => row.kind === "user" && !row.text.startsWith(OFFICE);
+    // Several that waited may have begun this turn together.
+    const texts = told
+      .slice(told.findLastIndex((row) => !isOwn(row)) + 1)
+      .flatMap((row) => (isOwn(row) ? row.text : []));
+    talk.stop(texts.pop(), texts);
   };
 
   const [closedNeed, setClosedNeed] = useState("");

@@ -98,7 +98,7 @@ export interface Waiting {
   /** The program's queue has nothing from before. */
   idleAt: number;
   /** Left over from the program's last run. */
-  unsaid: readonly string[];
+  unheard: readonly string[];
 }
 
 /** The rows after the conversation: what was left over, what was sent and isn't saved yet, then what only the queue knows. */
@@ -115,11 +115,11 @@ export function pendingRows(items: readonly PageItem[], sent: readonly PendingSe
     const id = `waiting-${place}-${text.slice(0, 24)}`;
     return known ?? { kind: "user", id, text, pending: true, queued: true, waiting: true };
   };
-  const left = waiting.unsaid.map(rowOf);
+  const left = waiting.unheard.map(rowOf);
   const queue = queueOf(items, waiting.idleAt).filter((text) => norm(text));
   const queued = queue.map((text, place) => rowOf(text, left.length + place));
   const rows = [
-    ...left.map((row): UserRow => ({ ...row, unsaid: true })),
+    ...left.map((row): UserRow => ({ ...row, unheard: true })),
     ...own.filter((row) => !left.includes(row)),
     ...queued.filter((row) => !own.includes(row)),
   ];

@@ -67,7 +67,7 @@ export interface UserRow {
   /** Known only from the program's own queue. */
   waiting?: true;
   /** Its program ended before taking it up: it is said again when that runs. */
-  unsaid?: true;
+  unheard?: true;
   /** The queue can be taken back here. */
   takeback?: true;
 }

@@ -240,7 +240,7 @@ export function mergeItems(items: readonly PageItem[], own: readonly PageItem[])
   return all;
 }
 
-const NOTHING: Waiting = { idleAt: 0, unsaid: [] };
+const NOTHING: Waiting = { idleAt: 0, unheard: [] };
 
 /** The conversation's rows, then what waits. */
 export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], waiting = NOTHING): ChatRow[] {

@@ -161,12 +161,12 @@ test("taking the queue back waits for what is still being typed, and leaves out 
 
 test("what a program left in its queue shows until it is said again, and can be taken back", async () => {
   const enqueued: ChatItem = { kind: "queue", id: "q", at: 2, op: "enqueue", text: "one" };
-  qm.chatGet.mockResolvedValueOnce(snapshot([...items, enqueued], { unsaid: ["one", "two"], queueSince: 3 }));
+  qm.chatGet.mockResolvedValueOnce(snapshot([...items, enqueued], { unheard: ["one", "two"], queueSince: 3 }));
   await talk.send("two", true);
   talk.onReset();
   await settle();
   const left = rows().filter((row) => row.kind === "user" && row.pending === true);
-  expect(left.map((row) => row.kind === "user" && [row.text, row.unsaid])).toEqual([
+  expect(left.map((row) => row.kind === "user" && [row.text, row.unheard])).toEqual([
     ["one", true],
     ["two", true],
   ]);

@@ -53,12 +53,12 @@ export interface TalkState {
   /** When the agent had nothing to do: no message waits from before. */
   idleAt: number;
   /** What waits for its program to run again. */
-  unsaid: readonly string[];
+  unheard: readonly string[];
 }
 
-const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes" | "unsaid"> = {
+const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes" | "unheard"> = {
   items: [],
-  unsaid: [],
+  unheard: [],
   known: false,
   loading: false,
   more: false,
@@ -81,7 +81,7 @@ export interface Talk {
   /** Fails with the refusal when the message did not reach the agent. */
   send(text: string, queued: boolean): Promise<void>;
   /** `restore` comes back to the message box when the program gives its prompt back. */
-  stop(restore?: string): void;
+  stop(restore?: string, earlier?: string[]): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
   /** Goes back to before that message. */
@@ -196,7 +196,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       more,
       bytes,
       idleAt: Math.max(idleAt, queueSince),
-      unsaid: snapshot.unsaid ?? [],
+      unheard: snapshot.unheard ?? [],
     }));
     stale ||= pushed.some((one) => one.session !== session);
   }
@@ -268,11 +268,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       }
     },
 
-    stop(restore) {
+    stop(restore, earlier) {
       set({ stopping: true });
       clearTimeout(stopTimer);
       stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
-      qm.chatInterrupt(agentId, restore).catch(() => {});
+      qm.chatInterrupt(agentId, restore, earlier).catch(() => {});
     },
     async takeBack(rows) {
       const shown = idsNow();
@@ -283,7 +283,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       const own = unsaid(now().items, now().sent).filter((send) => send.queued);
       const before = idsNow();
       if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
-      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)), unsaid: [] }));
+      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)), unheard: [] }));
       // The agent may have taken up some of them meanwhile.
       return unsaid(arrivedSince(before), [...own.map((send) => ({ ...send, at: 0 })), ...waiting])
         .map(({ text }) => text.trim())

@@ -37,8 +37,8 @@ const REWIND =
 /** Surely fits without being folded, and needs no measuring. */
 const isBrief = (text: string) => text.length < 400 && !text.includes('@"') && text.split("\n").length < 8;
 
-function pendingLine({ queued, unsaid }: UserRow): string {
-  if (unsaid) return "Queued: sends when the agent's program runs again";
+function pendingLine({ queued, unheard }: UserRow): string {
+  if (unheard) return "Queued: sends when the agent's program runs again";
   return queued ? "Queued: sends when the agent finishes its current step" : "Sending…";
 }
 

@@ -10,7 +10,7 @@ import { RECORD_MS, type Run } from "./run";
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
 
-export interface Unsaid {
+export interface Unheard {
   /** Keeps what the program that ran last left in its queue; `run` when it has ended just now. */
   collect(agent: Agent, run?: Run): Promise<void>;
   /** A program starts, with an empty queue. */
@@ -22,12 +22,12 @@ export interface Unsaid {
   takeBack(agent: Agent): boolean;
 }
 
-export function createUnsaid({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unsaid {
+export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {
   const looks = shared<void>(0);
 
   function keep({ record }: Agent, texts: readonly string[]) {
-    if (texts.length) record.unsaid = [...texts];
-    else delete record.unsaid;
+    if (texts.length) record.unheard = [...texts];
+    else delete record.unheard;
     roster.persistNews();
     push("chat-reset", record.id, record.sessionId);
   }
@@ -53,7 +53,7 @@ export function createUnsaid({ push, providerOf }: Pick<AgentsParts, "push" | "p
     delete record.queueSince;
     if (!left.length) return roster.persistNews();
     const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
-    keep(agent, [...(record.unsaid ?? []), ...texts]);
+    keep(agent, [...(record.unheard ?? []), ...texts]);
   }
 
   // An app that was killed had no time to look.
@@ -65,10 +65,10 @@ export function createUnsaid({ push, providerOf }: Pick<AgentsParts, "push" | "p
       record.queueSince = Date.now();
       roster.persistNews();
     },
-    next: ({ record }) => record.unsaid?.[0],
-    said: (agent) => keep(agent, agent.record.unsaid?.slice(1) ?? []),
+    next: ({ record }) => record.unheard?.[0],
+    said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),
     takeBack(agent) {
-      if (!agent.record.unsaid) return false;
+      if (!agent.record.unheard) return false;
       keep(agent, []);
       return true;
     },
