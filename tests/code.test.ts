@@ -77,6 +77,27 @@ test("the keyboard alone stages and commits", async () => {
   await page.getByText("Nothing is staged, so Commit all takes every change above, new files included.").waitFor();
 });
 
+test("a commit right after staging takes only what was staged", async () => {
+  page = await stage.open("code/pending");
+  await inPage(({ stage, repo }) => {
+    const { ask } = stage.line;
+    repo.status.changed.push(...repo.status.staged.splice(0));
+    stage.line.ask = async (channel, args) => {
+      if (channel === "code:stage") await new Promise((resolve) => setTimeout(resolve, 1500));
+      return ask(channel, args);
+    };
+  });
+  await button("Refresh").click();
+  await button("Commit all").waitFor();
+  await row("cart/order.ts", "Uncommitted files").click();
+  await page.keyboard.press("Space");
+  await page.getByRole("textbox", { name: "Commit message" }).fill("Only this");
+  await page.keyboard.press("Enter");
+  await page.getByText("Committed", { exact: true }).waitFor();
+  expect(await asked("code:commit")).toEqual([]);
+  expect(await asked("code:commit-staged")).toEqual([["Only this"]]);
+});
+
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
   page = await stage.open("code/refused");
   await inPage(({ stage }) => {
@@ -297,4 +318,24 @@ test("what is not text can be read but not typed into", async () => {
   await page.getByText("read only").waitFor();
   await write("x");
   expect(await lines(".editor-text").textContent()).toMatch(/^latin/);
+});
+
+test("a file that was written anew from end to end does not fill the page with its old lines", async () => {
+  page = await stage.open("code/branch");
+  await inPage(({ repo }) => {
+    const lines = (word: string) => Array.from({ length: 5000 }, (_, i) => `${word} ${i}`).join("\n");
+    repo.texts["cart/order.ts"] = { original: lines("old"), current: lines("new") };
+  });
+  await row("cart/order.ts").click();
+  await page.locator(".diff .line-delete").first().waitFor();
+  await lines(".diff").getByText("new 7", { exact: true }).waitFor();
+  expect(await page.locator(".diff .view-line").count()).toBeLessThan(500);
+});
+
+test("a double click asks once, and its second half is no answer", async () => {
+  page = await stage.open("code/branch");
+  await button("Merge into main").dblclick();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Merge" }).dblclick();
+  await page.getByText("Merged into: main").waitFor();
+  expect(await asked("code:merge")).toHaveLength(1);
 });

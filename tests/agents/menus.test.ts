@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test } from "vitest";
 import type { HireOptions } from "../../src/shared/agents";
+import { menuKey } from "../../src/shared/prompts";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -39,6 +40,10 @@ describe("prompts", () => {
     await expect(office.ask("menu:answer", id, 0)).rejects.toThrow("That menu is gone.");
     expect(program.typed()).toBe("");
     await office.until(() => office.of("terminal-menu").length === 2);
+    // A window that hasn't drawn the new one yet still answers the first.
+    const [read] = office.of("terminal-menu").map(([, menu]) => menuKey(menu!));
+    await expect(office.ask("menu:answer", id, 0, read)).rejects.toThrow("That menu is gone.");
+    expect(program.typed()).toBe("");
     await office.ask("menu:answer", id, 0);
     expect(await other).toBe(0);
     expect(office.of("agent-event").map(([event]) => "activity" in event && event.activity)).toContain("permission");

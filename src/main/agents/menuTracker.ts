@@ -1,3 +1,4 @@
+import { menuKey } from "../../shared/prompts";
 import type { ScreenMenu } from "../providers/provider";
 
 const STABLE_MS = 800;
@@ -15,13 +16,10 @@ export interface MenuTracker {
   answered(): void;
   /** Every open menu is offered again, to a window that missed it. */
   again(): void;
-  /** Whether this is the menu that the person has before them. */
-  isOffered(menu: ScreenMenu): boolean;
+  /** Whether this is the menu that was offered last, and the one that was `read`, when that is told. */
+  isOffered(menu: ScreenMenu, read?: string): boolean;
   offering(): boolean;
 }
-
-/** What makes it this menu and no other one that looks alike. */
-export const menuKey = ({ title, context, options }: ScreenMenu): string => JSON.stringify([title, context, options]);
 
 export function createMenuTracker(now: () => number = Date.now): MenuTracker {
   let seen = { key: "", since: 0 };
@@ -57,7 +55,7 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
       answered = true;
     },
     again,
-    isOffered: (menu) => !answered && menuKey(menu) === offered,
+    isOffered: (menu, read = menuKey(menu)) => !answered && menuKey(menu) === offered && read === offered,
     offering: () => offered !== null,
   };
 }

@@ -2,6 +2,7 @@
 // queue before every key, and only what the person has before them is answered.
 import { setTimeout as pause } from "node:timers/promises";
 import type { QuestionAnswer } from "../../shared/events";
+import { menuKey, questionsKey } from "../../shared/prompts";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
@@ -9,7 +10,6 @@ import { type Agent, activityEvent } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
-import { menuKey } from "./menuTracker";
 import type { RunningAgent } from "./roster";
 import type { Run } from "./run";
 
@@ -25,10 +25,11 @@ export interface Menus {
   look(agent: RunningAgent, screen: string): void;
   /** One look for the side question over the conversation; true when it was closed. */
   lookAside(agent: RunningAgent, screen: string): boolean;
-  answer(agent: Agent, option: number): Promise<void>;
-  cancel(agent: Agent): Promise<void>;
+  /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
+  answer(agent: Agent, option: number, read?: string): Promise<void>;
+  cancel(agent: Agent, read?: string): Promise<void>;
   answerPlan(agent: Agent, option: number, feedback?: string): Promise<void>;
-  answerQuestions(agent: Agent, answers: QuestionAnswer[]): Promise<void>;
+  answerQuestions(agent: Agent, answers: QuestionAnswer[], read?: string): Promise<void>;
   answerTrust(agent: Agent, trust: boolean): Promise<void>;
   /** Esc on an open question or plan. */
   cancelNeed(agent: Agent): Promise<void>;
@@ -103,12 +104,12 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       push("btw", record.id, overlay);
       return false;
     },
-    async answer(agent, option) {
+    async answer(agent, option, read) {
       const run = running(agent);
       const { screen: ui } = providerOf(agent.record);
       const took = await run.keyboard.take(async (io) => {
         const menu = ui.genericMenu(io.screen());
-        if (!menu || !run.menus.isOffered(menu)) throw new Refusal("That menu is gone.");
+        if (!menu || !run.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
         run.menus.pressed();
         const detect = (screen: string) => {
           const now = ui.genericMenu(screen);
@@ -121,12 +122,12 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       });
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },
-    async cancel({ run, record }) {
+    async cancel({ run, record }, read) {
       const { screen: ui, keys } = providerOf(record);
       await run?.keyboard.take(async (io) => {
         const menu = ui.genericMenu(io.screen());
         // Esc on a menu that went by itself would stop the turn.
-        if (!menu || !run.menus.isOffered(menu)) return;
+        if (!menu || !run.menus.isOffered(menu, read)) return;
         run.menus.pressed();
         io.write(keys.cancel);
         await io.sleep(AFTER_CANCEL_MS);
@@ -149,13 +150,14 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       });
       if (!took) throw new Refusal("Could not answer the plan menu; answer it in the terminal.");
     },
-    async answerQuestions(agent, answers) {
+    async answerQuestions(agent, answers, read) {
       const { run, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const gone = new Refusal("That question is no longer open; answer it in the terminal.");
       if (!run || turn.questions.length === 0) throw gone;
       const took = await run.keyboard.take((io) => {
-        if (!ui.parseAsk(io.screen())) throw gone;
+        const asked = questionsKey(turn.questions);
+        if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
         return ui.driveAnswers(io, turn.questions, answers);
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");

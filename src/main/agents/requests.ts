@@ -129,14 +129,14 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       return rewind(agent, String(text), textOr(message), giveBack(asker, agent));
     },
 
-    "menu:answer": (_asker, id, option) => menus.answer(running(id), Number(option)),
-    "menu:cancel": async (_asker, id) => {
+    "menu:answer": (_asker, id, option, read) => menus.answer(running(id), Number(option), textOr(read)),
+    "menu:cancel": async (_asker, id, read) => {
       const agent = roster.byId(id);
-      if (agent) await menus.cancel(agent);
+      if (agent) await menus.cancel(agent, textOr(read));
     },
     "answer-plan": (_asker, id, option, feedback) => menus.answerPlan(running(id), Number(option), textOr(feedback)),
-    "answer-question": (_asker, id, answers) =>
-      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : []),
+    "answer-question": (_asker, id, answers, read) =>
+      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : [], textOr(read)),
     "answer-trust": async (_asker, id, trust) => {
       const agent = roster.byId(id);
       if (agent) await menus.answerTrust(agent, trust === true);

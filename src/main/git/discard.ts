@@ -3,11 +3,13 @@ import { lstat, rm } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { git, gitRun, pieces, raw } from "./git";
-import { containedEntry, inside, inTheWay } from "./paths";
+import { containedEntry, inside, inTheWay, outside } from "./paths";
 
 /** Takes a file back to the last commit, or deletes it when the last commit doesn't have it. */
 export async function discardFile(cwd: string, path: string): Promise<void> {
   const name = relative(cwd, inside(cwd, path)).split(sep).join("/");
+  // What git keeps about the repository is no file of it.
+  if (name.split("/").includes(".git")) throw outside(path);
   const full = await containedEntry(cwd, name);
   const there = await inTheWay(cwd, name);
   // Git would delete a folder, or a file in place of a folder, with new files that nobody asked to discard.

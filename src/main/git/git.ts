@@ -47,15 +47,18 @@ export interface GitOptions {
   input?: string;
   /** Exit codes that are an answer, not a failure. */
   okCodes?: readonly number[];
+  /** Undoes what a command did before it met a lock. */
+  beforeRetry?: () => Promise<unknown>;
 }
 
 const MAX_BYTES = 64 * 1024 * 1024;
-/** Agents run git all the time: how long to wait for a lock, try after try. */
+/** Agents run git all the time: how long to wait for a lock, look after look. */
 const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 
 /** The one way in which the app runs git. */
 export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
-  return attempt(cwd, args, () => run(gitBin(), args, { ...options, cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES }));
+  const start = () => run(gitBin(), args, { ...options, cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES });
+  return attempt(cwd, args, start, options?.beforeRetry);
 }
 
 /** The same for contents that need not be text. */
@@ -65,8 +68,13 @@ export function gitBytes(cwd: string, args: readonly string[]): Promise<RunResul
   );
 }
 
-async function attempt<R>(cwd: string, args: readonly string[], start: () => Promise<R>): Promise<R> {
-  for (let tries = 0; ; tries++) {
+async function attempt<R>(
+  cwd: string,
+  args: readonly string[],
+  start: () => Promise<R>,
+  beforeRetry?: () => Promise<unknown>,
+): Promise<R> {
+  for (const waits = [...LOCK_WAITS]; ; ) {
     try {
       return await start();
     } catch (error) {
@@ -74,21 +82,25 @@ async function attempt<R>(cwd: string, args: readonly string[], start: () => Pro
       if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);
       const lock = lockIn(error.stderr);
       if (!lock) throw new GitError(args, error);
-      const wait = LOCK_WAITS[tries];
-      if (wait === undefined) {
-        throw new Refusal(
-          `Another git command holds ${lock}: try again in a moment, or delete that file if no git is running there.`,
-        );
-      }
-      await new Promise((resolve) => setTimeout(resolve, wait));
+      do {
+        const wait = waits.shift();
+        if (wait === undefined) {
+          throw new Refusal(
+            `Another git command holds ${lock}: try again in a moment, or delete that file if no git is running there.`,
+          );
+        }
+        await new Promise((resolve) => setTimeout(resolve, wait));
+      } while (existsSync(lock));
+      await beforeRetry?.();
     }
   }
 }
 
-/** The lock file that another git holds, when that is why this one gave up. */
+/** The lock file that another git holds, when that is why this one gave up. A merge doesn't name it. */
 function lockIn(stderr: string): string | undefined {
   const held = /Unable to create '(.+\.lock)': File exists|could not lock config file (.+): File exists/.exec(stderr);
-  return held?.[1] ?? (held?.[2] && `${held[2]}.lock`);
+  if (!held) return stderr.includes("error: Unable to write index") ? "index.lock" : undefined;
+  return held[1] ?? `${held[2]}.lock`;
 }
 
 /** What git prints, without white space around it. */

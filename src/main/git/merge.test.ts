@@ -1,8 +1,9 @@
 import { chmodSync, existsSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { newRepo, removeTempFolders, type TestRepo, tempFolder } from "./fixture";
+import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { finishReadiness, mergeInto } from "./merge";
+import { createWorktree } from "./worktrees";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -87,7 +88,13 @@ describe("a refused merge leaves the checkout as it was", () => {
         repo.write(`.git/hooks/${name}`, hook);
         chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
       }
-      await refuses("The merge did not go through, and main is unchanged: no way", options);
+      const before = state();
+      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
+        /^The merge did not go through, and main is unchanged: no way.*\. What was edited in the merged files meanwhile is in git's stash\.$/,
+      );
+      expect(state().slice(0, 2)).toEqual(before.slice(0, 2));
+      // It may as well have been the person, while the hook ran.
+      expect(repo.git("show", "stash@{0}:new")).toBe("new\nformatted\n");
     },
   );
 
@@ -125,6 +132,53 @@ describe("a refused merge leaves the checkout as it was", () => {
     await refuses(`Merging qm/scout would write over what git ignores in ${repo.dir}: build.`);
     expect(readlinkSync(join(repo.dir, "build"))).toBe(elsewhere);
   });
+
+  it("when it would write over edits that git was told to overlook", async () => {
+    repo.git("update-index", "--assume-unchanged", "a ü", "b");
+    repo.write("b", "my own setting");
+    repo.write("a ü", "my own setting");
+    await refuses(`Merging qm/scout would write over what git ignores in ${repo.dir}: a ü.`);
+    expect(readFileSync(join(repo.dir, "a ü"), "utf8")).toBe("my own setting");
+    repo.write("a ü", "a\n");
+    repo.git("update-index", "--no-assume-unchanged", "a ü");
+    await mergeInto(repo.dir, "qm/scout", "main");
+    expect(readFileSync(join(repo.dir, "b"), "utf8")).toBe("my own setting");
+  });
+
+  it("when it would put a file in place of a submodule", async () => {
+    const library = newRepo();
+    library.commit("library", { lib: "1" });
+    repo.git("submodule", "add", "-q", library.dir, "module");
+    repo.commit("with a module");
+    const { path } = await createWorktree({ repoPath: repo.dir, name: "scout-2", rootDir: tempFolder() });
+    const work = repoAt(path);
+    work.git("rm", "-q", "module");
+    work.commit("without", { module: "a file" });
+    await expect(mergeInto(repo.dir, "qm/scout-2", "main")).rejects.toThrow(
+      `Merging qm/scout-2 would replace a repository inside ${repo.dir}: module. Move what is in it away first.`,
+    );
+    expect(readFileSync(join(repo.dir, "module/lib"), "utf8")).toBe("1");
+  });
+
+  it.each(["index.lock", "refs/heads/main.lock"])(
+    "while another git holds %s, and waits for it first",
+    async (name) => {
+      repo.commit("mine", { mine: "x" });
+      const lock = join(repo.dir, ".git", name);
+      writeFileSync(lock, "");
+      const merged = mergeInto(repo.dir, "qm/scout", "main").catch((error: Error) => error.message);
+      expect(await merged).toMatch(/^The merge did not go through, and main is unchanged: Another git command holds /);
+      rmSync(lock);
+      expect(repo.git("status", "--porcelain")).toBe("");
+      // Left behind, it would make the next commit a merge without the branch's changes.
+      expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
+
+      writeFileSync(lock, "");
+      setTimeout(() => rmSync(lock), 300);
+      await mergeInto(repo.dir, "qm/scout", "main");
+      expect(readFileSync(join(repo.dir, "new"), "utf8")).toBe("new\n");
+    },
+  );
 
   it("on another branch, without common history, or in the middle of the person's own merge", async () => {
     repo.git("checkout", "-q", "-b", "next");

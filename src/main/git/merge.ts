@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import type { FinishReadiness } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
@@ -88,59 +90,96 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
   if (staged || (await isMerging(top)) || (await shortStatus(repo, WHOLE)).length) {
     throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   }
-  const buried = await ignoredInTheWay(top, branch, base);
-  if (buried.length) {
-    const names =
-      buried.length > 5 ? `${buried.slice(0, 5).join(", ")} and ${buried.length - 5} more` : buried.join(", ");
-    throw new Refusal(`Merging ${branch} would write over what git ignores in ${repo}: ${names}. Move it away first.`);
+  const { files, repositories } = await buried(top, branch, base);
+  if (files.length) {
+    throw new Refusal(
+      `Merging ${branch} would write over what git ignores in ${repo}: ${some(files)}. Move it away first.`,
+    );
+  }
+  if (repositories.length) {
+    throw new Refusal(
+      `Merging ${branch} would replace a repository inside ${repo}: ${some(repositories)}. Move what is in it away first.`,
+    );
   }
 
   // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
+  const merge = (...how: string[]) =>
+    gitRun(top, ["-c", "merge.autoStash=false", "merge", ...how, branch], { beforeRetry: () => backOut(top) });
   try {
     if (options.squash) {
-      await git(top, "merge", "--ff", "--squash", branch);
+      await merge("--ff", "--squash");
       await git(top, "commit", "-m", options.message?.trim() || `Merge ${branch}`);
-    } else await git(top, "merge", "--no-squash", "--commit", "--no-ff", "--no-edit", branch);
+    } else await merge("--no-squash", "--commit", "--no-ff", "--no-edit");
   } catch (error) {
     const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
-    await backOut(top).catch((trouble) => {
+    const edits = await backOut(top).catch((trouble) => {
       throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
     });
-    throw new Refusal(
-      conflicted
-        ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
-        : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`,
-    );
+    const why = conflicted
+      ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
+      : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
+    if (!edits) throw new Refusal(why);
+    throw new Refusal(`${why.replace(/\.$/, "")}. What was edited in the merged files meanwhile is in git's stash.`);
   }
 }
 
-/** Takes a merge that began back; a squash leaves none to abort, only its changes in the index. */
-async function backOut(top: string): Promise<void> {
-  const merged = await raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
-  if (!merged && !(await isMerging(top))) return;
-  if ((await gitOk(top, "merge", "--abort")) || (await gitOk(top, "reset", "--merge"))) return;
-  // A hook changed merged files before it refused: git only takes back what the index knows.
-  const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await gitRun(top, add, { input: merged });
-  await git(top, "reset", "--merge");
+/**
+ * Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged
+ * tells. Gives the stash that keeps what a hook or a person wrote into merged files since.
+ */
+async function backOut(top: string): Promise<string> {
+  const staged = () => raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
+  if (await staged()) await gitOk(top, "reset", "--merge");
+  const merged = await staged();
+  let edits = "";
+  if (merged) {
+    edits = await git(top, "stash", "create");
+    if (edits) await git(top, "stash", "store", "-m", "Edited during a merge that was refused", edits);
+    // Git only takes back what the index knows.
+    const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
+    await gitRun(top, add, { input: merged });
+    await git(top, "reset", "--merge");
+  }
+  // Left behind, the next commit would count as this merge and hold none of its changes.
+  await git(top, "merge", "--quit");
+  return edits;
 }
 
-/** The person's ignored files in places where the merge writes new ones: git would replace them without a word. */
-async function ignoredInTheWay(top: string, branch: string, base: string): Promise<string[]> {
+/** What git would replace without a word: the person's ignored files, edits that it was told to overlook, submodules. */
+async function buried(top: string, branch: string, base: string): Promise<{ files: string[]; repositories: string[] }> {
   const names = async (...what: string[]) =>
     pieces(await raw(top, "diff", "--name-only", "-z", "--no-renames", ...what, "--"));
   const { tree } = await tryMerge(top, branch, base);
-  let added = await names("--diff-filter=A", base, tree ?? branch);
+  let written = await names("--diff-filter=AT", base, tree ?? branch);
   if (!tree) {
     const touched = new Set(await names("--diff-filter=d", `${base}...${branch}`));
-    added = added.filter((path) => touched.has(path));
+    written = written.filter((path) => touched.has(path));
   }
   const places = new Set<string>();
-  for (const path of added) {
+  const repositories = new Set<string>();
+  for (const path of written) {
     const place = await inTheWay(top, path);
-    if (place) places.add(place);
+    if (place && existsSync(join(top, place, ".git"))) repositories.add(place);
+    else if (place) places.add(place);
   }
-  if (places.size === 0) return [];
   // What lies there and isn't tracked is ignored, or the checkout would count as changed.
-  return pieces(await raw(top, "--literal-pathspecs", "ls-files", "-z", "--others", "--", ...places));
+  const others = ["--literal-pathspecs", "ls-files", "-z", "--others", "--"];
+  const ignored = places.size ? pieces(await raw(top, ...others, ...places)) : [];
+  return {
+    files: [...ignored, ...(await overlooked(top, await names(base, tree ?? branch)))],
+    repositories: [...repositories],
+  };
 }
+
+/**
+ * Those of the files that git was told to take for unchanged. Edited or only touched, git would refuse to merge them,
+ * and then reset the checkout with all the edits that it overlooks.
+ */
+async function overlooked(top: string, paths: string[]): Promise<string[]> {
+  const flagged = pieces(await raw(top, "ls-files", "-v", "-z")).filter((entry) => /^[a-zS] /.test(entry));
+  const among = new Set(paths);
+  return flagged.map((entry) => entry.slice(2)).filter((path) => among.has(path) && existsSync(join(top, path)));
+}
+
+const some = (paths: string[]): string =>
+  paths.length > 5 ? `${paths.slice(0, 5).join(", ")} and ${paths.length - 5} more` : paths.join(", ");

@@ -1,4 +1,4 @@
-import { constants } from "node:fs";
+import { constants, existsSync } from "node:fs";
 import { type FileHandle, lstat, mkdir, open, realpath } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { Refusal } from "../../shared/refusal";
@@ -8,7 +8,7 @@ import { Refusal } from "../../shared/refusal";
 /** The most that is read of one file. */
 export const MAX_FILE = 64 * 1024 * 1024;
 
-const outside = (path: string) => new Refusal(`${path} is outside the agent's worktree`);
+export const outside = (path: string) => new Refusal(`${path} is outside the agent's worktree`);
 
 function leaves(root: string, full: string): boolean {
   const way = relative(root, full);
@@ -49,7 +49,7 @@ export async function containedEntry(cwd: string, path: string): Promise<string>
 
 /**
  * What stands where a file is to be written, relative like the path: something under its name,
- * or a file or link in place of a folder above it. Git replaces either without a word.
+ * or a file, a link or a repository in place of a folder above it. Git replaces it without a word.
  */
 export async function inTheWay(root: string, path: string): Promise<string | undefined> {
   const names = path.split("/");
@@ -57,7 +57,7 @@ export async function inTheWay(root: string, path: string): Promise<string | und
     const at = names.slice(0, depth).join("/");
     const entry = await lstat(join(root, at)).catch(() => null);
     if (!entry) return undefined;
-    if (!entry.isDirectory()) return at;
+    if (!entry.isDirectory() || existsSync(join(root, at, ".git"))) return at;
   }
   return path;
 }

@@ -206,10 +206,11 @@ export function ChatView(props: ChatViewProps) {
 
   useEffect(
     () =>
-      keepKeyboard(chat.current!, () => {
+      keepKeyboard(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
-        box.wantFocus();
+        // After a prompt the next one may come, and takes keys that aren't typed anywhere.
+        if (!had.closest(".need-panel")) box.wantFocus();
       }),
     [box],
   );

@@ -81,7 +81,7 @@ function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
       );
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== "Enter") return;
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
     // The form's own Enter would hire.
     event.preventDefault();
     save();

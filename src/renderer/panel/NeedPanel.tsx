@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../bridge/errors";
+import { questionsKey } from "../../shared/prompts";
 import { type Need, type NeedActions, needTitle } from "../shell/needs";
-import { questionsKey } from "./prompts/answers";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./prompts/Cards";
 import { Questions } from "./prompts/Questions";
 import { useReadFirst } from "./prompts/useReadFirst";
@@ -26,14 +26,16 @@ function wordsOfNeed(need: Need): string {
 
 /** What an agent waits on, with the ways to answer it. */
 export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
-  const [error, setError] = useState<string>();
   const words = wordsOfNeed(need);
+  const [failed, setFailed] = useState<{ words: string; error: string }>();
+  // What went wrong with one prompt says nothing of the next.
+  const error = failed?.words === words ? failed.error : undefined;
   const readFirst = useReadFirst(words);
 
   /** Never fails: a view's busy state always ends. */
   const attempt = async (call: Promise<void>) => {
-    setError(undefined);
-    await call.catch((failure) => setError(errText(failure)));
+    setFailed(undefined);
+    await call.catch((failure) => setFailed({ words, error: errText(failure) }));
   };
 
   if (need.kind === "question")

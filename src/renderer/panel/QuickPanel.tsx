@@ -60,7 +60,7 @@ export function QuickPanel(props: QuickPanelProps) {
               aria-label={`Find in ${title.toLowerCase()}`}
               value={search}
               onChange={(event) => onSearch(event.target.value)}
-              onKeyDown={(event) => event.key === "Enter" && onSearchEnter?.()}
+              onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && onSearchEnter?.()}
             />
           )}
         </div>

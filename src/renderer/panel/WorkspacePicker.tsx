@@ -45,7 +45,7 @@ function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
           <strong className="cut">{name}</strong>
           {number <= 9 && <kbd>{number}</kbd>}
           <span className="where cut">{exists ? parentOf(path) : "folder is missing"}</span>
-          <span className="facts">
+          <span className="tags">
             <span className="tag">{gitTag(item)}</span>
             {agents > 0 && <span className="at-work">{agentCount(agents)} at work</span>}
           </span>

@@ -1,5 +1,6 @@
 // What the person does to agents and projects. A refusal shows as a toast unless the caller shows it itself.
 import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
+import { menuKey, questionsKey } from "../../shared/prompts";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import type { Question } from "../ui/Modal";
 import { pasteInto } from "../ui/pasteInto";
@@ -82,18 +83,18 @@ export async function hire(
   select(record.id);
 }
 
-let crewComes = false;
+/** The projects whose crew is on its way: a second click there hires nobody else. */
+const crewComesTo = new Set<string>();
 
-/** A second click while the first of them is on its way hires nobody else. */
 export async function hireCrew(): Promise<void> {
   const folder = folderNow();
-  if (!folder || crewComes) return;
-  crewComes = true;
+  if (!folder || crewComesTo.has(folder)) return;
+  crewComesTo.add(folder);
   for (const id of STARTER_CREW) {
     const role = BUILT_IN_ROLES.find((one) => one.id === id)!;
     await run(async () => welcome(await qm.addAgent(folder, { ...role.options, role: role.title }, role.nameHint)));
   }
-  crewComes = false;
+  crewComesTo.delete(folder);
 }
 
 export function clone(id: string, model?: string): Promise<void> {
@@ -176,6 +177,13 @@ export function openHandbook(id: string): Promise<void> {
   });
 }
 
+/** The prompt that stands before the person as they answer it. */
+function readBy(id: string, kind: "question" | "menu"): string | undefined {
+  const need = needsOf(id).find((one) => one.kind === kind);
+  if (need?.kind === "question") return questionsKey(need.questions);
+  return need?.kind === "menu" ? menuKey(need) : undefined;
+}
+
 export function needActions(id: string): NeedActions {
   return {
     trust: (yes) => qm.answerTrust(id, yes),
@@ -184,9 +192,9 @@ export function needActions(id: string): NeedActions {
       dropCard(cardId);
     },
     plan: (choice, feedback) => qm.answerPlan(id, choice, feedback),
-    answer: (answers) => qm.answerQuestions(id, answers),
-    menu: (index) => qm.answerMenu(id, index),
-    cancelMenu: () => qm.cancelMenu(id),
+    answer: (answers) => qm.answerQuestions(id, answers, readBy(id, "question")),
+    menu: (index) => qm.answerMenu(id, index, readBy(id, "menu")),
+    cancelMenu: () => qm.cancelMenu(id, readBy(id, "menu")),
     cancelNeed: () => qm.cancelNeed(id),
   };
 }

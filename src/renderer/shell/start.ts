@@ -21,7 +21,7 @@ import {
   setWorkspaces,
   useProjects,
 } from "./state/projects";
-import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
+import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
 import { watchSubagents } from "./subagents";
 
 const AGAIN_MS = 1000;
@@ -51,20 +51,23 @@ async function loadAgents(stopped: () => boolean): Promise<void> {
   setAgents(agents);
 }
 
-/** Agents come and go in other windows too: the list is read again for a stranger's first event, and on every focus. */
+/** Agents come and go in other windows too: the list is read again for a stranger's first sign, and on every focus. */
 function followAgents(stopped: () => boolean): (() => void)[] {
   const strangers = new Set<string>();
   const read = () => {
     if (useTeam.getState().loaded) void loadAgents(stopped).catch(() => {});
   };
+  const meet = (id: string) => {
+    if (agentOf(id) || strangers.has(id)) return;
+    strangers.add(id);
+    read();
+  };
   window.addEventListener("focus", read);
   return [
     () => window.removeEventListener("focus", read),
-    qm.onAgentEvent(({ agentId }) => {
-      if (agentOf(agentId) || strangers.has(agentId)) return;
-      strangers.add(agentId);
-      read();
-    }),
+    qm.onAgentEvent(({ agentId }) => meet(agentId)),
+    // It comes before all events.
+    qm.onTrustPrompt(meet),
   ];
 }
 
@@ -115,8 +118,14 @@ function pushes(): (() => void)[] {
     qm.onPermission(holdCard),
     qm.onPermissionSettled(dropCard),
     qm.onTrustPrompt((id, folder) => hold("trusts", id, folder || undefined)),
-    qm.onPlanMenu((id, open, options) => hold("plans", id, open ? (options ?? []) : undefined)),
-    qm.onQuestionMenu((id, open) => hold("questions", id, open)),
+    qm.onPlanMenu((id, open, options) => {
+      foldWaiting();
+      hold("plans", id, open ? (options ?? []) : undefined);
+    }),
+    qm.onQuestionMenu((id, open) => {
+      foldWaiting();
+      hold("questions", id, open);
+    }),
     qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),

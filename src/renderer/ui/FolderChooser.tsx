@@ -59,6 +59,7 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
   };
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.nativeEvent.isComposing) return;
     const atEnd = event.currentTarget.selectionStart === text.length;
     if (event.key === "ArrowUp" && event.altKey) view.above && look(view.above);
     else if (event.key === "ArrowUp") select(-1);

@@ -4,13 +4,13 @@ import { IconButton } from "./Icons";
 
 /**
  * Closes a native dialog by its backdrop, which counts as the dialog element itself. A drag that only ends there,
- * as when text is marked up to the edge, closes nothing.
+ * as when text is marked up to the edge, closes nothing, nor does the second half of the double click that opened it.
  */
 export function closeOnBackdrop(onClose: () => void) {
   let pressed = false;
   return {
     onMouseDown: (event: MouseEvent) => {
-      pressed = event.target === event.currentTarget;
+      pressed = event.target === event.currentTarget && event.detail < 2;
     },
     onClick: (event: MouseEvent) => {
       if (pressed && event.target === event.currentTarget) onClose();

@@ -1,8 +1,6 @@
 import { type Container, Sprite, Texture } from "pixi.js";
-import type { AgentActivity } from "../../shared/agents";
 import { paintColors } from "../pixel/canvas";
 import { textPixels } from "../pixel/font";
-import { ICONS } from "../pixel/icons";
 import { type Colors, paletteFor } from "../pixel/palette";
 import { characterPixels, type PixelRows, type Pose, type Role, type View } from "../pixel/sprites";
 import { crispTexture } from "./surface";
@@ -83,10 +81,6 @@ export function characterTexture(key: string, role: Role, view: View, pose: Pose
     const colors = paletteFor(key, role);
     return paintColors(characterPixels(key, role, view, pose), eyesClosed ? { ...colors, e: colors.S! } : colors);
   });
-}
-
-export function iconTexture(icon: AgentActivity, ink: number): Texture {
-  return pixelTexture(ICONS[icon] ?? ICONS.idle, { "#": ink }, `icon/${icon}/${ink}`);
 }
 
 export function textTexture(text: string, ink: number): Texture {

@@ -12,13 +12,23 @@ export interface LightboxProps {
 
 /** The press of a drag, until the click that ends it has been heard. */
 interface Drag {
-  x: number;
-  y: number;
+  from: Point;
+  /** Where the pointer was last. */
+  at: Point;
   moved: boolean;
 }
 
+interface Point {
+  x: number;
+  y: number;
+}
+
+const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y });
+
 /** So far a press may slip and still be a click. */
 const SLIP = 3;
+
+const intoSight = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest", inline: "nearest" });
 
 /** A picture over the whole window, alone or as one of a set. */
 export function Lightbox({ src, set, onClose }: LightboxProps) {
@@ -70,27 +80,33 @@ export function Lightbox({ src, set, onClose }: LightboxProps) {
     };
   }, []);
 
+  const letGo = () => {
+    setPanning(false);
+    // The click comes right after, and must still know of the drag.
+    setTimeout(() => {
+      drag.current = undefined;
+    });
+  };
   const picture = {
     onPointerDown(event: PointerEvent<HTMLImageElement>) {
       event.preventDefault();
+      if (event.button !== 0) return;
       event.currentTarget.setPointerCapture(event.pointerId);
-      drag.current = { x: event.clientX, y: event.clientY, moved: false };
+      drag.current = { from: pointOf(event), at: pointOf(event), moved: false };
       setPanning(view.scale > 1);
     },
     onPointerMove(event: PointerEvent) {
       const press = drag.current;
       if (!press) return;
-      if (Math.abs(event.clientX - press.x) + Math.abs(event.clientY - press.y) > SLIP) press.moved = true;
-      const { movementX, movementY } = event;
-      setView((now) => (now.scale > 1 ? { ...now, x: now.x + movementX, y: now.y + movementY } : now));
+      const { from, at } = press;
+      const now = pointOf(event);
+      if (Math.abs(now.x - from.x) + Math.abs(now.y - from.y) > SLIP) press.moved = true;
+      press.at = now;
+      // Not the event's own measure of the movement, which doesn't know of the window's zoom.
+      setView((was) => (was.scale > 1 ? { ...was, x: was.x + now.x - at.x, y: was.y + now.y - at.y } : was));
     },
-    onPointerUp() {
-      setPanning(false);
-      // The click comes right after, and must still know of the drag.
-      setTimeout(() => {
-        drag.current = undefined;
-      });
-    },
+    onPointerUp: letGo,
+    onPointerCancel: letGo,
     onClick: (event: MouseEvent) => event.stopPropagation(),
     onDoubleClick: () => setView((now) => zoomed(now, now.scale > 1 ? 1 : 2)),
   };
@@ -187,6 +203,7 @@ export function Lightbox({ src, set, onClose }: LightboxProps) {
                     type="button"
                     aria-label={`Picture ${i + 1}: ${label}`}
                     aria-current={i === index}
+                    ref={i === index ? intoSight : undefined}
                     onClick={() => show(i)}
                   >
                     <img src={small} alt="" draggable={false} />

@@ -10,8 +10,8 @@ import type { Act } from "./act";
 import { CommitBox } from "./CommitBox";
 import { FileList, Files, type Folds, forGood, type ListForm, MARK, RowButton } from "./Files";
 
-/** The most rows that the list draws; the search and the kinds reach the rest. */
-const ROW_CAP = 400;
+/** The most files that the list draws; the search and the kinds reach the rest. */
+const FILE_CAP = 400;
 
 const KINDS: readonly [FileChange["status"], string][] = [
   ["added", "New files"],
@@ -190,7 +190,8 @@ export function BranchList(props: BranchListProps) {
           folds={folds}
           shown={shown}
           onPick={onPick}
-          most={ROW_CAP}
+          most={FILE_CAP}
+          rest={(count) => <p className="nothing">…{count} more files · refine with search or the A / M / D filters</p>}
           actions={({ path }) => (
             <RowButton
               kind="drop"
@@ -202,11 +203,6 @@ export function BranchList(props: BranchListProps) {
         />
         {changes && files.length === 0 && <p className="nothing">No changes yet.</p>}
         {files.length > 0 && passing.length === 0 && <p className="nothing">No changed file matches.</p>}
-        {passing.length > ROW_CAP && (
-          <p className="nothing">
-            …{passing.length - ROW_CAP} more files · refine with search or the A / M / D filters
-          </p>
-        )}
       </FileList>
       <Finish {...props} />
     </>

@@ -2,18 +2,19 @@ import type { editor, IRange } from "monaco-editor/editor/editor.api";
 import { useContext, useEffect, useLayoutEffect, useRef } from "react";
 import type { DiffPair } from "../../../shared/code";
 import type { CodeExcerpt } from "../../../shared/sentCode";
+import { lineDelta } from "../../chat/cards/tools/diff";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
 import { editorOptions, type FoldChoice, foldOptions } from "../editor/options";
 import { toEditor } from "../files/text";
 import { useWidget, type Widget } from "../useWidget";
-import { emptyDiff, replacedLines } from "./diff";
+import { emptyDiff, isLarge, replacedLines } from "./diff";
 import { OutwardContext } from "./Files";
 
 const OPTIONS = {
   ...editorOptions,
   readOnly: true,
-  renderSideBySide: false,
+  useInlineViewWhenSpaceIsLimited: false,
   ignoreTrimWhitespace: false,
   renderMarginRevertIcon: false,
   renderGutterMenu: false,
@@ -21,37 +22,58 @@ const OPTIONS = {
   lineDecorationsWidth: 8,
   glyphMargin: false,
   folding: false,
-  wordWrap: "on",
-  diffWordWrap: "on",
   lineNumbersMinChars: 4,
   padding: { top: 6, bottom: 6 },
 } as const satisfies editor.IStandaloneDiffEditorConstructionOptions;
 
-/** Shows other texts. Scrolling and folding stay while it is the same file's. */
-function setTexts({ monaco, languageFor }: Widget, shown: Shown, path: string, { original, current }: DiffPair) {
-  const { diff, old } = shown;
-  const language = languageFor(path);
-  const before = diff.getModel();
-  const state = shown.path === path ? diff.saveViewState() : null;
-  diff.setModel({
-    original: monaco.editor.createModel(toEditor(original), language),
-    modified: monaco.editor.createModel(toEditor(current), language),
-  });
-  if (state) diff.restoreViewState(state);
-  // The last texts may still be being compared.
-  dispose(old);
-  Object.assign(shown, { old: before, path });
+/** The gone lines stand between the others as a whole, also out of sight: past this many both sides get a column. */
+const MOST_GONE = 2_000;
+
+/** How a pair shows best. Long lines break, and colours come, only where that doesn't hold the page. */
+function layoutOf({ original, current }: DiffPair) {
+  const apart = lineDelta(original, current).removed > MOST_GONE;
+  const wrap = apart || isLarge({ original, current }) ? "off" : "on";
+  return {
+    renderSideBySide: apart,
+    splitViewDefaultRatio: current ? 0.5 : 0.9,
+    wordWrap: wrap,
+    diffWordWrap: wrap,
+  } satisfies editor.IDiffEditorOptions;
 }
 
-function dispose(texts?: editor.IDiffEditorModel | null) {
-  texts?.original.dispose();
-  texts?.modified.dispose();
+/** Shows other texts. Scrolling and folding stay while it is the same file's; another's shows once it is compared. */
+function setTexts({ monaco, languageFor }: Widget, shown: Shown, path: string, pair: DiffPair) {
+  const { diff, compared: before } = shown;
+  const language = isLarge(pair) ? "plaintext" : languageFor(path);
+  const state = shown.path === path ? diff.saveViewState() : null;
+  // The old texts must not be laid out as the new ones are.
+  diff.setModel(null);
+  diff.updateOptions(layoutOf(pair));
+  const compared = diff.createViewModel({
+    original: monaco.editor.createModel(toEditor(pair.original), language),
+    modified: monaco.editor.createModel(toEditor(pair.current), language),
+  });
+  diff.setModel(compared);
+  // A blank between both sides' numbers.
+  const digits = String(compared.model.modified.getLineCount()).length;
+  diff.getModifiedEditor().updateOptions({ lineNumbersMinChars: Math.max(4, digits + 1) });
+  if (state) diff.restoreViewState(state);
+  else diff.getContainerDomNode().dataset.comparing = "";
+  Object.assign(shown, { path, compared });
+  drop(before);
+}
+
+/** The editor itself would keep the texts, and go on comparing them. */
+function drop(compared?: editor.IDiffEditorViewModel) {
+  compared?.dispose();
+  compared?.model.original.dispose();
+  compared?.model.modified.dispose();
 }
 
 interface Shown {
   diff: editor.IStandaloneDiffEditor;
   path?: string;
-  old?: editor.IDiffEditorModel | null;
+  compared?: editor.IDiffEditorViewModel;
 }
 
 /** A selection among the new lines, with the old ones that they replaced. */
@@ -117,15 +139,16 @@ export function DiffView({ agentId, agentName, path = "", pair, fold, onToggleFo
       run: () => void current.getAction("diffEditor.showAllUnchangedRegions")?.run(),
     });
     const asks = attach(current);
+    made.onDidUpdateDiff(() => {
+      if (made.getLineChanges()) delete made.getContainerDomNode().dataset.comparing;
+    });
     const here: Shown = { diff: made };
     shown.current = here;
     return () => {
       shown.current = undefined;
       asks.dispose();
-      const texts = made.getModel();
       made.dispose();
-      dispose(texts);
-      dispose(here.old);
+      drop(here.compared);
     };
   }, [widget, attach]);
 

@@ -98,8 +98,9 @@ interface FilesProps {
   onPick(path: string): void;
   /** A row's buttons. */
   actions?(file: FileChange): ReactNode;
-  /** The most rows that are drawn. */
+  /** The most files that are drawn, and what stands in place of the others. */
   most?: number;
+  rest?(count: number): ReactNode;
 }
 
 const PART = 300;
@@ -120,13 +121,35 @@ function Sentinel({ onSeen }: { onSeen(): void }) {
   return <div ref={mark} />;
 }
 
+type Row = ChangeRow | FileChange;
+const isFolder = (row: Row): row is ChangeRow => "dir" in row && row.dir;
+
+/** How many of the rows show so many files, and how many files are left then. */
+function cut(rows: readonly Row[], most: number, closed: ReadonlySet<string>): [rows: number, left: number] {
+  let files = 0;
+  const end = rows.findIndex((row) => !isFolder(row) && ++files > most);
+  if (end < 0) return [rows.length, 0];
+  const inRow = (row: Row) => (isFolder(row) ? (closed.has(row.path) ? row.count : 0) : 1);
+  return [end, rows.slice(end).reduce((sum, row) => sum + inRow(row), 0)];
+}
+
 /** Changed files as rows, in their folders or as one list. A long list is drawn part by part, as it is scrolled to. */
-export function Files({ group, files, form, folds, shown, onPick, actions, most }: FilesProps) {
+export function Files({
+  group,
+  files,
+  form,
+  folds,
+  shown,
+  onPick,
+  actions,
+  most = Number.POSITIVE_INFINITY,
+  rest,
+}: FilesProps) {
   const outward = useContext(OutwardContext);
   const inTree = form === "tree";
   const [drawn, setDrawn] = useState(PART);
   const byPath = useMemo(() => new Map(files.map((file) => [file.path, file])), [files]);
-  const rows: readonly (ChangeRow | FileChange)[] = useMemo(
+  const rows: readonly Row[] = useMemo(
     () => (inTree ? changeRows([...byPath.keys()], folds.closed, "") : sortedByName(files)),
     [files, byPath, inTree, folds.closed],
   );
@@ -182,7 +205,7 @@ export function Files({ group, files, form, folds, shown, onPick, actions, most 
       </div>
     );
   };
-  const all = Math.min(rows.length, most ?? rows.length);
+  const [all, hidden] = cut(rows, most, folds.closed);
   const count = Math.min(drawn, all);
   return (
     <>
@@ -191,6 +214,7 @@ export function Files({ group, files, form, folds, shown, onPick, actions, most 
         return row.dir ? folderRow(row, at) : fileRow(byPath.get(row.path)!, at, row.depth);
       })}
       {count < all && <Sentinel key={count} onSeen={() => setDrawn(count + PART)} />}
+      {hidden > 0 && rest?.(hidden)}
     </>
   );
 }

@@ -92,10 +92,25 @@ export function UncommittedList(props: UncommittedListProps) {
     return { staged: only(status?.staged), changed: only(status?.changed), untracked: only(status?.untracked) };
   }, [status, search]);
 
-  const move = ({ stages }: Group, paths: string[]) =>
-    stages
+  const moving = useRef<Promise<unknown>>(undefined);
+  const move = ({ stages }: Group, paths: string[]) => {
+    const moved = stages
       ? act("Staged", () => qm.code.stage(agentId, paths, repo))
       : act("Unstaged", () => qm.code.unstage(agentId, paths, repo));
+    const all = Promise.all([moving.current, moved]).then(() => {
+      if (moving.current === all) moving.current = undefined;
+    });
+    moving.current = all;
+  };
+  const commit = async (message: string) => {
+    let only = staged > 0;
+    if (moving.current) {
+      // What was staged a moment ago counts, though the list doesn't show it yet.
+      await moving.current;
+      only = (await qm.code.status(agentId, repo)).staged.length > 0;
+    }
+    await (only ? qm.code.commitStaged(agentId, message, repo) : qm.code.commit(agentId, message, repo));
+  };
   const discard = async ({ about, confirm, done }: Drop, path: string) => {
     if (await ask(forGood(`${about} ${path}?`, confirm))) await act(done, () => qm.code.discard(agentId, path, repo));
   };
@@ -119,7 +134,7 @@ export function UncommittedList(props: UncommittedListProps) {
           label={`${stages ? "Stage" : "Unstage"} ${path}`}
           onClick={() => {
             leave(`${id}/${path}`);
-            void move(group, [path]);
+            move(group, [path]);
           }}
         />
       </>
@@ -163,7 +178,7 @@ export function UncommittedList(props: UncommittedListProps) {
                     type="button"
                     className="btn link"
                     onClick={() =>
-                      void move(
+                      move(
                         group,
                         files.map((file) => file.path),
                       )
@@ -202,11 +217,7 @@ export function UncommittedList(props: UncommittedListProps) {
               ? "Only the staged files are committed."
               : "Nothing is staged, so Commit all takes every change above, new files included."
         }
-        onCommit={(message) =>
-          act("Committed", () =>
-            staged ? qm.code.commitStaged(agentId, message, repo) : qm.code.commit(agentId, message, repo),
-          )
-        }
+        onCommit={(message) => act("Committed", () => commit(message))}
       />
     </>
   );

@@ -23,8 +23,9 @@ function read({ agentId, repo, mode, path, commit }: DiffOf & { path: string }):
   return qm.code.diff(agentId, path);
 }
 
-/** From this many characters on, a diff is read again only after the agent's steps, not while it is at one. */
 const LARGE = 1_000_000;
+/** So large that the editor gets it plain, and that it is read again only after the agent's steps, not while it is at one. */
+export const isLarge = ({ original, current }: DiffPair) => original.length + current.length > LARGE;
 
 /** The diff of the file that shows: absent until it was read, never another file's. Every look at the work reads it again. */
 export function useDiff(of: DiffOf, { seen, tick }: Work, follow: Follow): DiffPair | undefined {
@@ -34,7 +35,7 @@ export function useDiff(of: DiffOf, { seen, tick }: Work, follow: Follow): DiffP
   const now = useRef({ name, asked: 0, shown: 0 });
   now.current.name = name;
   const mine = answer?.name === name ? answer.pair : undefined;
-  const large = mine !== undefined && mine.original.length + mine.current.length > LARGE;
+  const large = mine !== undefined && isLarge(mine);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the name stands for everything that is asked for
   useEffect(() => {

@@ -7,7 +7,10 @@ const REACH = 120;
 
 const markOf = (text: string) => (text.startsWith(BOM) ? BOM : "");
 
-export const toEditor = (text: string) => text.slice(markOf(text).length).replace(ENDS, "\n");
+export function toEditor(text: string): string {
+  const bare = text.slice(markOf(text).length);
+  return bare.includes("\r") ? bare.replace(ENDS, "\n") : bare;
+}
 
 /** What was not text in UTF-8 would be lost by saving it. */
 export const isDamaged = (text: string) => text.includes("\uFFFD");

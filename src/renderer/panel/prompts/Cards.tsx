@@ -80,7 +80,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
           <p>
             Wants to use <strong>{req.tool}</strong>
           </p>
-          <pre className="detail">{req.detail}</pre>
+          {req.detail && <pre className="detail">{req.detail}</pre>}
         </>
       )}
       <div className="answers">
@@ -191,7 +191,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
     <>
       <p>{menu.title}</p>
       {menu.context && <pre className="detail">{menu.context}</pre>}
-      <div className="answers">
+      <div className={`answers ${menu.options.length > 3 ? "many" : ""}`}>
         {menu.terminalOnly && (
           <button type="button" className="btn primary" onClick={onTerminal}>
             Open terminal

@@ -1,18 +1,9 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../../shared/events";
+import { questionsKey } from "../../../shared/prompts";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
-import {
-  type AnswerDraft,
-  answerOf,
-  blank,
-  ownWords,
-  pick,
-  questionsKey,
-  ready,
-  splitRecommended,
-  wordsOf,
-} from "./answers";
+import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
 import { NotAnswered } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
 import { READ_MS } from "./useReadFirst";
@@ -43,6 +34,7 @@ interface PageProps {
 function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp }: PageProps) {
   const { multiSelect, options, header } = question;
   const onFieldKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
     if (event.key === "Enter" && draft.other.trim()) onNext();
     else if (event.key === "ArrowUp") onUp();
     else return;
@@ -57,7 +49,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
         <span className="note">{multiSelect ? "Pick any that apply" : "Pick one"}</span>
       </p>
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have a name */}
-      <div className="rows" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
+      <div className="options" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
         {options.map(({ label, description }, i) => {
           const { title, recommended } = splitRecommended(label);
           const chosen = !draft.useOther && draft.picks.includes(i);
@@ -168,9 +160,15 @@ export function Questions(props: QuestionsProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew
   useEffect(() => {
     const { activeElement } = document;
-    // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this.
-    if (!box.current?.contains(activeElement) && !typingIn(activeElement)) box.current?.focus({ preventScroll: true });
+    // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this. An empty message box gives way.
+    const typing = typingIn(activeElement) && !activeElement?.querySelector(".cm-placeholder");
+    if (!typing && !box.current?.contains(activeElement)) box.current?.focus({ preventScroll: true });
   }, [page]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight
+  useEffect(() => {
+    box.current?.querySelector(".row.at")?.scrollIntoView({ block: "nearest" });
+  }, [cursor]);
 
   const turn = (to: number) => {
     setPage(Math.max(0, Math.min(last, to)));
@@ -279,23 +277,24 @@ export function Questions(props: QuestionsProps) {
             <kbd>1–{rows}</kbd> choose <kbd>↑↓</kbd> move <kbd>←→</kbd> pages
           </span>
         )}
-        <span className="grow" />
-        <button type="button" className="btn" disabled={page === 0} onClick={() => turn(page - 1)}>
-          Back
-        </button>
-        {question && draft ? (
-          <button
-            type="button"
-            className={`btn ${ready(question, draft) ? "primary" : ""}`}
-            onClick={() => turn(page + 1)}
-          >
-            {page === last - 1 ? "Review" : "Next"}
+        <span className="turn">
+          <button type="button" className="btn" disabled={page === 0} onClick={() => turn(page - 1)}>
+            Back
           </button>
-        ) : (
-          <button type="button" className="btn primary send" disabled={busy || !allReady} onClick={send}>
-            {busy ? "Sending…" : "Send answers"}
-          </button>
-        )}
+          {question && draft ? (
+            <button
+              type="button"
+              className={`btn ${ready(question, draft) ? "primary" : ""}`}
+              onClick={() => turn(page + 1)}
+            >
+              {page === last - 1 ? "Review" : "Next"}
+            </button>
+          ) : (
+            <button type="button" className="btn primary send" disabled={busy || !allReady} onClick={send}>
+              {busy ? "Sending…" : "Send answers"}
+            </button>
+          )}
+        </span>
       </footer>
     </div>
   );

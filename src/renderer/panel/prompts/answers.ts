@@ -45,10 +45,3 @@ export function wordsOf(question: AskQuestion, draft: AnswerDraft): string[] {
   if (draft.useOther) return [draft.other.trim()];
   return draft.picks.map((option) => splitRecommended(question.options[option]!.label).title);
 }
-
-/** The same questions sent again keep their answers; changed ones don't. */
-export function questionsKey(questions: readonly AskQuestion[]): string {
-  return JSON.stringify(
-    questions.map(({ question, multiSelect, options }) => [question, multiSelect, options.map(({ label }) => label)]),
-  );
-}

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AskQuestion } from "../../../shared/events";
-import { answerOf, blank, ownWords, pick, questionsKey, ready, splitRecommended, wordsOf } from "./answers";
+import { questionsKey } from "../../../shared/prompts";
+import { answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
 import { fileAccess } from "./fileAccess";
 
 const question = (multiSelect: boolean): AskQuestion => ({

@@ -1,4 +1,11 @@
-import { type AnimationEvent, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef } from "react";
+import {
+  type AnimationEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { typingIn } from "../../ui/shortcuts";
 
 /** The keys that choose or confirm. */
@@ -6,6 +13,20 @@ const ANSWERS = /^(?:Enter| |\d)$/;
 
 /** Nobody reads a prompt faster than this. */
 export const READ_MS = 500;
+
+/** The second half of a double click on an answer is meant for nothing: by then something else stands under it. */
+function answerOnce(): void {
+  const keepAway = (event: globalThis.MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const parts = ["mousedown", "click", "dblclick"] as const;
+  for (const part of parts) window.addEventListener(part, keepAway, true);
+  setTimeout(() => {
+    for (const part of parts) window.removeEventListener(part, keepAway, true);
+  }, READ_MS);
+}
 
 /**
  * Keeps away the presses that were on their way to something else when a prompt came into sight: an Enter for the
@@ -20,8 +41,8 @@ export function useReadFirst(shown: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words have to be read again
   useLayoutEffect(begin, [shown]);
 
+  const isRead = () => performance.now() - since.current >= READ_MS;
   const keepAway = (event: SyntheticEvent) => {
-    if (performance.now() - since.current >= READ_MS) return;
     event.preventDefault();
     event.stopPropagation();
   };
@@ -29,14 +50,14 @@ export function useReadFirst(shown: string) {
     onAnimationStart: (event: AnimationEvent) => {
       if (event.target === event.currentTarget) begin();
     },
-    onClickCapture: keepAway,
+    onClickCapture: (event: MouseEvent) => {
+      if (!isRead()) keepAway(event);
+      else if ((event.target as Element).closest(".answers, .send")) answerOnce();
+    },
     onKeyDownCapture: (event: KeyboardEvent) => {
       // A key that is held down was pressed for what stood here before. In a field it goes on typing.
-      if (event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target))) {
-        event.preventDefault();
-        event.stopPropagation();
-      }
-      if (event.key !== "Tab" && event.key !== "Escape") keepAway(event);
+      const held = event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target));
+      if (held || (!isRead() && event.key !== "Tab" && event.key !== "Escape")) keepAway(event);
     },
   };
 }

@@ -31,6 +31,9 @@ export function queueEvent(event: AgentEvent): void {
   batch.later(folding(event));
 }
 
+/** What came until now shows at once: a prompt that opens asks what its event said. */
+export const foldWaiting = () => batch.flush();
+
 /** An event that the window makes itself. */
 export function foldNow(event: AgentEvent): void {
   apply([folding(event)]);

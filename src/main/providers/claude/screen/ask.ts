@@ -29,8 +29,16 @@ function barOf(lines: readonly string[]): number {
   const tabs = lines.findLastIndex((line) => /^\s*←.*Submit.*→/.test(line));
   if (tabs >= 0) return tabs;
   const open = panel(lines);
-  const first = open ? open.from + open.rows.findIndex((row) => !isBlank(row)) : -1;
-  if (/^\s*Ask(?: · |\s{2,})\S/.test(lines[first] ?? "")) return first;
+  const rows = open
+    ? open.rows.slice(
+        0,
+        open.rows.findIndex((row) => ROW.test(row)),
+      )
+    : [];
+  const ask = rows.findIndex((row) => /^\s*Ask(?: · |\s{2,})\S/.test(row));
+  const above = rows.slice(0, Math.max(0, ask)).join("").trim();
+  // While it plans, the plan's file stands above, broken over lines.
+  if (open && ask >= 0 && (above === "" || above.startsWith("Planning: "))) return open.from + ask;
   const single = lines.findLastIndex((line) => /^\s*[☐☒☑✔]\s+\S/.test(line));
   return lines.some((line, at) => at > single && /enter to select/i.test(line)) ? single : -1;
 }

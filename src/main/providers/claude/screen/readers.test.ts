@@ -126,6 +126,11 @@ const expected: Record<string, object> = {
     offered: any,
     ask: question("Which parts?", 1, ["Doors", "Walls", "Type something else"], true),
   },
+  "questions, planning": {
+    menu: true,
+    offered: any,
+    ask: question("Which of the two should it be?", 1, ["One way", "Another way", "Type something else"]),
+  },
   "questions, review": { menu: true, offered: any, ask: expect.objectContaining({ kind: "review", cursor: 1 }) },
   plan: { menu: true, offered: any, plan: planOptions },
   "plan, small terminal": { menu: true, offered: any, plan: planOptions },

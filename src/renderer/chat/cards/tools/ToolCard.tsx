@@ -55,7 +55,7 @@ const shortCommand = (command: string) =>
   command
     .split("\n", 1)[0]!
     .replace(/\s*2>&1/g, "")
-    .replace(/\s*\|\s*(?:tail|head)\b.*$/, "")
+    .replace(/\s*(?<!\|)\|\s*(?:tail|head)\b.*$/, "")
     .trim();
 
 /** A shell command: folded, since its one line tells most of it. */

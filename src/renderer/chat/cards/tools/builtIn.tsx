@@ -104,8 +104,9 @@ function asked(run: ToolRun): Telling {
     body: (
       <>
         <ul className="tc-questions">
-          {questions.map((question) => (
-            <li key={textOf(question, "question")}>{textOf(question, "question")}</li>
+          {questions.map((question, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a call's questions never move
+            <li key={i}>{textOf(question, "question")}</li>
           ))}
         </ul>
         {output(run)}

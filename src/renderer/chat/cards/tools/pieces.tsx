@@ -31,7 +31,7 @@ interface MoreProps {
 
 const More = ({ open, count, onToggle }: MoreProps) => (
   <button type="button" className="tc-more" onClick={onToggle}>
-    {open ? "Show less" : `Show all ${count} lines`}
+    {open ? "Show less" : count === 1 ? "Show the whole line" : `Show all ${count} lines`}
   </button>
 );
 
@@ -39,8 +39,12 @@ const OUTPUT_LINES = 6;
 /** A folded line is cut here: some outputs are one endless line. */
 const LINE = 600;
 
-export function Output({ text, error }: { text: string; error?: boolean }) {
+/** What a program colours its output with in a terminal. */
+const COLOURS = /\x1b\[[\d;?]*[A-Za-z]/g;
+
+export function Output({ text: raw, error }: { text: string; error?: boolean }) {
   const [open, setOpen] = useState(false);
+  const text = useMemo(() => raw.replace(COLOURS, ""), [raw]);
   const lines = useMemo(() => text.split("\n"), [text]);
   if (!text) return null;
   const head = lines.slice(0, OUTPUT_LINES).map((line) => (line.length > LINE ? `${line.slice(0, LINE)}…` : line));
