@@ -17,8 +17,6 @@ afterEach(async () => {
 });
 
 const LONG = { timeout: 60_000 };
-/** A prompt is answered once it can have been read. */
-const READ_MS = 600;
 
 async function startNew(): Promise<void> {
   home = freshHome();
@@ -60,7 +58,9 @@ test("a new person sets up, hires, and answers trust, a command, questions and a
   const prompt = async (name: string | RegExp) => {
     const panel = page.getByRole("region", { name, exact: true });
     await panel.waitFor(LONG);
-    await page.waitForTimeout(READ_MS);
+    // It takes no answer before it can have been read, which is told by its coming in.
+    await panel.evaluate((shown) => Promise.all(shown.getAnimations().map((one) => one.finished)));
+    await page.waitForTimeout(200);
     return panel;
   };
 

@@ -152,13 +152,9 @@ export function ChatView(props: ChatViewProps) {
     });
   };
   const stop = () => {
-    const told = found.filter((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const isOwn = (row: ChatRow): row is UserRow => row.kind === "user" && !row.text.startsWith(OFFICE);
-    // Several that waited may have begun this turn together.
-    const texts = told
-      .slice(told.findLastIndex((row) => !isOwn(row)) + 1)
-      .flatMap((row) => (isOwn(row) ? row.text : []));
-    talk.stop(texts.pop(), texts);
+    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
+    const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
+    talk.stop(own ? last.text : undefined);
   };
 
   const [closedNeed, setClosedNeed] = useState("");
@@ -210,10 +206,11 @@ export function ChatView(props: ChatViewProps) {
 
   useEffect(
     () =>
-      keepKeyboard(chat.current!, () => {
+      keepKeyboard(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
-        box.wantFocus();
+        // After a prompt the next one may come, and takes keys that aren't typed anywhere.
+        if (!had.closest(".need-panel")) box.wantFocus();
       }),
     [box],
   );

@@ -4,15 +4,15 @@ export const covered = () =>
 
 /**
  * The button that was pressed, or the field that had the keyboard, may be gone by then: keys would go nowhere, and
- * neither Esc nor Ctrl+F would reach the view. Calls `onLost` then; returns what ends it.
+ * neither Esc nor Ctrl+F would reach the view. Calls `onLost` then, with what had it; returns what ends it.
  */
-export function keepKeyboard(view: HTMLElement, onLost: () => void): () => void {
+export function keepKeyboard(view: HTMLElement, onLost: (had: Element) => void): () => void {
   const gone = (element: HTMLElement) => !element.checkVisibility() || element.matches(":disabled");
   const onLeave = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget) return;
     requestAnimationFrame(() => {
       const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered();
-      if (nowhere && gone(target as HTMLElement)) onLost();
+      if (nowhere && gone(target as HTMLElement)) onLost(target as HTMLElement);
     });
   };
   view.addEventListener("focusout", onLeave);

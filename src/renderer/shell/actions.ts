@@ -83,18 +83,18 @@ export async function hire(
   select(record.id);
 }
 
-let crewComes = false;
+/** The projects whose crew is on its way: a second click there hires nobody else. */
+const crewComesTo = new Set<string>();
 
-/** A second click while the first of them is on its way hires nobody else. */
 export async function hireCrew(): Promise<void> {
   const folder = folderNow();
-  if (!folder || crewComes) return;
-  crewComes = true;
+  if (!folder || crewComesTo.has(folder)) return;
+  crewComesTo.add(folder);
   for (const id of STARTER_CREW) {
     const role = BUILT_IN_ROLES.find((one) => one.id === id)!;
     await run(async () => welcome(await qm.addAgent(folder, { ...role.options, role: role.title }, role.nameHint)));
   }
-  crewComes = false;
+  crewComesTo.delete(folder);
 }
 
 export function clone(id: string, model?: string): Promise<void> {
