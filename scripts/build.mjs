@@ -2,7 +2,7 @@
 // and one that a running app still loads from is never written over.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { giveUp, root } from "./prepare.mjs";
@@ -19,6 +19,29 @@ export function ensureBuilt() {
   const { status } = spawnSync(process.execPath, [fileURLToPath(import.meta.url), folder], { stdio: "inherit" });
   if (status !== 0) giveUp("The app could not be built.");
   return folder;
+}
+
+/** Notes that this process runs from the build: its windows load from there as long as it lives. */
+export function use(folder) {
+  const note = join(folder, `used-by-${process.pid}`);
+  try {
+    writeFileSync(note, "");
+  } catch {
+    // Who may not write here doesn't remove builds either.
+    return;
+  }
+  process.on("exit", () => rmSync(note, { force: true }));
+}
+
+function isUsed(folder) {
+  return readdirSync(folder).some((name) => {
+    const pid = /^used-by-(\d+)$/.exec(name)?.[1];
+    try {
+      return pid !== undefined && process.kill(Number(pid), 0);
+    } catch (error) {
+      return error.code === "EPERM";
+    }
+  });
 }
 
 function sourcesHash() {
@@ -69,7 +92,7 @@ async function build(folder) {
     rmSync(making, { recursive: true, force: true });
   }
   const age = (name) => statSync(join(dist, name)).mtimeMs;
-  const builds = readdirSync(dist).filter((name) => !name.startsWith("."));
+  const builds = readdirSync(dist).filter((name) => !name.startsWith(".") && !isUsed(join(dist, name)));
   for (const old of builds.sort((a, b) => age(b) - age(a)).slice(KEPT)) {
     rmSync(join(dist, old), { recursive: true, force: true });
   }

@@ -10,13 +10,14 @@ import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
-import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./types";
+import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
 import { type Clip, capture, createMenus } from "./view";
 
 const BINDING = "__desktopTell";
-/** The window's screen, and where on it the window begins. */
+/** Where the window begins, and where its screen ends. */
 const SCREEN = `({
-  x: screenX - screen.availLeft, y: screenY - screen.availTop, width: screen.availWidth, height: screen.availHeight,
+  left: screenX, top: screenY,
+  right: screen.availLeft + screen.availWidth, bottom: screen.availTop + screen.availHeight,
 })`;
 
 /** How long a question of a hidden page waits for a driver's answer. */
@@ -107,13 +108,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
 
   /** On a small screen the window ends where the screen does. */
   async function fitScreen(session: Session): Promise<void> {
-    const { x, y, width, height } = place.wish;
     const { result } = await session.send("Runtime.evaluate", { expression: SCREEN, returnByValue: true });
-    const screen: Bounds = result.value;
-    // The system found a place for a window that asked for none.
-    const left = x === undefined ? screen.x : 0;
-    const top = y === undefined ? screen.y : 0;
-    place.want({ width: Math.min(width, screen.width - left), height: Math.min(height, screen.height - top) });
+    const { left, top, right, bottom } = result.value;
+    const { x = left, y = top, width, height } = place.wish;
+    // One that is to stand on another screen stays as it is.
+    const fitting = (size: number, from: number, end: number) => (from < end ? Math.min(size, end - from) : size);
+    place.want({ width: fitting(width, x, right), height: fitting(height, y, bottom) });
   }
 
   function onTold(told: Told): void {

@@ -12,7 +12,7 @@ export const chat = {
   "read-image": ask("readImage", type<(id: string, path: string) => string>),
   "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),
-  "chat:interrupt": ask("chatInterrupt", type<(id: string, restore?: string, earlier?: string[]) => void>),
+  "chat:interrupt": ask("chatInterrupt", type<(id: string, restore?: string) => void>),
   "chat:unqueue": ask("chatUnqueue", type<(id: string) => boolean>),
   "rewind-to": ask("rewindTo", type<(id: string, text: string, message?: string) => void>),
   /** `read` is the key of the prompt that the answer is for. */

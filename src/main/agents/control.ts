@@ -1,5 +1,6 @@
 // Stopping an agent's turn, taking queued messages back, and switching its permission mode.
 import type { Push } from "../../bridge/table";
+import { OFFICE } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { AgentProvider } from "../providers/provider";
 import { type Agent, activityEvent, isAtRest } from "./agent";
@@ -18,11 +19,8 @@ const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 250;
 
 export interface Control {
-  /**
-   * Stops the turn. The last of `texts` comes back to the message box when the program gives its prompt back, and those
-   * before it as far as they began the same turn.
-   */
-  interrupt(agent: Agent, texts: readonly string[], giveBack: GiveBack): void;
+  /** Stops the turn. With `restore`, what began it comes back to the message box when the program gives it back. */
+  interrupt(agent: Agent, restore: string | undefined, giveBack: GiveBack): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
   /** Takes the queued messages back; false when there was nothing to take. */
@@ -80,7 +78,7 @@ export function createControl(
 
   return {
     settleAfterEsc,
-    interrupt(agent, texts, giveBack) {
+    interrupt(agent, restore, giveBack) {
       const { run } = agent;
       if (!run) return;
       const provider = providerOf(agent.record);
@@ -89,11 +87,13 @@ export function createControl(
       if (run.interrupt) run.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
       const interrupt: Run["interrupt"] = { at: Date.now(), before: run.screen(), done: then.length === 0 };
-      if (texts.length) {
+      if (restore) {
         interrupt.giveBack = (stands) => {
-          // Those that waited together come back together. When in doubt one too many is better than one lost.
-          const all = texts.map((_, from) => texts.slice(from));
-          giveBack(all.findLast((some) => stands(some.join("\n"))) ?? texts, "stop");
+          // Messages that waited together began the turn together, and the window may not know yet that they did.
+          const said = run.submitted.map((_, from) => run.submitted.slice(from));
+          const stopped = [[restore], ...said].findLast((texts) => stands(texts.join("\n"))) ?? [restore];
+          const own = stopped.filter((text) => !text.startsWith(OFFICE));
+          if (own.length) giveBack(own, "stop");
         };
       }
       run.interrupt = interrupt;
@@ -107,7 +107,7 @@ export function createControl(
           interrupt.done = index === then.length - 1;
         });
       }
-      if (texts.length && provider.screen.typedText) run.later(GIVE_BACK_MS, () => takePromptBack(agent, run));
+      if (restore && provider.screen.typedText) run.later(GIVE_BACK_MS, () => takePromptBack(agent, run));
     },
     async unqueue({ run, record }) {
       const { keys } = providerOf(record);

@@ -109,10 +109,9 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
     "chat:send": (_asker, id, text) =>
       chat.send(known(id, "That agent is not running. Wake it first."), String(text ?? "")),
-    "chat:interrupt": (asker, id, restore, earlier) => {
+    "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);
-      const texts = [...(Array.isArray(earlier) ? earlier : []), restore].flatMap((text) => textOr(text) ?? []);
-      if (agent) control.interrupt(agent, restore ? texts : [], giveBack(asker, agent));
+      if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
     },
     "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);

@@ -33,9 +33,10 @@ export interface Run {
   typedAt: number;
   /** What stands in the input box may be the person's own. */
   draft: boolean;
-  /** When the app last submitted something, and what. */
+  /** When the app last submitted something. */
   submittedAt: number;
-  submitted: string;
+  /** The newest texts that it submitted, oldest first. */
+  submitted: string[];
   remoteLink?: string;
   /** The end of what it printed, where a remote link may be cut in two. */
   tail: string;
@@ -159,7 +160,7 @@ export function startRun(
     typedAt: 0,
     draft: false,
     submittedAt: 0,
-    submitted: "",
+    submitted: [],
     tail: "",
     prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),

@@ -30,6 +30,7 @@ const LOOK_MS = 50;
 const SHOW_MS = 1_000;
 const LET_GO_MS = 1_500;
 const MAX_ENTERS = 3;
+const MAX_SUBMITTED = 20;
 /** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
 const TYPING_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
@@ -88,7 +89,7 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
   if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
   io.write(keys.submit);
   run.submittedAt = Date.now();
-  run.submitted = text;
+  run.submitted = [...run.submitted, text].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
   const stands = () =>
     held !== "" && !run.over && !run.interrupt && head(ui.typedText?.(run.screen())).startsWith(head(held));

@@ -34,14 +34,14 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
 
   /** What a program was told right before it broke down, and had no time to record. */
   async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Run): Promise<string[]> {
-    const isMessage = submitted !== "" && !/^[/!]/.test(submitted);
-    if (stopping || !isMessage || Date.now() - submittedAt > RECORD_MS) return [];
+    const last = submitted.at(-1);
+    if (stopping || !last || /^[/!]/.test(last) || Date.now() - submittedAt > RECORD_MS) return [];
     const words = (text: string) => unwrapPasted(text).replace(/\s+/g, "");
     const items = await providerOf(record).transcript.readAll(record);
     const heard = items.some(
-      (item) => item.at >= submittedAt - CLOCK_MS && "text" in item && words(item.text).includes(words(submitted)),
+      (item) => item.at >= submittedAt - CLOCK_MS && "text" in item && words(item.text).includes(words(last)),
     );
-    return heard ? [] : [submitted];
+    return heard ? [] : [last];
   }
 
   async function look(agent: Agent, run?: Run) {

@@ -152,13 +152,9 @@ export function ChatView(props: ChatViewProps) {
     });
   };
   const stop = () => {
-    const told = found.filter((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const isOwn = (row: ChatRow): row is UserRow => row.kind === "user" && !row.text.startsWith(OFFICE);
-    // Several that waited may have begun this turn together.
-    const texts = told
-      .slice(told.findLastIndex((row) => !isOwn(row)) + 1)
-      .flatMap((row) => (isOwn(row) ? row.text : []));
-    talk.stop(texts.pop(), texts);
+    const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
+    const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
+    talk.stop(own ? last.text : undefined);
   };
 
   const [closedNeed, setClosedNeed] = useState("");

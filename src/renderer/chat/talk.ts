@@ -81,7 +81,7 @@ export interface Talk {
   /** Fails with the refusal when the message did not reach the agent. */
   send(text: string, queued: boolean): Promise<void>;
   /** `restore` comes back to the message box when the program gives its prompt back. */
-  stop(restore?: string, earlier?: string[]): void;
+  stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
   takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
   /** Goes back to before that message. */
@@ -268,11 +268,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       }
     },
 
-    stop(restore, earlier) {
+    stop(restore) {
       set({ stopping: true });
       clearTimeout(stopTimer);
       stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
-      qm.chatInterrupt(agentId, restore, earlier).catch(() => {});
+      qm.chatInterrupt(agentId, restore).catch(() => {});
     },
     async takeBack(rows) {
       const shown = idsNow();

@@ -20,6 +20,7 @@ interface FileViewProps {
 
 const TEXT = new Set(["code", "text", "markdown"]);
 const BUTTON_ABOVE = 32;
+const BUTTON_WIDTH = 200;
 
 interface Shown {
   info?: FileInfo;
@@ -57,7 +58,7 @@ function pickIn(area: HTMLElement): Pick | undefined {
   const box = area.getBoundingClientRect();
   return {
     words,
-    x: Math.max(8, at.left - box.left),
+    x: Math.max(8, Math.min(area.clientWidth - BUTTON_WIDTH, at.left - box.left)),
     y: Math.max(4, at.top - box.top - BUTTON_ABOVE + area.scrollTop),
   };
 }

@@ -151,7 +151,8 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
     const plain = !altKey && !command;
     if (plain && steer(event)) return true;
     if (key === "Enter" && !shiftKey) {
-      submit();
+      // A key still held down from a prompt's button sends no draft.
+      if (!event.repeat) submit();
       return true;
     }
     if (key === "Tab" && shiftKey) {

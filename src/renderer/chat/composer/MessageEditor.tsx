@@ -14,6 +14,7 @@ import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } fro
 import { highlight } from "../message/highlight";
 import { liveMarks, type MarkKind } from "./liveMarks";
 import type { EditKind } from "./undo";
+import "./editor.css";
 
 /** Marks a change that came from the box: it isn't told back. */
 const Remote = Annotation.define<true>();
