@@ -63,9 +63,15 @@ const apiKey: Reader = (lines, last) => {
 
 const login: Reader = (lines, last) => {
   const at = last("Select login method:");
-  const rows = lines.slice(at + 1).flatMap((line) => {
+  const list = lines.slice(at + 1);
+  const rows = list.flatMap((line, from) => {
     const row = line.match(OPTION);
-    return row ? [{ cursor: row[2] !== "", label: row[5]! }] : [];
+    if (!row) return [];
+    // A long one goes on in the next lines.
+    const more = list.slice(from + 1);
+    const end = more.findIndex((next) => isBlank(next) || OPTION.test(next) || KEY_HINT.test(next));
+    const rest = block(more.slice(0, end < 0 ? undefined : end), " ");
+    return [{ cursor: row[2] !== "", label: `${row[5]!.trim()} ${rest}`.trim() }];
   });
   if (at < 0 || rows.length < 2) return null;
   const rule = lines.findLastIndex((line, row) => row < at && isRule(line));
@@ -78,7 +84,7 @@ const login: Reader = (lines, last) => {
       rows.findIndex((row) => row.cursor),
     ),
     hint: "Enter to select",
-    cancellable: false,
+    ...(list.some((line) => /\besc to cancel\b/i.test(line)) ? {} : { cancellable: false }),
   });
 };
 

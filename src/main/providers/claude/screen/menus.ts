@@ -9,7 +9,7 @@ import { btwOverlay } from "./sideQuestion";
 /** Drawn below a numbered run, these show that the run belongs to the conversation. */
 const CONVERSATION = /^\s*[●⏺✱✻✽❯∷]/;
 const KEY_HINT = /\b(?:esc|enter)\b/i;
-const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit)\b/i;
+const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable)\b/i;
 /** A line under an option that names a key and is no part of its label. */
 const KEY_NOTE = /^(?:shift\+tab|tab|enter|esc|ctrl\+\w) to /i;
 

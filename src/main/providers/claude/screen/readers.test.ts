@@ -177,6 +177,20 @@ const expected: Record<string, object> = {
 
 describe("Claude Code's screens", () => {
   test.each(screenNames)("%s", (name) => expect(readAll(screenOf(name))).toEqual(expected[name]));
+  test.each([
+    [
+      "  Allow external CLAUDE.md file imports?\n\n  ❯ No, disable external imports\n    Yes, allow external imports\n\n  enter to confirm · esc to disable",
+      { options: ["No, disable external imports", "Yes, allow external imports"], highlighted: 0 },
+    ],
+    [
+      "  Login\n\n  Select login method:\n\n  ❯ 1. Claude account · Individual,\n       Team, or Enterprise\n    2. Console account\n\n  esc to cancel",
+      { options: ["Claude account · Individual, Team, or Enterprise", "Console account"] },
+    ],
+  ])("a dialog that can be answered in the window, %#", (screen, menu) => {
+    const found = ui.genericMenu(`${"▔".repeat(60)}\n${screen}`)!;
+    expect(found).toMatchObject(menu);
+    expect([found.terminalOnly, found.cancellable]).toEqual([undefined, undefined]);
+  });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
     expect(ui.btwOverlay(screen)).toEqual((expected["side question"] as { aside: object }).aside);

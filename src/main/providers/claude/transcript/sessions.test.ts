@@ -54,6 +54,13 @@ describe("where a session lies", () => {
   const shown = async (record: AgentRecord) =>
     (await transcript.readAll(record)).map((item) => "text" in item && item.text);
 
+  test("in the config folder that the person's environment names, which the program uses too", () => {
+    session(join(root, "shop"), "mine", prompt("mine"));
+    vi.stubEnv("QM_CLAUDE_PROJECTS", "");
+    vi.stubEnv("CLAUDE_CONFIG_DIR", root);
+    expect(transcript.exists!(agent("mine"))).toBe(true);
+  });
+
   test("in its folder, in whichever folder it began, or where the program says", async () => {
     session(join(root, "shop"), "here", prompt("here"));
     session("/elsewhere/it_began.in", "moved", prompt("moved"));
