@@ -50,6 +50,12 @@ test("its edits, and what its commands write, stand among the changes within two
   await page.reload();
   await page.getByRole("tab", { name: "Code" }).click();
   await page.getByText("No changes yet.").waitFor();
+  const look = async () => {
+    const start = Date.now();
+    await app.ask(async (qm, id) => void (await qm.code.changes(id)), agent.id);
+    return Date.now() - start;
+  };
+  const before = await look();
   const steps = [
     `call Write ${JSON.stringify({ file_path: join(agent.cwd, "written.ts"), content: "export {};\n" })}`,
     "then\nwait 2500",
@@ -76,9 +82,7 @@ test("its edits, and what its commands write, stand among the changes within two
     deletion: seen["total.ts"]! - writtenAt("made.txt"),
   };
   // A busy machine looks slower: what a bare look takes there is allowed on top.
-  const start = Date.now();
-  await app.ask(async (qm, id) => void (await qm.code.changes(id)), agent.id);
-  const soon = SOON_MS + 4 * (Date.now() - start);
+  const soon = SOON_MS + 4 * Math.max(before, await look());
   for (const ms of Object.values(waits)) expect(ms, JSON.stringify(waits)).toBeLessThan(soon);
   await app.quit();
 }, 240_000);

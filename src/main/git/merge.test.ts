@@ -145,11 +145,19 @@ describe("a refused merge leaves the checkout as it was", () => {
     expect(readFileSync(join(repo.dir, "b"), "utf8")).toBe("my own setting");
   });
 
-  it("when it would put a file in place of a submodule", async () => {
+  it("when it would put a file in place of a submodule, but not because one was moved on", async () => {
     const library = newRepo();
     library.commit("library", { lib: "1" });
     repo.git("submodule", "add", "-q", library.dir, "module");
     repo.commit("with a module");
+    const newer = library.commit("newer", { lib: "2" });
+    branch("qm/rex", () => {
+      repo.git("update-index", "--cacheinfo", `160000,${newer},module`);
+      repo.git("commit", "-qm", "newer");
+    });
+    await mergeInto(repo.dir, "qm/rex", "main");
+    await mergeInto(repo.dir, "qm/scout", "main");
+    expect(repo.git("rev-parse", "HEAD:module").trim()).toBe(newer);
     const { path } = await createWorktree({ repoPath: repo.dir, name: "scout-2", rootDir: tempFolder() });
     const work = repoAt(path);
     work.git("rm", "-q", "module");

@@ -34,7 +34,7 @@ export async function finishReadiness(
   const work = [".", ...NOT_WORK];
   const [mine, theirs, current, unrelated] = await Promise.all([
     shortStatus(cwd, work),
-    shortStatus(repo, WHOLE),
+    uncommittedIn(repo),
     checkedOutBranch(repo),
     noMergeBase(cwd, branch, base),
   ]);
@@ -47,6 +47,12 @@ export async function finishReadiness(
 
 /** The whole repository, not only the project's folder in it; the plan file may lie in either. */
 const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
+
+/**
+ * A submodule stands where it stood before a merge moved it, which is no work of the person's: committed, it would
+ * undo the merge. And no merge touches what is inside.
+ */
+const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
 
 /** Merges without touching a folder or an index. An older git can't, and finds neither tree nor conflicts. */
 async function tryMerge(repo: string, branch: string, base: string): Promise<{ tree?: string; conflicts: string[] }> {
@@ -61,6 +67,9 @@ export interface MergeOptions {
   /** The squashed commit's. */
   message?: string;
 }
+
+/** The person's settings must not have a merge put edits aside, or reset what is inside submodules. */
+const NO_SIDEWAYS = ["-c", "merge.autoStash=false", "-c", "submodule.recurse=false"];
 
 const merges = new Map<string, Promise<unknown>>();
 
@@ -87,7 +96,7 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
   }
   // What is staged or half merged is the person's, even the plan file: backing out would take it along.
   const staged = await raw(top, "diff", "--cached", "--name-only", "-z");
-  if (staged || (await isMerging(top)) || (await shortStatus(repo, WHOLE)).length) {
+  if (staged || (await isMerging(top)) || (await uncommittedIn(repo)).length) {
     throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   }
   const { files, repositories } = await buried(top, branch, base);
@@ -104,7 +113,7 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
 
   // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
   const merge = (...how: string[]) =>
-    gitRun(top, ["-c", "merge.autoStash=false", "merge", ...how, branch], { beforeRetry: () => backOut(top) });
+    gitRun(top, [...NO_SIDEWAYS, "merge", ...how, branch], { beforeRetry: () => backOut(top) });
   try {
     if (options.squash) {
       await merge("--ff", "--squash");
@@ -129,7 +138,7 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
  */
 async function backOut(top: string): Promise<string> {
   const staged = () => raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
-  if (await staged()) await gitOk(top, "reset", "--merge");
+  if (await staged()) await gitOk(top, ...NO_SIDEWAYS, "reset", "--merge");
   const merged = await staged();
   let edits = "";
   if (merged) {
@@ -138,7 +147,7 @@ async function backOut(top: string): Promise<string> {
     // Git only takes back what the index knows.
     const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
     await gitRun(top, add, { input: merged });
-    await git(top, "reset", "--merge");
+    await git(top, ...NO_SIDEWAYS, "reset", "--merge");
   }
   // Left behind, the next commit would count as this merge and hold none of its changes.
   await git(top, "merge", "--quit");

@@ -63,7 +63,8 @@ export function useWork(options: WorkOptions): [Work, () => Promise<void>] {
       async glance() {
         const before = texts.status;
         await all(files);
-        if (texts.status !== before) await commits();
+        // Not waited for: the next look at the files must not come later for it.
+        if (texts.status !== before) void commits();
       },
     };
   });
