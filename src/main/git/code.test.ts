@@ -307,6 +307,18 @@ describe("landing", () => {
     await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(/^a: 2 problems$/);
   });
 
+  it("says what is missing when git doesn't know the person", async () => {
+    vi.stubEnv("GIT_CONFIG_GLOBAL", "/dev/null");
+    vi.stubEnv("GIT_CONFIG_NOSYSTEM", "1");
+    const own = newRepo();
+    for (const name of ["user.name", "user.email"]) own.git("config", "--unset", name);
+    own.git("config", "user.useConfigOnly", "true");
+    own.write("a", "1");
+    hire("unknown", own.dir);
+    await expect(ask("code:commit", "unknown", "x")).rejects.toThrow(/^Git doesn't know who commits here/);
+    vi.unstubAllEnvs();
+  });
+
   it("works before the first commit", async () => {
     const own = newRepo();
     hire("new", own.dir);
