@@ -71,7 +71,7 @@ async function build(folder) {
       build({
         ...shared,
         configFile: join(root, "vite.config.ts"),
-        root: undefined,
+        root: join(root, "src/renderer"),
         build: { outDir: join(making, "page") },
       }),
       build({

@@ -19,6 +19,9 @@ export type AgentActivity = (typeof ACTIVITIES)[number];
 /** The activities that count as working. */
 export const WORKING: ReadonlySet<AgentActivity> = new Set(ACTIVITIES.slice(0, 6));
 
+/** No turn is under way. One that failed is over too: another model may be just what helps. */
+export const isTurnOver = (activity: AgentActivity): boolean => activity === "idle" || activity === "blocked";
+
 export type Effort = "low" | "medium" | "high" | "xhigh" | "max";
 export const ALL_EFFORTS: readonly Effort[] = ["low", "medium", "high", "xhigh", "max"];
 

@@ -1,4 +1,4 @@
-import type { AgentActivity, AgentRecord } from "../../shared/agents";
+import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/agents";
 import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
 import type { KeptOutput } from "../app/keptOutput";
@@ -50,10 +50,9 @@ export interface Turn {
   seenRequests: Set<string>;
 }
 
-const atRest = new Set<AgentActivity | undefined>(["idle", "waiting", undefined]);
-
 /** By what its program last reported. */
-export const seemsAtRest = ({ turn }: Agent): boolean => atRest.has(turn.activity);
+export const seemsAtRest = ({ turn: { activity = "idle" } }: Agent): boolean =>
+  activity === "waiting" || isTurnOver(activity);
 
 /** How long after a message its program may take to report the turn. */
 const TURN_BEGINS_MS = 1_000;

@@ -23,6 +23,7 @@ const MAIL_LOOKS = 60;
 
 const ASLEEP = "That agent is not running. Wake it first.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
+const NO_COMMAND = "Write the shell command behind the “!”.";
 
 export interface Chat {
   /** Types the person's message, after those sent before it. */
@@ -83,6 +84,8 @@ export function createChat(
       return agent.inTurn(async () => {
         if (!agent.run && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
+        // It would only turn the input box into one for shell commands, where nothing more can be said.
+        if (text === "!") throw new Refusal(NO_COMMAND);
         const since = Date.now();
         await sayUnheard(agent, true, since);
         // A new side question must not be closed in place of the old one.

@@ -1,4 +1,4 @@
-import type { AgentActivity } from "../../shared/agents";
+import { type AgentActivity, isTurnOver } from "../../shared/agents";
 
 export interface SleepFacts {
   activity?: AgentActivity;
@@ -15,7 +15,7 @@ export interface SleepFacts {
 /** Why an agent can't be put to sleep now, as a sentence; empty when it can. */
 export function sleepBlocker({ activity = "idle", hasChildren, pending, inRun, procs }: SleepFacts): string {
   if (activity === "waiting") return "It is waiting for you; answer it first.";
-  if (activity !== "idle") return "Wait until it finishes its turn.";
+  if (!isTurnOver(activity)) return "Wait until it finishes its turn.";
   if (hasChildren) return "It has agents working for it.";
   if (pending) return "It has a message it has not read yet.";
   if (inRun) return "It is part of an open workflow run.";

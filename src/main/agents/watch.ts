@@ -187,6 +187,8 @@ export function createWatch(
       }
       for (const agent of roster.all()) if (agent.mode) tellMode(push, agent, agent.mode);
       for (const { record, remote } of roster.all()) if (remote.state !== "off") push("remote", record.id, remote);
+      // An idle program prints no figures: the new window would know neither model nor cost.
+      for (const { record, turn } of roster.all()) if (turn.stats) push("agent-stats", record.id, turn.stats);
     },
   };
 }

@@ -59,6 +59,17 @@ describe("turns", () => {
     expect(reply?.kind === "assistant" && reply.took).toBe(took);
   });
 
+  test("a command long after a reply adds nothing to its time, and what answers it has its own", () => {
+    const all = rows([
+      you("go"),
+      says("done", T + 1000),
+      { kind: "command", name: "/review", args: "", at: T + 900_000 },
+      says("reviewed", T + 910_000),
+      { kind: "note", text: "Unknown command: /x", at: T + 1_900_000 },
+    ]);
+    expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([undefined, 10]);
+  });
+
   test("thoughts with only results between them are one, and a night's pause is no thought", () => {
     const all = rows([
       you("go"),

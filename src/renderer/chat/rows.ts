@@ -8,6 +8,10 @@ import type { AssistantRow, ChatRow, DelegationCall, NoteRow, PageItem, PendingS
 
 /** A turn that took longer says so on its last reply. */
 const LONG_TURN_MS = 8_000;
+/** What the agent works from. A command may come hours after the last message, and be answered too. */
+const ASKS: ReadonlySet<PageItem["kind"]> = new Set(["user", "shell", "command"]);
+/** What it does then; a note can come at any time. */
+const WORK: ReadonlySet<PageItem["kind"]> = new Set(["assistant", "thinking", "tool"]);
 /** A longer gap before a thought is a conversation that was taken up again. */
 const MAX_THINK_MS = 900_000;
 const COMPACTED = "Conversation compacted";
@@ -187,12 +191,20 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
     }
   };
 
+  let start = 0;
+  let end = 0;
+  const sayLong = () => {
+    if (reply && start > 0 && end - start > LONG_TURN_MS) reply.took = Math.round((end - start) / 1000);
+    reply = undefined;
+  };
   items.forEach((item, i) => {
+    if (ASKS.has(item.kind)) {
+      sayLong();
+      start = item.at;
+    } else if (WORK.has(item.kind)) end = item.at;
     if (item.kind !== "tool-result") add(item, i ? item.at - items[i - 1]!.at : 0);
   });
-  const start = items[0]!.kind === "user" ? items[0]!.at : 0;
-  const end = items.findLast((item) => item.kind !== "tool-result")?.at ?? 0;
-  if (reply && start > 0 && end - start > LONG_TURN_MS) reply.took = Math.round((end - start) / 1000);
+  sayLong();
 
   return {
     items,

@@ -1,5 +1,5 @@
 // The figures and actions of one agent, as its chat gets them.
-import type { AgentActivity, HireOptions, ListedAgent } from "../../shared/agents";
+import { type AgentActivity, type HireOptions, isTurnOver, type ListedAgent } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import type { Role } from "../../shared/projects";
 import type { Capabilities, ModeInfo, ModelEntry, ProviderSummary } from "../../shared/providers";
@@ -68,7 +68,7 @@ interface Known {
 
 function sleepBlock(activity: AgentActivity, hasHelpers: boolean): string | undefined {
   if (activity === "waiting") return "It is waiting for you; answer it first.";
-  if (activity !== "idle") return "Wait until it finishes its turn.";
+  if (!isTurnOver(activity)) return "Wait until it finishes its turn.";
   return hasHelpers ? "It has agents working for it." : undefined;
 }
 
@@ -84,7 +84,7 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     linesAdded: reading?.linesAdded ?? 0,
     linesRemoved: reading?.linesRemoved ?? 0,
     branch: agent.branch,
-    canSwitch: activity === "idle" || activity === "waiting",
+    canSwitch: activity === "waiting" || isTurnOver(activity),
     asleep: activity === "asleep",
     sleepBlock: sleepBlock(activity, hasHelpers),
     started: agent.started,

@@ -11,6 +11,8 @@ test.each([
   ["1.2.3 v1.2.3 python3.11 Makefile src/app", []],
   ["see https://example.com/docs/page.html there", []],
   ["example.com may be a file", ["example.com"]],
+  ["/home/müller/Größe/übersicht.md ist neu", ["/home/müller/Größe/übersicht.md"]],
+  ["修改了src/a.ts文件", ["src/a.ts"]],
 ])("files in %j", (text, files) => expect(texts(findPathCandidates(text))).toEqual(files));
 
 test.each([
@@ -19,6 +21,7 @@ test.each([
   ["/tmp alone is none", []],
   ["lib/.cache/data", ["lib/"]],
   ["src/a.ts is a file", []],
+  ["/home/kim/Ünï", ["/home/kim/Ünï"]],
 ])("folders in %j", (text, folders) => expect(texts(findFolderCandidates(text))).toEqual(folders));
 
 test("a link reads as the last name", () => {

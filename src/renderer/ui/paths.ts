@@ -6,18 +6,20 @@ export interface Candidate {
   text: string;
 }
 
+// Names may have letters of any script that sets its words apart; in the others a path may stand right in a sentence.
+const WORD = "\\w\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{M}";
 // Nothing inside a longer word, an address or a version is a path.
-const BEFORE = "(?<![\\w@%+./~:-])";
-const NAME = "[\\w@%+.,~-]+";
+const BEFORE = `(?<![${WORD}@%+./~:\\-])`;
+const NAME = `[${WORD}@%+.,~\\-]+`;
 const START = "(?:~/|\\.{1,2}/|/)?";
 
 const FILE = new RegExp(
-  `${BEFORE}(?:${START}(?:${NAME}/)+(?=[\\w@%+.,~-]*[A-Za-z0-9])${NAME}\\.[A-Za-z0-9]{1,8}|[\\w-]+(?:\\.[\\w-]+)*\\.[A-Za-z][A-Za-z0-9]{1,7})(?![\\w/@%+-]|\\.[A-Za-z0-9])`,
-  "g",
+  `${BEFORE}(?:${START}(?:${NAME}/)+(?=[${WORD}@%+.,~\\-]*[\\p{L}0-9])${NAME}\\.[A-Za-z0-9]{1,8}|[${WORD}\\-]+(?:\\.[${WORD}\\-]+)*\\.[A-Za-z][A-Za-z0-9]{1,7})(?![${WORD}/@%+\\-]|\\.[A-Za-z0-9])`,
+  "gu",
 );
 const FOLDERS = [
-  new RegExp(`${BEFORE}${START}(?:${NAME}/)+(?![\\w@%+-])`, "g"),
-  new RegExp(`${BEFORE}(?:~/|/)(?:${NAME}/)+${NAME}(?![\\w/@%+-])`, "g"),
+  new RegExp(`${BEFORE}${START}(?:${NAME}/)+(?![${WORD}@%+\\-])`, "gu"),
+  new RegExp(`${BEFORE}(?:~/|/)(?:${NAME}/)+${NAME}(?![${WORD}/@%+\\-])`, "gu"),
 ];
 
 function matchesOf(pattern: RegExp, text: string): Candidate[] {

@@ -54,7 +54,7 @@ const keysHint = () =>
 
 const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
 
-function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
+function Asleep({ agentName, box, info, actions, onWake, latest }: ComposerProps) {
   const { text, quotes, attachments } = useStore(box.state);
   const chips = attachments.filter((one) => one.context);
   return (
@@ -66,6 +66,8 @@ function Asleep({ agentName, box, onWake, latest }: ComposerProps) {
         {counted(quotes.length, "quote")}
         {counted(chips.length, "picked item")}
       </p>
+      {/* One that can't be woken any more must still be removable. */}
+      <MoreMenu info={info} actions={actions} />
       <button type="button" className="btn primary" onClick={onWake}>
         Wake {agentName}
       </button>
