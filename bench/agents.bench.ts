@@ -4,6 +4,7 @@ import { join } from "node:path";
 import headless from "@xterm/headless";
 import { encode } from "../src/shared/wire";
 import { openOffice } from "../tests/support/office";
+import type { Figure } from "./measure";
 
 const AGENTS = 20;
 const BYTES = 2_000_000;
@@ -11,7 +12,7 @@ const ROUNDS = 3;
 const SIZE = { cols: 100, rows: 30 };
 
 /** Twenty agents that print at once, against a headless terminal that does nothing but parse the same bytes. */
-export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export default async function measure(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "qm-bench-"));
   const output = join(folder, "output");
   const program = join(folder, "program");

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { openStage } from "../tests/stage/browser";
 import type { Stage } from "../tests/stage/stage";
+import { type Figure, median } from "./measure";
 
 const ROUNDS = 5;
 /** New rows in a round, each in a frame of its own. */
@@ -43,10 +44,8 @@ async function costOfRow(page: Page): Promise<number> {
   return (spent * 1000) / NEW;
 }
 
-const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
-
 /** A new row at the end of a long conversation, against the same in a short one. */
-export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export default async function measure(): Promise<Figure[]> {
   const stage = await openStage({ built: true });
   try {
     const short = await stage.open("chat/rows-50");

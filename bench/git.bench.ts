@@ -5,13 +5,14 @@ import { join } from "node:path";
 import { createGitRequests } from "../src/main/git/requests";
 import { worktreeFor } from "../src/main/git/worktrees";
 import type { AgentRecord } from "../src/shared/agents";
+import { type Figure, median, timed } from "./measure";
 
 const FILES = 50_000;
 const COMMITS = 2_000;
 const ROUNDS = 9;
 
 /** An agent's changes in a large repository against the two commands that a person would type for them. */
-export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export default async function measure(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "qm-bench-"));
   try {
     const repoPath = largeRepository(join(folder, "project"));
@@ -71,11 +72,3 @@ function largeRepository(dir: string): string {
   execFileSync("git", ["reset", "-q", "--hard"], { cwd: dir });
   return dir;
 }
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const began = performance.now();
-  await work();
-  return performance.now() - began;
-}
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { officePages } from "../tests/office/page";
+import type { Figure } from "./measure";
 
 const SETTLE_MS = 3_000;
 const MEASURE_MS = 6_000;
@@ -12,7 +13,7 @@ interface Cost {
 }
 
 /** What the office's scripts cost: with more people in it, and while nobody looks. */
-export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export default async function measure(): Promise<Figure[]> {
   const pages = await officePages();
   try {
     const costWith = async (agents: number): Promise<Cost> => {

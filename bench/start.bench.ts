@@ -7,6 +7,7 @@ import { findBrowser } from "../src/desktop/find";
 import { exitOf, freshHome, launch, removeHome } from "../tests/support/app";
 import { startStandins } from "../tests/support/standins";
 import { driveWindow } from "../tests/support/window";
+import { median } from "./measure";
 
 const ROUNDS = 7;
 
@@ -33,8 +34,6 @@ export default async function start() {
     await standins.close();
   }
 }
-
-const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!;
 
 /** From the start script's first moment until the first screen takes clicks and keys. */
 async function startOnce(home: string, env: Record<string, string>): Promise<number> {

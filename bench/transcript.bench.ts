@@ -4,12 +4,13 @@ import { join } from "node:path";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
 import { TranscriptTail } from "../src/main/providers/claude/transcript/tail";
+import { type Figure, median, timed } from "./measure";
 
 const MB = 1024 * 1024;
 const ROUNDS = 15;
 
 /** How long an agent's conversation takes to open, however much was said before. */
-export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export default async function measure(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "qm-bench-"));
   try {
     const [large, small] = [join(folder, "large.jsonl"), join(folder, "small.jsonl")];
@@ -148,11 +149,3 @@ async function heldBy(file: string): Promise<number> {
   tail.stop();
   return after - before;
 }
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const began = performance.now();
-  await work();
-  return performance.now() - began;
-}
-
-const median = (times: number[]): number => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;

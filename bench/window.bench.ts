@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { openStage } from "../tests/stage/browser";
+import { type Figure, median } from "./measure";
 
 const SECONDS = 4;
 const ROUNDS = 3;
@@ -22,7 +23,7 @@ async function scriptTime(page: Page, meanwhile: () => Promise<unknown>): Promis
 }
 
 /** Twenty agents that tell ten things a second each, against the same window while they rest. */
-export default async function measure(): Promise<{ name: string; ratio: number; limit: number; detail: string }[]> {
+export default async function measure(): Promise<Figure[]> {
   const stage = await openStage({ built: true });
   try {
     const page = await stage.open("window/resting");
@@ -37,7 +38,6 @@ export default async function measure(): Promise<{ name: string; ratio: number; 
       rests.push(await scriptTime(page, () => page.waitForTimeout(SECONDS * 1000)));
       talks.push(await scriptTime(page, talk));
     }
-    const median = (times: number[]) => times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
     const [rest, busy] = [median(rests), median(talks)];
     const share = (seconds: number) => `${((100 * seconds) / SECONDS).toFixed(1)}%`;
     const detail = `script ${share(busy)} of the time with 200 events a second, ${share(rest)} at rest`;

@@ -1,0 +1,16 @@
+/** What a benchmark gives: a figure as a multiple of its yardstick's, and how large that may be. */
+export interface Figure {
+  name: string;
+  ratio: number;
+  limit: number;
+  detail: string;
+}
+
+/** The milliseconds that some work takes. */
+export async function timed(work: () => Promise<unknown>): Promise<number> {
+  const began = performance.now();
+  await work();
+  return performance.now() - began;
+}
+
+export const median = (times: number[]): number => times.toSorted((a, b) => a - b)[times.length >> 1]!;
