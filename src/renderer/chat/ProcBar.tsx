@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { AgentProc } from "../../shared/agents";
+import { counted } from "../../shared/words";
 import { startClock, whileShown } from "../ui/clock";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
@@ -70,7 +71,7 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
         onClick={() => setOpen(!open)}
       >
         <span className="procs-dot" />
-        {procs.length} {procs.length === 1 ? "command" : "commands"} running
+        {counted(procs.length, "command")} running
       </button>
       {open && (
         <Popup label="Running processes" className="above procs-pop">

@@ -1,3 +1,4 @@
+import { counted } from "../../shared/words";
 import type { ChatRow, ToolRun } from "./row";
 
 function callText({ name, input }: ToolRun): string {
@@ -24,7 +25,7 @@ function block(row: ChatRow, agentName: string): string | undefined {
       return `**Subagent report:** ${row.body}`;
     case "delegation": {
       const { calls } = row;
-      const head = `Delegated to ${calls.length} subagent${calls.length === 1 ? "" : "s"}:`;
+      const head = `Delegated to ${counted(calls.length, "subagent")}:`;
       return [head, ...calls.map((call) => `- ${call.description}`)].join("\n");
     }
     case "tool":

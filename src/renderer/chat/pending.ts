@@ -1,5 +1,6 @@
 // Which of the person's messages the conversation doesn't show yet.
 import { OFFICE } from "../../shared/mail";
+import { changeQueue } from "../../shared/queue";
 import type { PageItem, PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -81,14 +82,7 @@ export function withoutTaken(sent: readonly PendingSend[], items: readonly PageI
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];
   for (const item of items) {
-    if (item.kind !== "queue" || item.at < since) continue;
-    if (item.op === "enqueue") queue.push(item.text);
-    else if (item.op === "dequeue") queue.shift();
-    else if (item.op === "popAll") queue.length = 0;
-    else {
-      const at = queue.findIndex((text) => norm(text) === norm(item.text));
-      if (at >= 0) queue.splice(at, 1);
-    }
+    if (item.kind === "queue" && item.at >= since) changeQueue(queue, item, (a, b) => norm(a) === norm(b));
   }
   return queue;
 }

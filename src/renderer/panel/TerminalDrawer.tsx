@@ -2,16 +2,14 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } fr
 import { typeable } from "../../shared/typed";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
-import { late } from "../ui/late";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
+import { TerminalView } from "./lateTerminal";
 import type { SelectionTarget } from "./TerminalView";
 import { dragHeight, dragWidth, keyWidth } from "./terminal/drawer";
 import { useShells } from "./terminal/useShells";
-
-const TerminalView = late(() => import("./TerminalView").then((terminal) => terminal.TerminalView));
 
 export { sideWidth } from "./terminal/drawer";
 

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { TerminalView } from "../panel/lateTerminal";
 import { Welcome } from "../panel/Welcome";
 import { Grip } from "../ui/Grip";
 import type { IconName } from "../ui/icons";
@@ -29,7 +30,6 @@ import { ViewTab } from "./ViewTab";
 
 const CodePanel = late(() => import("../code/CodePanel").then((code) => code.CodePanel));
 const FileView = late(() => import("../panel/FileView").then((file) => file.FileView));
-const TerminalView = late(() => import("../panel/TerminalView").then((terminal) => terminal.TerminalView));
 
 /** The panel's left edge, which sets its width. */
 function Edge() {

@@ -5,6 +5,7 @@ import type { ShowPicture } from "./pictures";
 import { groupLabel, groupSummary } from "./steps";
 import { ToolCard } from "./tools/ToolCard";
 import "./steps.css";
+import { counted } from "../../../shared/words";
 
 export interface StepGroupViewProps {
   group: GroupRow;
@@ -21,7 +22,7 @@ function Account({ steps }: { steps: GroupRow["steps"] }) {
   const { commands } = groupSummary(steps);
   return (
     <>
-      {text || `Ran ${commands} command${commands === 1 ? "" : "s"}`}
+      {text || `Ran ${counted(commands, "command")}`}
       <Thought steps={steps} />
       {tests && <span className={tests.bad ? "bad" : "good"}> · {tests.text}</span>}
     </>
@@ -72,7 +73,7 @@ export const StepGroupView = memo(function StepGroupView({
         <div className="steps-body">
           {hidden > 0 && (
             <button type="button" className="tc-more" onClick={() => setAll(true)}>
-              {hidden} earlier {hidden === 1 ? "step" : "steps"}
+              {counted(hidden, "earlier step")}
             </button>
           )}
           {shown.map((step) =>

@@ -1,5 +1,6 @@
 import { galleryShown } from "./zoom";
 import "./pictures.css";
+import { counted } from "../../../shared/words";
 
 export interface GalleryPicture {
   src: string;
@@ -34,8 +35,6 @@ export interface GalleryProps {
   shots: readonly GalleryPicture[];
   onOpen(index: number): void;
 }
-
-const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;
 
 /** The pictures that came with one message. */
 export function Gallery({ shots, onOpen }: GalleryProps) {

@@ -1,3 +1,4 @@
+import { counted } from "../../../shared/words";
 import type { ChatRow, GroupRow } from "../row";
 import { textOf } from "./tools/read";
 import { type TestResult, testResult } from "./tools/testResult";
@@ -43,8 +44,6 @@ export function groupSummary(steps: readonly Step[]): GroupSummary {
     sec: steps.reduce((sum, step) => sum + ((step.kind === "tool" ? step.run.sec : step.took) ?? 0), 0),
   };
 }
-
-const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? "" : "s"}`;
 
 /** What a group did in words, empty when there is no word for it, and how its last test run went. */
 export function groupLabel(steps: readonly Step[]): { text: string; tests?: TestResult } {

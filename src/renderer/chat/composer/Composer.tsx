@@ -25,6 +25,7 @@ import { UsageRing } from "./UsageRing";
 import { useOffers } from "./useOffers";
 import "./composer.css";
 import "./menus.css";
+import { counted } from "../../../shared/words";
 
 export interface ComposerProps {
   agentId: string;
@@ -52,7 +53,7 @@ export interface ComposerProps {
 const keysHint = () =>
   `${keysOf("send")} sends · ${keysOf("newline")} new line · ${keysOf("history")} earlier messages · ${keysOf("search-sent")} search them`;
 
-const counted = (count: number, what: string) => (count ? ` ${count} ${what}${count === 1 ? "" : "s"} waiting.` : "");
+const waiting = (count: number, thing: string) => (count ? ` ${counted(count, thing)} waiting.` : "");
 
 function Asleep({ agentName, box, info, actions, onWake, latest }: ComposerProps) {
   const { text, quotes, attachments } = useStore(box.state);
@@ -62,9 +63,9 @@ function Asleep({ agentName, box, info, actions, onWake, latest }: ComposerProps
       {latest}
       <p>
         {agentName} is asleep.
-        {counted(text.trim() ? 1 : 0, "draft")}
-        {counted(quotes.length, "quote")}
-        {counted(chips.length, "picked item")}
+        {waiting(text.trim() ? 1 : 0, "draft")}
+        {waiting(quotes.length, "quote")}
+        {waiting(chips.length, "picked item")}
       </p>
       {/* One that can't be woken any more must still be removable. */}
       <MoreMenu info={info} actions={actions} />

@@ -1,13 +1,12 @@
 import { useState } from "react";
 import type { HookReport } from "../../../shared/chat";
+import { counted } from "../../../shared/words";
 import { OutlineIcon } from "../../ui/Icons";
-
-const issues = (count: number) => `${count} issue${count === 1 ? "" : "s"}`;
 
 /** What a hook found, in a word or two; empty when it doesn't say. */
 export function verdictOf({ issues: stated, findings, title }: HookReport): string {
   const count = stated ?? (findings.length || undefined);
-  if (count !== undefined) return issues(count);
+  if (count !== undefined) return counted(count, "issue");
   return /\bno\b[^.]*\bissues?\b/i.test(title) ? "No issues" : "";
 }
 

@@ -1,6 +1,7 @@
 import { useContext, useMemo, useState } from "react";
 import type { AgentChanges, FileChange } from "../../../shared/code";
 import { staysBehind } from "../../../shared/code";
+import { counted } from "../../../shared/words";
 import { AskContext } from "../../shell/AskContext";
 import { BasePicker } from "../../ui/BasePicker";
 import { qm } from "../../ui/qm";
@@ -32,8 +33,6 @@ const hintOff = new Set<string>();
 
 const NONE: readonly FileChange[] = [];
 
-const filesWord = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;
-
 function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: string): void }) {
   const [, drawAgain] = useState(0);
   const { base, files, hint } = changes;
@@ -45,7 +44,7 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
         <b>
           {hint.files === 0
             ? `No changes against ${hint.branch}.`
-            : `Only ${filesWord(hint.files)} differ from ${hint.branch}.`}
+            : `Only ${counted(hint.files, "file")} differ from ${hint.branch}.`}
         </b>{" "}
         This branch is being compared with <code>{base}</code>, which shows {files.length} changed.
       </p>
@@ -70,7 +69,7 @@ function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind
   return (
     <div className="kinds" role="group" aria-label="Show">
       <button type="button" className="kind-chip" aria-pressed={kind === "all"} onClick={() => onKind("all")}>
-        {filesWord(files.length)}
+        {counted(files.length, "file")}
       </button>
       {KINDS.map(([status, tip]) => {
         const count = files.filter((file) => file.status === status).length;

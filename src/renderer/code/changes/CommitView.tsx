@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { CommitDetail, CommitEntry } from "../../../shared/code";
+import { counted } from "../../../shared/words";
 import { agoLabel } from "../../profile/labels";
 import { qm } from "../../ui/qm";
 import type { Run } from "../useErrors";
@@ -80,9 +81,7 @@ export function CommitView(props: CommitViewProps) {
       {files && (
         <>
           <p className="files-summary" role="group" aria-label="Files in this commit">
-            <b>
-              {files.length} {files.length === 1 ? "file" : "files"}
-            </b>
+            <b>{counted(files.length, "file")}</b>
             {(["added", "modified", "deleted"] as const).map((status) => {
               const count = files.filter((file) => file.status === status).length;
               return (

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
+import { counted } from "../../../shared/words";
 import { agoLabel } from "../../profile/labels";
 import { qm } from "../../ui/qm";
 import type { Follow, Run } from "../useErrors";
@@ -104,9 +105,7 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
         <span className="cut">{author}</span>
         <span className="age"> · {agoLabel(at, Date.now())}</span>
         <span className="sizes">
-          <span>
-            {files} {files === 1 ? "file" : "files"}
-          </span>
+          <span>{counted(files, "file")}</span>
           <span className="added">+{added}</span>
           <span className="deleted">−{deleted}</span>
         </span>

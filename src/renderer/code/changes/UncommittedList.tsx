@@ -1,5 +1,6 @@
 import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
+import { counted } from "../../../shared/words";
 import { AskContext } from "../../shell/AskContext";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
@@ -146,9 +147,7 @@ export function UncommittedList(props: UncommittedListProps) {
       {status && total > 0 && (
         <>
           <p className="files-summary" role="group" aria-label="Uncommitted files">
-            <b>
-              {total} {total === 1 ? "file" : "files"}
-            </b>
+            <b>{counted(total, "file")}</b>
             <span>{staged} staged</span>
             <span>{status.changed.length} changed</span>
             <span>{status.untracked.length} new</span>

@@ -3,6 +3,7 @@ import type { HireOptions, Leftover } from "../../../shared/agents";
 import { effortsFor } from "../../../shared/models";
 import type { Account, Role } from "../../../shared/projects";
 import { DEFAULT_PROVIDER, isProviderId, type ModelEntry, type ProviderSummary } from "../../../shared/providers";
+import { counted } from "../../../shared/words";
 
 export interface Fields {
   /** The chosen role's id; empty for none. */
@@ -119,17 +120,15 @@ export function optionsOf(
   };
 }
 
-const count = (n: number, one: string) => `${n} ${one}${n === 1 ? "" : "s"}`;
-
 /** The work that would go with what an earlier agent left, in words; empty when there is none. */
 export function workIn({ unmerged, dirty, registered }: Leftover): string[] {
   const work: string[] = [];
-  if (unmerged > 0) work.push(`${count(unmerged, "commit")} not merged`);
+  if (unmerged > 0) work.push(`${counted(unmerged, "commit")} not merged`);
   if (dirty > 0)
     work.push(
       registered
-        ? `${count(dirty, "file")} with uncommitted changes`
-        : `${count(dirty, "item")} in a folder git does not know`,
+        ? `${counted(dirty, "file")} with uncommitted changes`
+        : `${counted(dirty, "item")} in a folder git does not know`,
     );
   return work;
 }

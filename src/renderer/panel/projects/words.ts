@@ -1,14 +1,15 @@
 // Projects in words.
 import type { WorkspaceItem } from "../../../shared/projects";
+import { counted } from "../../../shared/words";
 
 /** What the project's folder is to git, in a word. */
 export function gitTag({ git, repos }: Pick<WorkspaceItem, "git" | "repos">): string {
   if (git) return "git";
-  return repos ? `${repos} ${repos === 1 ? "repo" : "repos"}` : "no git";
+  return repos ? counted(repos, "repo") : "no git";
 }
 
 export function agentCount(count: number): string {
-  return count === 0 ? "no agents" : count === 1 ? "1 agent" : `${count} agents`;
+  return count === 0 ? "no agents" : counted(count, "agent");
 }
 
 /** The folders just above a project. */

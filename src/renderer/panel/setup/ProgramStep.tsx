@@ -3,11 +3,9 @@ import { errText } from "../../../bridge/errors";
 import type { ProviderSummary } from "../../../shared/providers";
 import { Spinner } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
-import { late } from "../../ui/late";
 import { qm } from "../../ui/qm";
+import { TerminalView } from "../lateTerminal";
 import { isShell } from "../terminal/drawer";
-
-const TerminalView = late(() => import("../TerminalView").then((terminal) => terminal.TerminalView));
 
 interface ProgramStepProps {
   programs: readonly ProviderSummary[];

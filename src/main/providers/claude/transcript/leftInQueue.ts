@@ -2,6 +2,7 @@ import { closeSync, openSync } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
+import { changeQueue } from "../../../../shared/queue";
 import { parseJson, recordOf, textOf } from "../json";
 import { endOfLines, linesBefore } from "./lines";
 import { itemsOf } from "./parse";
@@ -31,16 +32,13 @@ async function changesSince(file: string, sinceMs: number): Promise<(QueueItem |
 
 /** What the person said since then and nobody took up: the program forgets its queue when it ends. */
 export async function leftInQueue(file: string, sinceMs: number): Promise<string[]> {
-  let queue: string[] = [];
+  const queue: string[] = [];
   /** Out of the queue, and not in the conversation yet. */
   let taken: string[] = [];
   const changes = await changesSince(file, sinceMs).catch(() => []);
   for (const change of changes.reverse()) {
     if (change === "said") taken = [];
-    else if (change.op === "enqueue") queue.push(change.text);
-    else if (change.op === "dequeue") taken.push(...queue.splice(0, 1));
-    else if (change.op === "popAll") queue = [];
-    else if (queue.includes(change.text)) queue.splice(queue.indexOf(change.text), 1);
+    else taken.push(...changeQueue(queue, change));
   }
   // A command leaves no word in the conversation before it is done.
   const cut = taken.filter((text) => !text.startsWith("/"));

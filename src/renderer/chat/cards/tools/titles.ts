@@ -1,6 +1,7 @@
+import { clipped, oneLine } from "../../../../shared/words";
+
 // Command lines in words.
 
-const clip = (text: string, most: number) => (text.length > most ? `${text.slice(0, most - 1).trimEnd()}…` : text);
 const unquote = (word: string) => word.replace(/^(["'])(.*)\1$/s, "$2");
 const WORD = /"[^"]*"|'[^']*'|\S+/g;
 const TARGET = /(?:^|\s)>>?\s*("[^"]*"|'[^']*'|[^\s;&|<>]+)/;
@@ -46,7 +47,7 @@ function search({ args }: Call): Sentence {
   const [pattern, ...places] = operandsOf(args, GREP_VALUES);
   if (pattern === undefined) return undefined;
   const where = places.length > 1 ? `${places.length} places` : places[0];
-  return `Searched for “${clip(pattern, 40)}”${where ? ` in ${where}` : ""}`;
+  return `Searched for “${clipped(pattern, 40)}”${where ? ` in ${where}` : ""}`;
 }
 
 function printed({ args, operands }: Call): Sentence {
@@ -136,5 +137,5 @@ export function bashTitle(input: Record<string, unknown>): string {
     .trim();
   const sentence = summarizeOne(first);
   if (sentence) return parts.length > 1 ? `${sentence} (+${parts.length - 1} more)` : sentence;
-  return clip(whole.replace(/\s+/g, " "), 72) || "a command";
+  return clipped(oneLine(whole), 72) || "a command";
 }
