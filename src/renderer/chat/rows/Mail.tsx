@@ -39,7 +39,7 @@ export function AgentMailCard(props: AgentMailCardProps) {
         <span className="cut">
           {label} “{from}”
         </span>
-        <span className={`mail-tag ${expectsReply ? "ask" : ""} ${tone}`}>{tag}</span>
+        <span className={`tag mail-tag ${expectsReply ? "ask" : ""} ${tone}`}>{tag}</span>
       </header>
       <Folded
         className="mail-body"
@@ -134,8 +134,8 @@ export function HandoffCard({ who, handoff, body, status }: HandoffCardProps) {
         <span className="cut">
           Hand-off {way} “{who}”
         </span>
-        <span className="mail-tag ask">{HANDOFF[kind]}</span>
-        {status && <span className={`ho-status ${status}`}>{STATUS[status]}</span>}
+        <span className="tag mail-tag ask">{HANDOFF[kind]}</span>
+        {status && <span className={`tag ho-status ${status}`}>{STATUS[status]}</span>}
       </header>
       <dl>
         <dt>Branch</dt>
