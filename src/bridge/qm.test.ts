@@ -15,10 +15,9 @@ function line(over: Partial<Line> = {}) {
   return { qm, sent };
 }
 
-test("the table holds every channel once", () => {
-  const count = (kind: string) => Object.values(table).filter((c) => c.kind === kind).length;
-  expect([count("ask"), count("tell"), count("push")]).toEqual([280, 10, 41]);
-  expect(new Set(Object.values(table).map((c) => c.member)).size).toBe(331);
+test("no two channels have the same member", () => {
+  const members = Object.values(table).map(({ member }) => member);
+  expect(members.filter((member, at) => members.indexOf(member) !== at)).toEqual([]);
 });
 
 test("members reach their channels, in groups too, and attachments go as bytes", async () => {

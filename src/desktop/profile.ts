@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { isRecord } from "../shared/clean";
 import { isSnap } from "./find";
 
 /** Local servers in a frame get their cookies as in a tab, also those that name no `SameSite`. */
@@ -55,9 +56,6 @@ const ourSettings = (zoom: number): Settings => ({
   credentials_enable_service: false,
   translate: { enabled: false },
 });
-
-const isRecord = (value: unknown): value is Settings =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function merge(base: Settings, over: Settings): Settings {
   const merged = { ...base };

@@ -1,6 +1,7 @@
 // The text by which one agent's branch is handed to another, read back by whoever shows it.
 import type { HandoffKind } from "./agents";
 import { shellWord } from "./shellWord";
+import { oneLine } from "./words";
 
 export interface HandoffInput {
   kind: HandoffKind;
@@ -38,7 +39,7 @@ export function handoffText({ kind, from, note = "", fresh, ...places }: Handoff
     continue: `git log ${base}..${branch}`,
     answer: `git diff ${base}...${branch} --stat`,
   }[kind];
-  const words = note.replace(/\s+/g, " ").trim().slice(0, NOTE);
+  const words = oneLine(note).slice(0, NOTE);
   return [
     `Hand-off (${kind}) from ${from}: branch ${branch}, based on ${base}.`,
     `Read it with: ${read}`,

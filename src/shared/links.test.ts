@@ -23,5 +23,9 @@ test.each([
 test("only plain pages on this machine show without asking", () => {
   expect(["http://localhost:3000", "http://[::1]:1/x", "http://127.0.0.1"].every(isPreviewable)).toBe(true);
   expect(["https://localhost", "http://192.168.1.2", "localhost:3000", "no"].some(isPreviewable)).toBe(false);
-  expect(isWebUrl("javascript:alert(1)")).toBe(false);
+});
+
+test("tells web addresses from all others", () => {
+  expect(["https://a.b", "http://localhost:3000/x"].every(isWebUrl)).toBe(true);
+  expect(["file:///a.html", "javascript:alert(1)", "data:text/html,x", "a.html"].some(isWebUrl)).toBe(false);
 });

@@ -1,5 +1,6 @@
 // Mail between agents as it is typed into them, and read back by whoever shows it. These texts are a format.
 import type { MailMessage } from "./agents";
+import { counted } from "./words";
 
 /** Begins everything the office itself types into an agent. */
 export const OFFICE = "[Quillmoor] ";
@@ -62,7 +63,7 @@ export function formatBroadcastResult(id: string, rows: readonly Omit<BroadcastR
     ? " An agent marked asleep was not sent it: only the person can wake it, and you can send again once it is awake."
     : "";
   return [
-    `Broadcast to ${rows.length} agent${rows.length === 1 ? "" : "s"} (id ${id}):`,
+    `Broadcast to ${counted(rows.length, "agent")} (id ${id}):`,
     ...lines,
     "",
     `Replies arrive as messages from each agent as it finishes; there is nothing to wait for.${more}`,

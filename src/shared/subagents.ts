@@ -1,5 +1,6 @@
 // Subagents as the windows show them, and the office's figures kept in step with them.
 import type { SubagentInfo } from "./chat";
+import { oneLine } from "./words";
 
 const LABEL_LENGTH = 80;
 /** One that hasn't written for so long doesn't work any more, though nothing said so. */
@@ -8,7 +9,7 @@ const QUIET_MS = 600_000;
 const RETURN_MS = 2_000;
 
 /** How a subagent's task reads in a list; also what ties a call to the subagent that it started. */
-export const spawnLabel = (task: string): string => task.replace(/\s+/g, " ").trim().slice(0, LABEL_LENGTH);
+export const spawnLabel = (task: string): string => oneLine(task).slice(0, LABEL_LENGTH);
 
 /** The name alone, or after that of its server. */
 const names = (name: string, tool: string) => name === tool || name.endsWith(`__${tool}`);

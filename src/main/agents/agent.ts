@@ -1,5 +1,6 @@
 import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/agents";
 import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
+import type { InTurn } from "../../shared/inTurn";
 import type { KeptOutput } from "../app/keptOutput";
 import type { Run } from "./run";
 import type { Size } from "./terminalHost";
@@ -19,6 +20,8 @@ export interface Agent {
   /** What the program said when it ended before it was ready. */
   lastLine?: string;
   readonly output: KeptOutput;
+  /** Where what is said to it in its chat waits for what was said before. */
+  readonly inTurn: InTurn;
   /** Shell commands said to it: its program's queue keeps them without their mark. */
   readonly shellLines: Set<string>;
   size?: Size;

@@ -43,19 +43,8 @@ export function createChat(
   roster: Roster,
   unheard: Unheard,
 ): Chat {
-  const lines = new WeakMap<Agent, Promise<unknown>>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
     tryType(agent.run!, providerOf(agent.record), what);
-
-  /** Does it after all that was asked for before. */
-  function inLine<T>(agent: Agent, job: () => Promise<T> | T): Promise<T> {
-    const turn = (lines.get(agent) ?? Promise.resolve()).then(job);
-    lines.set(
-      agent,
-      turn.catch(() => {}),
-    );
-    return turn;
-  }
 
   const comesUp = (agent: Agent, since: number) => isStarting(agent) && Date.now() - since < READY_WAIT_MS;
 
@@ -85,14 +74,14 @@ export function createChat(
 
   function sayAgain(agent: Agent) {
     if (!unheard.next(agent)) return;
-    inLine(agent, () => sayUnheard(agent, false)).catch(() => agent.run?.later(AGAIN_MS, () => sayAgain(agent)));
+    agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.run?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
   return {
     send(agent, raw) {
       roster.touch(agent);
       const text = typeable(raw).trim();
-      return inLine(agent, async () => {
+      return agent.inTurn(async () => {
         if (!agent.run && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
         // It would only turn the input box into one for shell commands, where nothing more can be said.
@@ -108,7 +97,7 @@ export function createChat(
       });
     },
     sayAgain,
-    takeBack: (agent) => inLine(agent, () => unheard.takeBack(agent)),
+    takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),
     async deliver(agent, raw) {
       const { run } = agent;
       const text = typeable(raw);

@@ -1,15 +1,9 @@
 // Subagents are agents with a parent; what they ask of the person is asked by the agent at the top.
-import { relative, sep } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { PermissionCard } from "../../shared/events";
+import { isBelow } from "../app/folders";
 
 const MAX_DEPTH = 20;
-
-/** `path` is the folder itself or lies below it. */
-export function isInside(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== ".." && !way.startsWith(`..${sep}`) && !/^([a-z]:|[\\/])/i.test(way);
-}
 
 /** The card as the person sees it: a subagent's request stands on the card of the agent at the top of its chain. */
 export function shownTo(agents: readonly AgentRecord[], card: PermissionCard): PermissionCard {
@@ -27,5 +21,5 @@ export function mayTrust(agents: readonly AgentRecord[], id: string, worktrees: 
   const agent = agents.find((each) => each.id === id);
   if (!agent?.parent) return false;
   const parent = agents.find((each) => each.id === agent.parent);
-  return agent.cwd === parent?.cwd || (agent.cwd !== worktrees && isInside(worktrees, agent.cwd));
+  return agent.cwd === parent?.cwd || isBelow(worktrees, agent.cwd);
 }

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
 import type { ScreenIo } from "../providers/provider";
 
@@ -30,7 +31,7 @@ export interface KeyboardDeps {
 }
 
 export function createKeyboard({ caughtUp, screen, write, over }: KeyboardDeps): Keyboard {
-  let last: Promise<unknown> = Promise.resolve();
+  const line = inTurn();
   // A driver that goes on after the program's end would take the empty screen for an answered menu.
   const living = () => {
     if (over()) throw new ProgramGone();
@@ -51,15 +52,12 @@ export function createKeyboard({ caughtUp, screen, write, over }: KeyboardDeps):
     },
   };
   return {
-    take(job) {
-      const turn = last.then(async () => {
+    take: (job) =>
+      line(async () => {
         await caughtUp();
         living();
         return job(io);
-      });
-      last = turn.catch(() => {});
-      return turn;
-    },
-    rest: () => last,
+      }),
+    rest: line.rest,
   };
 }

@@ -2,12 +2,12 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Removal, RemovalMode } from "../../shared/agents";
 import { isFolder } from "../app/files";
+import { isBelow } from "../app/folders";
 import { shared } from "../app/once";
 import { git } from "../git/git";
 import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
-import { isInside } from "./family";
 import type { Launcher } from "./launch";
 import type { Roster } from "./roster";
 
@@ -23,7 +23,7 @@ export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Ros
     const { repoPath, cwd, branch } = record;
     if (!isFolder(repoPath)) {
       // Without the project there is no git to ask; the folder is the app's own.
-      if (cwd !== worktrees && isInside(worktrees, cwd)) await rm(cwd, { recursive: true, force: true });
+      if (isBelow(worktrees, cwd)) await rm(cwd, { recursive: true, force: true });
       return;
     }
     await removeWorktree({ repoPath, path: cwd, force });

@@ -1,4 +1,5 @@
 import type { AgentRecord } from "../../shared/agents";
+import { inTurn } from "../../shared/inTurn";
 import { KeptOutput } from "../app/keptOutput";
 import type { Agent } from "./agent";
 import { quietly, type Records } from "./records";
@@ -27,6 +28,7 @@ export function createRoster(records: Records): Roster {
       record,
       leaving: false,
       output: new KeptOutput(),
+      inTurn: inTurn(),
       shellLines: new Set(),
       remote: { state: "off" },
       turn: {

@@ -5,7 +5,7 @@ import type { PermissionCard } from "../../shared/events";
 import { effortsFor, fitOptions, modelOf } from "../../shared/models";
 import { resolveCommand } from "../app/command";
 import type { ScreenMenu } from "../providers/provider";
-import { isInside, mayTrust, shownTo } from "./family";
+import { mayTrust, shownTo } from "./family";
 import { budgetAlert } from "./figures";
 import { createMenuTracker } from "./menuTracker";
 import { hiredAtOf, profileCounts } from "./profile";
@@ -82,13 +82,6 @@ describe("subagents", () => {
     ]);
   });
 });
-
-test.each([
-  ["/home", "/home", true],
-  ["/home", "/home/..a", true],
-  ["/home", "/homes", false],
-  ["/home/a", "/home", false],
-])("%s holds %s: %s", (folder, path, inside) => expect(isInside(folder, path)).toBe(inside));
 
 test("a budget is told of at four fifths and when it is spent, each once", () => {
   const readings = [0, 7, 8.5, 9, 12, 13, 0.5];

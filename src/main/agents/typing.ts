@@ -1,5 +1,6 @@
 // How a text gets into an agent's input box, and nowhere else.
 import { setTimeout as pause } from "node:timers/promises";
+import { unspaced } from "../../shared/words";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
 import type { Run } from "./run";
 
@@ -73,9 +74,7 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
   });
 }
 
-/** The program may break lines anywhere. */
-const letters = (text: string) => text.replace(/\s+/g, "");
-const head = (text = "") => letters(text).slice(0, 30);
+const head = (text = "") => unspaced(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
 async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
@@ -122,8 +121,8 @@ export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<
   } else if (typed && interrupt?.giveBack) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
-    const shown = letters(typed).length;
-    giveBack((text) => letters(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true);
+    const shown = unspaced(typed).length;
+    giveBack((text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true);
   }
   return emptyBox(io, provider);
 }

@@ -1,6 +1,7 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next run, whatever the end was: the app's own, too.
 import { unwrapPasted } from "../../shared/pasted";
+import { unspaced } from "../../shared/words";
 import { shared } from "../app/once";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
@@ -36,7 +37,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Run): Promise<string[]> {
     const last = submitted.at(-1);
     if (stopping || !last || /^[/!]/.test(last) || Date.now() - submittedAt > RECORD_MS) return [];
-    const words = (text: string) => unwrapPasted(text).replace(/\s+/g, "");
+    const words = (text: string) => unspaced(unwrapPasted(text));
     const items = await providerOf(record).transcript.readAll(record);
     const heard = items.some(
       (item) => item.at >= submittedAt - CLOCK_MS && "text" in item && words(item.text).includes(words(last)),

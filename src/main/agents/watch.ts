@@ -2,11 +2,12 @@
 import { join, resolve } from "node:path";
 import type { Push } from "../../bridge/table";
 import type { RemoteState } from "../../shared/events";
+import { isInside } from "../app/folders";
 import type { AgentProvider } from "../providers/provider";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
-import { isInside, mayTrust } from "./family";
+import { mayTrust } from "./family";
 import type { Roster } from "./roster";
 import type { Run } from "./run";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isWebUrl, zoomKey, zoomTo } from "./embedded";
+import { zoomKey, zoomTo } from "./embedded";
 
 test("zooms an embedded page by steps", () => {
   const cases = [
@@ -19,9 +19,4 @@ test("takes zoom keys with the system's own modifier only", () => {
   expect(zoomKey(press, true)).toBeUndefined();
   expect(zoomKey({ ...press, altKey: true }, false)).toBeUndefined();
   expect(zoomKey({ ...press, key: "x" }, false)).toBeUndefined();
-});
-
-test("tells web addresses from all others", () => {
-  expect(["https://a.b", "http://localhost:3000/x"].map(isWebUrl)).toEqual([true, true]);
-  expect(["file:///a.html", "javascript:alert(1)", "data:text/html,x", "a.html"].some(isWebUrl)).toBe(false);
 });

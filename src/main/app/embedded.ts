@@ -1,18 +1,10 @@
 import type { EmbeddedPage, EmbeddedRules, KeyRule } from "../../desktop";
 import type { KeyPress } from "../../shared/keys";
+import { isWebUrl } from "../../shared/links";
 
 const STEPS = [0.25, 0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 2, 2.5, 3];
 
 export type ZoomStep = "in" | "out" | "reset";
-
-export function isWebUrl(address: string): boolean {
-  try {
-    const { protocol, hostname } = new URL(address);
-    return (protocol === "http:" || protocol === "https:") && hostname !== "";
-  } catch {
-    return false;
-  }
-}
 
 const ZOOM_KEYS: Record<string, ZoomStep> = { "=": "in", "+": "in", "-": "out", _: "out", "0": "reset" };
 

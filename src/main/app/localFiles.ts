@@ -1,8 +1,9 @@
 // Paths that agents write, resolved to what is really there.
 import { closeSync, openSync, readSync, realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { basename, extname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { basename, extname, join, relative, resolve } from "node:path";
 import type { FileInfo, FileKind } from "../../shared/projects";
+import { isBelow, realFolder } from "./folders";
 
 const MAX_TEXT = 2 * 1024 * 1024;
 
@@ -27,12 +28,6 @@ export function kindOf(path: string): FileKind {
   return KIND_OF.get(extension) ?? "other";
 }
 
-/** Whether a path lies below a folder; both are real paths. */
-export function isBelow(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-}
-
 /** The file that a written path means, seen from a folder. */
 export function resolveFile(folder: string, written: string): FileInfo | undefined {
   const found = resolveEntry(folder, written);
@@ -46,20 +41,12 @@ export function resolveEntry(folder: string, written: string): FileInfo | undefi
     const path = realpathSync(plain.startsWith("~/") ? join(homedir(), plain.slice(2)) : resolve(folder, plain));
     const stats = statSync(path);
     if (!stats.isFile() && !stats.isDirectory()) return undefined;
-    const rel = within(folder, path);
+    const real = realFolder(folder);
+    const rel = isBelow(real, path) ? relative(real, path) : undefined;
     const what = stats.isFile()
       ? { kind: kindOf(path), size: stats.size }
       : ({ kind: "folder", size: 0 } satisfies Partial<FileInfo>);
     return { path, name: basename(path), ...what, inside: rel !== undefined, ...(rel !== undefined && { rel }) };
-  } catch {
-    return undefined;
-  }
-}
-
-function within(folder: string, path: string): string | undefined {
-  try {
-    const real = realpathSync(folder);
-    return isBelow(real, path) ? relative(real, path) : undefined;
   } catch {
     return undefined;
   }

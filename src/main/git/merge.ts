@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { FinishReadiness } from "../../shared/code";
+import { type InTurn, inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
@@ -71,19 +72,14 @@ export interface MergeOptions {
 /** The person's settings must not have a merge put edits aside, or reset what is inside submodules. */
 const NO_SIDEWAYS = ["-c", "merge.autoStash=false", "-c", "submodule.recurse=false"];
 
-const merges = new Map<string, Promise<unknown>>();
+const merges = new Map<string, InTurn>();
 
 /** Merges the branch into its base in the person's checkout, one merge at a time, or leaves that as it was. */
 export async function mergeInto(repo: string, branch: string, base: string, options: MergeOptions = {}): Promise<void> {
   const top = (await raw(repo, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
-  const before = merges.get(top) ?? Promise.resolve();
-  const mine = before.catch(() => {}).then(() => mergeNow(repo, top, branch, base, options));
-  merges.set(top, mine);
-  try {
-    await mine;
-  } finally {
-    if (merges.get(top) === mine) merges.delete(top);
-  }
+  const line = merges.get(top) ?? inTurn();
+  merges.set(top, line);
+  await line(() => mergeNow(repo, top, branch, base, options));
 }
 
 async function mergeNow(repo: string, top: string, branch: string, base: string, options: MergeOptions): Promise<void> {

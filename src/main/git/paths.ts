@@ -1,7 +1,8 @@
 import { constants, existsSync } from "node:fs";
 import { type FileHandle, lstat, mkdir, open, realpath } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
 import { Refusal } from "../../shared/refusal";
+import { isInside } from "../app/folders";
 
 // Every path that a window names is checked here before it is read, written or handed to git.
 
@@ -10,15 +11,10 @@ export const MAX_FILE = 64 * 1024 * 1024;
 
 export const outside = (path: string) => new Refusal(`${path} is outside the agent's worktree`);
 
-function leaves(root: string, full: string): boolean {
-  const way = relative(root, full);
-  return way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way);
-}
-
 /** The path in full, by its text alone. */
 export function inside(cwd: string, path: string): string {
   const full = resolve(cwd, path);
-  if (isAbsolute(path) || leaves(cwd, full)) throw outside(path);
+  if (isAbsolute(path) || !isInside(cwd, full)) throw outside(path);
   return full;
 }
 
@@ -31,7 +27,7 @@ export async function contained(cwd: string, path: string): Promise<string> {
   for (let at = full; ; at = dirname(at)) {
     const real = await realpath(at).catch(() => null);
     if (real !== null) {
-      if (leaves(root, real)) throw outside(path);
+      if (!isInside(root, real)) throw outside(path);
       return join(real, relative(at, full));
     }
     // Writing through a link that leads nowhere would create the file where it points.

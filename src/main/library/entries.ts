@@ -3,6 +3,7 @@ import type { Dirent } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import type { SlashCommand } from "../../shared/providers";
+import { oneLine } from "../../shared/words";
 
 const FILE = "SKILL.md";
 const read = (file: string) => readFile(file, "utf8").catch(() => null);
@@ -23,7 +24,7 @@ function field(header: string[], name: string): string | undefined {
   const below = header.slice(at + 1);
   const end = below.findIndex((line) => /^\S/.test(line));
   const lines = end < 0 ? below : below.slice(0, end);
-  return lines.join(" ").replace(/\s+/g, " ").trim();
+  return oneLine(lines.join(" "));
 }
 
 /** One line about a skill or command: what its header says, else the first line of its text. */

@@ -1,15 +1,12 @@
 // A short record of a conversation, for the person to keep: straight from its items, no model is asked.
 import type { ChatItem } from "../../shared/chat";
+import { clipped, oneLine } from "../../shared/words";
 
 const EDITS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
 const MAX_ASKED = 30;
 const ASKED_LENGTH = 240;
 const MAX_COMMANDS = 40;
 const COMMAND_LENGTH = 120;
-
-const oneLine = (text: string) => text.replace(/\s+/g, " ").trim();
-const short = (text: string, length: number) =>
-  text.length > length ? `${text.slice(0, length - 1).trimEnd()}…` : text;
 
 function changedFiles(items: readonly ChatItem[]): string[] {
   const files = items.flatMap((item) => {
@@ -22,7 +19,7 @@ function changedFiles(items: readonly ChatItem[]): string[] {
 
 function commandsRun(items: readonly ChatItem[]): string[] {
   const failed = new Set(items.flatMap((item) => (item.kind === "tool-result" && item.isError ? item.toolUseId : [])));
-  const shown = (command: string) => `\`${short(oneLine(command), COMMAND_LENGTH)}\``;
+  const shown = (command: string) => `\`${clipped(oneLine(command), COMMAND_LENGTH)}\``;
   return items.flatMap((item) => {
     if (item.kind === "shell") return shown(item.command);
     if (item.kind !== "tool" || item.name !== "Bash" || typeof item.input.command !== "string") return [];
@@ -54,7 +51,7 @@ export function sessionNotes(items: readonly ChatItem[], { name, branch, cost }:
     about.filter(Boolean).join(" · "),
     section(
       "Asked",
-      asked.map((text, at) => `${at + 1}. ${short(text, ASKED_LENGTH)}`),
+      asked.map((text, at) => `${at + 1}. ${clipped(text, ASKED_LENGTH)}`),
     ),
     section(
       "Files changed",

@@ -1,6 +1,6 @@
-import { realpathSync } from "node:fs";
-import { isAbsolute, relative, sep } from "node:path";
+import { relative, resolve } from "node:path";
 import type { ChatItem } from "../../shared/chat";
+import { isBelow, realFolder } from "../app/folders";
 
 const EDIT_TOOLS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
 
@@ -13,19 +13,9 @@ export function editedFiles(items: readonly ChatItem[], folder: string, since: n
     const path = item.input.file_path ?? item.input.notebook_path;
     if (typeof path !== "string") continue;
     folders ??= [folder, realFolder(folder)];
-    const own = isAbsolute(path) ? folders.map((from) => relative(from, path)).find(isBelow) : path;
-    if (own && isBelow(own)) found.add(own);
+    const full = resolve(folder, path);
+    const home = folders.find((each) => isBelow(each, full));
+    if (home) found.add(relative(home, full));
   }
   return [...found];
-}
-
-const isBelow = (path: string): boolean =>
-  path !== "" && path !== ".." && !path.startsWith(`..${sep}`) && !isAbsolute(path);
-
-function realFolder(folder: string): string {
-  try {
-    return realpathSync(folder);
-  } catch {
-    return folder;
-  }
 }

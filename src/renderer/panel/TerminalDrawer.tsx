@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
 import { typeable } from "../../shared/typed";
+import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import { late } from "../ui/late";
 import { moveFocus } from "../ui/Popup";
@@ -34,16 +35,11 @@ type GripProps = Pick<TerminalDrawerProps, "height" | "onHeight" | "side" | "sid
 
 function Grip({ height, onHeight, side, sideW, onSideW }: GripProps) {
   const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
-    event.preventDefault();
-    const grip = event.currentTarget;
     const startY = event.clientY;
-    grip.setPointerCapture(event.pointerId);
-    const onMove = (move: globalThis.PointerEvent) => {
-      if (side) onSideW(dragWidth(move.clientX, innerWidth));
-      else onHeight(dragHeight(height, startY, move.clientY));
-    };
-    grip.addEventListener("pointermove", onMove);
-    grip.addEventListener("lostpointercapture", () => grip.removeEventListener("pointermove", onMove), { once: true });
+    followPointer(event, (at) => {
+      if (side) onSideW(dragWidth(at.clientX, innerWidth));
+      else onHeight(dragHeight(height, startY, at.clientY));
+    });
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const step = { ArrowUp: 20, ArrowDown: -20 }[event.key];

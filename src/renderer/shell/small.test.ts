@@ -4,7 +4,7 @@ import { figureMood, renderFigure } from "./figure";
 import { longTaskEntry } from "./longTasks";
 import { agentsByRecent, byGroup } from "./order";
 import { createPeek } from "./peek";
-import { addressee, resumedUnseen, staleInterns } from "./subagents";
+import { addressee } from "./subagents";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -64,26 +64,8 @@ test("agents are listed by group, those without one ahead", () => {
   expect(agentsByRecent(agents.toReversed()).map((agent) => agent.id)).toEqual([2, 5, 3, 4, 1]);
 });
 
-test("subagents are told over, resumed and addressed by their records", () => {
-  const record = (agentId: string, updatedAt: number, over: Partial<SubagentInfo> = {}) =>
-    ({ agentId, updatedAt, done: false, stopped: false, ...over }) as SubagentInfo;
-  const now = 1_000_000;
-  const records = [
-    record("working1", now),
-    record("finished", now, { done: true }),
-    record("silent00", now - 600_001),
-    record("resumed0", now),
-  ];
-  expect(staleInterns(["working1", "finished", "silent00", "unknown0"], records, now)).toEqual([
-    "finished",
-    "silent00",
-  ]);
-  const away = new Map([
-    ["resumed0", now - 2001],
-    ["working1", now - 2000],
-    ["finished", 0],
-  ]);
-  expect(resumedUnseen(records, [], away, now).map((one) => one.agentId)).toEqual(["resumed0"]);
+test("a subagent is addressed by a beginning of its id that is long enough", () => {
+  const records = [{ agentId: "resumed0" } as SubagentInfo];
   expect([addressee("resume", records)?.agentId, addressee("resum", records)]).toEqual(["resumed0", undefined]);
 });
 

@@ -1,43 +1,16 @@
 // Keeps the office's subagents true to their own records: not every program says when one stops, or is woken again.
 import type { SubagentInfo } from "../../shared/chat";
 import type { AgentEvent } from "../../shared/events";
+import { resumedUnseen, staleInterns } from "../../shared/subagents";
 import { qm } from "../ui/qm";
 import { agentOf, useTeam } from "./state/agents";
 import { fly } from "./state/mail";
 import { foldNow, useWorld } from "./state/world";
 
 const CHECK_MS = 3000;
-const SILENT_MS = 600_000;
-const RETURN_MS = 2000;
 /** One that was brought back isn't sent away again at once, on a record that lags behind. */
 const SETTLE_MS = 30_000;
 const SHORT_ID = 6;
-
-const isOver = ({ done, stopped, updatedAt }: SubagentInfo, now: number) =>
-  done || stopped || now - updatedAt > SILENT_MS;
-
-/** The shown subagents whose record is over. */
-export function staleInterns(shown: readonly string[], records: readonly SubagentInfo[], now: number): string[] {
-  return shown.filter((id) => records.some((record) => record.agentId === id && isOver(record, now)));
-}
-
-/** The subagents that were sent away and work again. */
-export function resumedUnseen(
-  records: readonly SubagentInfo[],
-  shown: readonly string[],
-  away: ReadonlyMap<string, number>,
-  now: number,
-): SubagentInfo[] {
-  return records.filter((record) => {
-    const left = away.get(record.agentId);
-    return (
-      left !== undefined &&
-      !shown.includes(record.agentId) &&
-      !isOver(record, now) &&
-      record.updatedAt > left + RETURN_MS
-    );
-  });
-}
 
 /** Whom a message names: by the whole id, or by a beginning that is long enough. */
 export function addressee(target: string, records: readonly SubagentInfo[]): SubagentInfo | undefined {

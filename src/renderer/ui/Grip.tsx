@@ -1,6 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from "react";
 
 interface GripProps {
+  /** Says where it stands. */
   className: string;
   label: string;
   value?: number;
@@ -16,22 +17,27 @@ interface GripProps {
   onReset(): void;
 }
 
+/** Calls `onMove` wherever the pointer that was pressed there goes, until it is let go. */
+export function followPointer(
+  event: PointerEvent<HTMLElement>,
+  onMove: (at: globalThis.PointerEvent) => void,
+  onEnd?: () => void,
+): void {
+  event.preventDefault();
+  const grip = event.currentTarget;
+  grip.setPointerCapture(event.pointerId);
+  grip.addEventListener("pointermove", onMove);
+  const end = () => {
+    grip.removeEventListener("pointermove", onMove);
+    onEnd?.();
+  };
+  grip.addEventListener("lostpointercapture", end, { once: true });
+}
+
 /** An upright edge that the pointer drags, the arrow keys move and a double click puts back. */
 export function Grip(props: GripProps) {
   const { className, label, value, min, max, steps, onGrab, onDrop, onStep, onReset } = props;
 
-  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    event.preventDefault();
-    const grip = event.currentTarget;
-    const onMove = onGrab(grip);
-    grip.setPointerCapture(event.pointerId);
-    grip.addEventListener("pointermove", onMove);
-    const onEnd = () => {
-      grip.removeEventListener("pointermove", onMove);
-      onDrop?.();
-    };
-    grip.addEventListener("lostpointercapture", onEnd, { once: true });
-  };
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") return;
     event.preventDefault();
@@ -40,7 +46,7 @@ export function Grip(props: GripProps) {
 
   return (
     <div
-      className={className}
+      className={`grip ${className}`}
       role="separator"
       aria-orientation="vertical"
       aria-label={label}
@@ -49,7 +55,7 @@ export function Grip(props: GripProps) {
       aria-valuenow={value}
       title="Drag to resize · double-click to reset"
       tabIndex={0}
-      onPointerDown={onPointerDown}
+      onPointerDown={(event) => followPointer(event, onGrab(event.currentTarget), onDrop)}
       onKeyDown={onKeyDown}
       onDoubleClick={onReset}
     />

@@ -1,5 +1,7 @@
 import type { Handlers } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
+import { typeable } from "../../../shared/typed";
+import { oneLine } from "../../../shared/words";
 
 /** A running agent, as far as a typed command needs it. */
 export interface CommandTaker {
@@ -26,10 +28,6 @@ export function paletteRequests(taker: (agentId: string) => CommandTaker | undef
 /** A command of an agent program as a person types it. Nothing in the text can press a key of its own. */
 export function commandLine(name: string, args: string = ""): string {
   if (!/^[\w.-]+(:[\w.-]+)*$/.test(name)) throw new Refusal(`Not a command name: ${name}`);
-  const text = String(args)
-    .replace(/\x1b\[20[01]~/g, "")
-    .replace(/[\x00-\x1f\x7f]/g, " ")
-    .replace(/\s+/g, " ")
-    .trim();
+  const text = oneLine(typeable(String(args)));
   return text ? `/${name} ${text}` : `/${name}`;
 }

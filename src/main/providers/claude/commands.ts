@@ -1,7 +1,8 @@
 // Every command that an agent's program would take.
 import { readFile } from "node:fs/promises";
-import { isAbsolute, join, relative, resolve } from "node:path";
+import { join, resolve } from "node:path";
 import type { SlashCommand } from "../../../shared/providers";
+import { isInside } from "../../app/folders";
 import { commands, describe, skills } from "../../library/entries";
 import { type Json, recordOf, textOf } from "./json";
 
@@ -91,11 +92,6 @@ async function pluginEntries(root: string, name: string): Promise<SlashCommand[]
     ),
   ]);
   return found.flat();
-}
-
-function isInside(root: string, path: string): boolean {
-  const way = relative(root, path);
-  return !way.startsWith("..") && !isAbsolute(way);
 }
 
 async function oneCommand(file: string, prefix: string): Promise<SlashCommand[]> {

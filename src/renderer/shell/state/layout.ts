@@ -131,10 +131,10 @@ export function togglePanel(): void {
   useLayout.setState(({ drawer, panelOpen }) => (isNarrow() ? { drawer: !drawer } : { panelOpen: !panelOpen }));
 }
 
-/** A width while it is dragged stays in memory; `keep` remembers it. */
-export function setPanelWidth(panelW: number | undefined, last = true): void {
+/** While it is dragged, a width isn't kept yet. */
+export function setPanelWidth(panelW: number | undefined, settled = true): void {
   set({ panelW });
-  if (last) keep("qm.panelw", px(panelW));
+  if (settled) keep("qm.panelw", px(panelW));
 }
 
 export function clampPanel(value: number, windowWidth = innerWidth): number {

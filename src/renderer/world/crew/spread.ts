@@ -12,8 +12,8 @@ export function overlap(a: Area, b: Area): boolean {
 }
 
 /** How far each box has to move down (1) or up (-1) so that none covers another. */
-export function spread(boxes: readonly Box[], dir: 1 | -1, fixed: readonly Box[] = []): Map<string, number> {
-  const placed = [...fixed];
+export function spread(boxes: readonly Box[], dir: 1 | -1, fixed: readonly Area[] = []): Map<string, number> {
+  const placed: Area[] = [...fixed];
   const offsets = new Map<string, number>();
   for (const box of [...boxes].sort((a, b) => (a.y - b.y) * dir || a.x - b.x)) {
     let moved = box;

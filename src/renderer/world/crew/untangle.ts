@@ -7,9 +7,9 @@ export function untangle(figures: Iterable<Character>): void {
   const tags: Box[] = here
     .filter((figure) => figure.tagShownNow)
     .map((figure) => ({ id: figure.key, ...figure.tag.box }));
-  const faces = here.flatMap(({ key, face }) => (face ? [{ id: key, ...face }] : []));
+  const faces = here.flatMap(({ face }) => face ?? []);
   const down = spread(tags, 1, faces);
-  const placed = tags.map((tag) => ({ ...tag, id: `tag:${tag.id}`, y: tag.y + down.get(tag.id)! }));
+  const placed = tags.map((tag) => ({ ...tag, y: tag.y + down.get(tag.id)! }));
   const bubbles = here.flatMap((figure) => {
     const box = figure.bubbleBox;
     return box ? [{ id: figure.key, ...box }] : [];

@@ -175,7 +175,8 @@ function meadow(g: Paint, { x, y, w, h }: { x: number; y: number; w: number; h: 
   for (let i = 0; i < (w * h) / 90; i++) {
     const [fx, fy] = [x + Math.floor(rand() * w), y + Math.floor(rand() * h)];
     g.rect(fx, fy + 1, 1, 3, 0x3f8a4c);
-    g.rect(fx - 1, fy, 3, 1, [0xf4f4f8, 0xf2d23c, 0xe8707c, 0xa884f0][i % 4]!);
-    g.rect(fx, fy - 1, 1, 3, [0xf4f4f8, 0xf2d23c, 0xe8707c, 0xa884f0][i % 4]!);
+    const color = [0xf4f4f8, 0xf2d23c, 0xe8707c, 0xa884f0][i % 4]!;
+    g.rect(fx - 1, fy, 3, 1, color);
+    g.rect(fx, fy - 1, 1, 3, color);
   }
 }

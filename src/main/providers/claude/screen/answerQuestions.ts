@@ -1,6 +1,7 @@
 // Answers the program's questions key by key. Whatever shows otherwise than expected ends it, with the menu left open.
 import type { AskQuestion, QuestionAnswer } from "../../../../shared/events";
 import { typeable } from "../../../../shared/typed";
+import { oneLine } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
 import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
@@ -86,7 +87,7 @@ export async function answerQuestions(
 ): Promise<boolean> {
   // A line break in a typed answer would be Enter.
   const clean = answers.map(({ picks, other }) =>
-    other === undefined ? { picks } : { picks, other: typeable(other).replace(/\s+/g, " ").trim() },
+    other === undefined ? { picks } : { picks, other: oneLine(typeable(other)) },
   );
   const [first] = questions;
   if (!first || clean.length < questions.length || clean.some(({ other }) => other === "")) return false;

@@ -1,4 +1,5 @@
 // What is done on Claude Code's screen by keys: the screen is read before and after every one of them.
+import { unspaced } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
 import { answerMenu } from "../../shared/answerMenu";
 import { claudeKeys, DOWN, ENTER, SHIFT_TAB, UP } from "../keys";
@@ -26,7 +27,6 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
 
 /** This option takes the words while it is highlighted, before Enter. */
 const TAKES_WORDS = /^tell claude what to change/i;
-const squeeze = (text: string) => text.replace(/\s+/g, "");
 
 /** Answers the plan; what the person wants changed goes along with the option that asks for it. */
 export async function answerPlan(io: ScreenIo, want: number, words: string): Promise<boolean> {
@@ -48,10 +48,10 @@ export async function answerPlan(io: ScreenIo, want: number, words: string): Pro
     await until(io, (screen) => planMenu(screen)?.highlighted !== now.highlighted, 1_000);
   }
   io.write(claudeKeys.paste(words));
-  const typed = squeeze(words);
+  const typed = unspaced(words);
   const stands = (screen: string) => {
     const menu = planMenu(screen);
-    const shown = squeeze(menu?.options[want] ?? "");
+    const shown = unspaced(menu?.options[want] ?? "");
     return menu?.highlighted === want && (shown.includes(typed) || shown.startsWith("[Pastedtext"));
   };
   if (!(await until(io, stands, 3_000))) return false;

@@ -1,4 +1,5 @@
 // The input box, and what the lines around it say about the program's state.
+import { oneLine } from "../../../../shared/words";
 import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
 
 /** What the program shows in an empty box. */
@@ -39,7 +40,7 @@ export function holdsText(screen: string, text: string): boolean {
 }
 
 /** What stands in the box, the program's own hint as well, on one line. */
-export const boxText = (screen: string): string => (inputBox(linesOf(screen))?.text ?? "").replace(/\s+/g, " ").trim();
+export const boxText = (screen: string): string => oneLine(inputBox(linesOf(screen))?.text ?? "");
 
 /** Its word in progress, or its timer; hooks have a note of their own. */
 const SPINNER = /^\s*[·✢-✧✶-✿*]\s+\p{L}[\p{L}' -]*…|\S…\s*\(\d+[hms]\b|\(running [^)]*hooks/iu;

@@ -4,6 +4,7 @@ import { open, realpath, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { PastSession } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
+import { oneLine } from "../../../../shared/words";
 import { parseJson, recordOf } from "../json";
 import { textsOf } from "./parse";
 import { listNames, projectSlug, projectsDir } from "./places";
@@ -20,7 +21,7 @@ export function titleOf(head: string): string {
     const record = recordOf(parseJson(line));
     if (record.type !== "user" || record.isMeta === true || record.isCompactSummary === true) continue;
     const said = textsOf(recordOf(record.message).content).join(" ");
-    const title = unwrapPasted(said).replace(/\s+/g, " ").trim();
+    const title = oneLine(unwrapPasted(said));
     if (title && !title.startsWith("<")) return title.slice(0, TITLE_LEN);
   }
   return "";

@@ -1,9 +1,10 @@
 // Where Claude Code keeps its conversations: a folder for each project, in it a file for each session, and beside the
 // file a folder for what its subagents wrote.
-import { existsSync, readdirSync, realpathSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { AgentRecord } from "../../../../shared/agents";
+import { realFolder } from "../../../app/folders";
 
 export type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 
@@ -27,14 +28,6 @@ export function listNames(folder: string): string[] {
     return readdirSync(folder);
   } catch {
     return [];
-  }
-}
-
-function realFolder(folder: string): string {
-  try {
-    return realpathSync(folder);
-  } catch {
-    return folder;
   }
 }
 
