@@ -84,6 +84,8 @@ describe("what the person says", () => {
     await Promise.all(sent);
     await program.until(({ prompts }) => prompts.length === 3);
     expect(program.prompts).toEqual(["first\nwith two lines", "1. second", "third"]);
+    // The program would wait for a command then, and take the next message for one.
+    await expect(office.ask("chat:send", id, "! ")).rejects.toThrow("Write the shell command");
   });
 
   test("never goes into a menu, not even when it comes up behind the paste", async () => {
@@ -176,6 +178,17 @@ describe("what the person says", () => {
     await office.until(async () => (await activity()) === "idle");
     await office.until(async () => (await activity()) === "thinking");
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("Wait until it finishes its turn.");
+  });
+
+  test("one whose turn failed keeps the agent from nothing: another model may be what helps", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    await program.hook("StopFailure", { error_type: "billing_error" });
+    expect((await office.ask("list-agents"))[0]!.activity).toBe("blocked");
+    await office.ask("agent-reconfigure", id, { model: "sonnet" });
+    await office.standins.run(2);
   });
 
   test("is taken back while it waits in the program's queue", async () => {
