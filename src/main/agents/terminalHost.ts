@@ -229,7 +229,8 @@ function serveTerminals(load: NodeJS.Require, ptyPath: string, headlessPath: str
     telling?: NodeJS.Timeout;
   }
   const served = new Map<number, Served>();
-  const tell = (news: News) => void process.send!(news);
+  // An app that was killed hears nothing more; "disconnect" follows.
+  const tell = (news: News) => void process.send!(news, undefined, undefined, () => {});
 
   function textOf({ copy }: Served): string {
     const rows: string[] = [];
