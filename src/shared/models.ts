@@ -2,6 +2,15 @@
 import { ALL_EFFORTS, type HireOptions } from "./agents";
 import type { ModelEntry } from "./providers";
 
+/** What Claude Code offers, and what a program is taken to offer that names no models. */
+export const USUAL_MODELS: readonly ModelEntry[] = [
+  { value: "", label: "Default model" },
+  { value: "opus", label: "Opus" },
+  { value: "sonnet", label: "Sonnet" },
+  { value: "haiku", label: "Haiku" },
+  { value: "fable", label: "Fable" },
+];
+
 /** The model's family as people read it: "Opus (High)" is an "opus". */
 const family = (shown: string) => shown.replace(/\s*\([^)]*\)\s*$/, "").toLowerCase();
 

@@ -1,10 +1,9 @@
 // The processes under an agent's program: the commands it left running.
 import type { AgentProc } from "../../shared/agents";
+import { SHELLS } from "../../shared/shellWord";
 import { shared } from "../app/once";
 import { run } from "../app/run";
 
-/** What an agent program runs its commands through. */
-const SHELLS = new Set(["sh", "bash", "zsh", "dash", "fish"]);
 /** Younger ones are still starting, or a hook. */
 const SETTLED_SEC = 3;
 const LIST_FRESH_MS = 2_000;

@@ -1,14 +1,13 @@
 import { stat } from "node:fs/promises";
 import type { AgentProfile, AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
+import { editedFile } from "../../shared/editedFile";
 import { git } from "../git/git";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import { workedNow } from "./workClock";
 
-/** The tools whose target counts as a file touched. */
-const FILE_TOOLS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
 const TOP_TOOLS = 3;
 
 export function profileCounts(items: readonly ChatItem[]): Pick<AgentProfile, "turns" | "files" | "tools"> {
@@ -19,8 +18,8 @@ export function profileCounts(items: readonly ChatItem[]): Pick<AgentProfile, "t
     if (item.kind === "user") turns++;
     if (item.kind !== "tool") continue;
     tools.set(item.name, (tools.get(item.name) ?? 0) + 1);
-    const file = item.input.file_path ?? item.input.notebook_path;
-    if (FILE_TOOLS.has(item.name) && typeof file === "string") files.add(file);
+    const file = editedFile(item.name, item.input);
+    if (file !== undefined) files.add(file);
   }
   const top = [...tools].sort(([, a], [, b]) => b - a).slice(0, TOP_TOOLS);
   return { turns, files: files.size, tools: top };

@@ -1,20 +1,16 @@
 // A short record of a conversation, for the person to keep: straight from its items, no model is asked.
 import type { ChatItem } from "../../shared/chat";
+import { editedFile } from "../../shared/editedFile";
 import { clipped, oneLine } from "../../shared/words";
 
-const EDITS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
 const MAX_ASKED = 30;
 const ASKED_LENGTH = 240;
 const MAX_COMMANDS = 40;
 const COMMAND_LENGTH = 120;
 
 function changedFiles(items: readonly ChatItem[]): string[] {
-  const files = items.flatMap((item) => {
-    if (item.kind !== "tool" || !EDITS.has(item.name)) return [];
-    const { file_path, notebook_path } = item.input;
-    return [file_path, notebook_path].find((path) => typeof path === "string") ?? [];
-  });
-  return [...new Set(files as string[])];
+  const files = items.flatMap((item) => (item.kind === "tool" && editedFile(item.name, item.input)) || []);
+  return [...new Set(files)];
 }
 
 function commandsRun(items: readonly ChatItem[]): string[] {

@@ -1,4 +1,5 @@
 // How long a command has run, and what it is, in a few words.
+import { SHELLS } from "../../shared/shellWord";
 
 const two = (count: number) => String(count).padStart(2, "0");
 
@@ -12,7 +13,6 @@ export function ranFor(seconds: number): string {
   return `${Math.floor(hours / 24)}d ${hours % 24}h`;
 }
 
-const SHELLS = new Set(["sh", "bash", "zsh", "dash", "fish"]);
 const LONG = 48;
 
 /** A long path with its middle left out. */

@@ -1,6 +1,7 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { editedFile } from "../../../shared/editedFile";
 import { jsonLog } from "../../app/files";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
@@ -12,7 +13,6 @@ import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
-const EDIT_TOOLS = new Set(["Edit", "Write", "MultiEdit", "NotebookEdit"]);
 /** After these the agent itself doesn't wait for a permission any more. */
 const TURN_ENDS = new Set(["Stop", "UserPromptSubmit", "StopFailure"]);
 /** The program asks these in a menu of its own, which has a card of its own. */
@@ -137,8 +137,8 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
     options.onToolUse?.(agentId, tool, input);
-    const file = textOf(input.file_path) ?? textOf(input.notebook_path);
-    const reason = EDIT_TOOLS.has(tool) && file ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
+    const file = editedFile(tool, input);
+    const reason = file ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
   }
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {

@@ -1,4 +1,5 @@
 // Claude Code, as the app drives it.
+import { USUAL_MODELS } from "../../../shared/models";
 import { MODES } from "../../../shared/modes";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
@@ -40,13 +41,7 @@ export const claudeProgram: AgentProvider = {
   transcript: claudeTranscript,
   screen: claudeScreen,
   keys: claudeKeys,
-  models: [
-    { value: "", label: "Default model" },
-    { value: "opus", label: "Opus" },
-    { value: "sonnet", label: "Sonnet" },
-    { value: "haiku", label: "Haiku" },
-    { value: "fable", label: "Fable" },
-  ],
+  models: [...USUAL_MODELS],
   modes: [...MODES],
   rewindConfirms: true,
   handbook: "CLAUDE.md",

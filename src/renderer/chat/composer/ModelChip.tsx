@@ -1,21 +1,12 @@
 import { useEffect, useRef, useState } from "react";
 import { ALL_EFFORTS, type Effort } from "../../../shared/agents";
-import { effortsFor, modelOf } from "../../../shared/models";
+import { effortsFor, modelOf, USUAL_MODELS } from "../../../shared/models";
 import type { ModelEntry } from "../../../shared/providers";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
 import { DropMenu } from "../../ui/Popup";
 
-/** What a program that names no models is taken to offer. */
-const USUAL: readonly ModelEntry[] = [
-  { value: "", label: "Default model" },
-  { value: "opus", label: "Opus" },
-  { value: "sonnet", label: "Sonnet" },
-  { value: "haiku", label: "Haiku" },
-  { value: "fable", label: "Fable" },
-];
-
-export const modelsOf = ({ models }: AgentInfo): readonly ModelEntry[] => models ?? USUAL;
+export const modelsOf = ({ models }: AgentInfo): readonly ModelEntry[] => models ?? USUAL_MODELS;
 
 const SOON_MS = 2_500;
 const LATE_MS = 30_000;

@@ -1,6 +1,6 @@
 // What the hire form holds, and what of it the hire asks for.
 import type { HireOptions, Leftover } from "../../../shared/agents";
-import { effortsFor } from "../../../shared/models";
+import { effortsFor, USUAL_MODELS } from "../../../shared/models";
 import type { Account, Role } from "../../../shared/projects";
 import { DEFAULT_PROVIDER, isProviderId, type ModelEntry, type ProviderSummary } from "../../../shared/providers";
 import { counted } from "../../../shared/words";
@@ -24,12 +24,6 @@ export interface Fields {
   base: string;
 }
 
-/** For a program that lists none. */
-const MODELS: readonly ModelEntry[] = ["", "opus", "sonnet", "haiku", "fable"].map((value) => ({
-  value,
-  label: value ? value[0]!.toUpperCase() + value.slice(1) : "Default model",
-}));
-
 export const EFFORTS: readonly { value: string; label: string }[] = [
   { value: "", label: "Default effort" },
   { value: "low", label: "Low" },
@@ -42,7 +36,7 @@ export const EFFORTS: readonly { value: string; label: string }[] = [
 export const RISKY: ReadonlySet<string> = new Set(["skip-permissions", "bypassPermissions"]);
 
 export const modelsOf = (program?: ProviderSummary): readonly ModelEntry[] =>
-  program?.models.length ? program.models : MODELS;
+  program?.models.length ? program.models : USUAL_MODELS;
 
 export const listed = (program: ProviderSummary | undefined, model: string) =>
   modelsOf(program).some(({ value }) => value === model) ? model : "";
