@@ -22,7 +22,7 @@ export function ensureBuilt() {
 }
 
 /** Notes that this process runs from the build: its windows load from there as long as it lives. */
-export function use(folder) {
+export function holdBuild(folder) {
   const note = join(folder, `used-by-${process.pid}`);
   try {
     writeFileSync(note, "");

@@ -2,14 +2,14 @@
 import { delimiter, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { prepareBrowser } from "./browser.mjs";
-import { ensureBuilt, use } from "./build.mjs";
+import { ensureBuilt, holdBuild } from "./build.mjs";
 import { preparePackages } from "./prepare.mjs";
 
 endWithNpm();
 preparePackages();
 prepareBrowser();
 const build = ensureBuilt();
-use(build);
+holdBuild(build);
 if (
   process.platform === "linux" &&
   !process.env.DISPLAY &&
