@@ -52,7 +52,7 @@ export interface GitOptions {
 }
 
 const MAX_BYTES = 64 * 1024 * 1024;
-/** Agents run git all the time: how long to wait for a lock, look after look. */
+/** Agents run git all the time: the pauses between looks at a lock that another one holds. */
 const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 
 /** The one way in which the app runs git. */
@@ -74,7 +74,8 @@ async function attempt<R>(
   start: () => Promise<R>,
   beforeRetry?: () => Promise<unknown>,
 ): Promise<R> {
-  for (const waits = [...LOCK_WAITS]; ; ) {
+  const waits = [...LOCK_WAITS];
+  for (;;) {
     try {
       return await start();
     } catch (error) {

@@ -150,7 +150,7 @@ function Closable() {
       {open && (
         <Modal label="Keyboard shortcuts" onClose={close}>
           <DialogHead title="Keyboard shortcuts" onClose={close} />
-          <div className="dialog-body">What a dialog holds.</div>
+          <p style={{ padding: 16 }}>What a dialog holds.</p>
           <div className="dialog-foot">
             <button type="button" className="btn" onClick={close}>
               Cancel
