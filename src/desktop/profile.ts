@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../shared/clean";
 import { isSnap } from "./find";
 
@@ -79,7 +80,7 @@ async function endFormer(folder: string): Promise<void> {
   }
   for (let waited = 0; waited < 5_000 && isOurs(pid, folder); waited += 50) {
     if (waited === 1_500) kill(pid);
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await pause(50);
   }
 }
 

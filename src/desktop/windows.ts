@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { type Browser, startBrowser } from "./browser";
 import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
@@ -86,7 +87,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     const running = await browser;
     // With its last window the browser leaves, except on a Mac; while it does, it takes no further one.
     if (running && !options.hidden && !shown().length) {
-      await Promise.race([running.ended, new Promise((resolve) => setTimeout(resolve, LEAVING_MS))]);
+      await Promise.race([running.ended, pause(LEAVING_MS)]);
     }
     if (closing) return;
     asked.add(own);

@@ -1,6 +1,7 @@
 // The start of the app, in order. This list is the only place where the domains meet.
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../bridge/table";
 import { createDesktop, lockInstance } from "../desktop";
 import { createAgents } from "./agents";
@@ -323,7 +324,7 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
 
   .step("agents of a moment ago", async ({ agents, records, recent, tokens }) => {
     // Their programs get the person's GitHub login along.
-    await Promise.race([tokens, new Promise((resolve) => setTimeout(resolve, 5_000))]);
+    await Promise.race([tokens, pause(5_000)]);
     const back = recent.filter((id) => records.byId(id) && !records.byId(id)?.parent);
     await Promise.all(back.map((id) => agents.launch(id).catch((error) => console.error("relaunch:", error))));
   })

@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { setTimeout as pause } from "node:timers/promises";
 import type { GitInfo } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, type RunFailureReason, type RunResult, run } from "../app/run";
@@ -90,7 +91,7 @@ async function attempt<R>(
             `Another git command holds ${lock}: try again in a moment, or delete that file if no git is running there.`,
           );
         }
-        await new Promise((resolve) => setTimeout(resolve, wait));
+        await pause(wait);
       } while (existsSync(lock));
       await beforeRetry?.();
     }
