@@ -1,7 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { connect, createServer } from "node:net";
-import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { fromAgentProgram, peerPids } from "./peers";
 import { createProcesses, descendants } from "./processes";
@@ -52,15 +51,17 @@ test("only a command of the agent is ever stopped", async () => {
   expect(looks).toBe(1);
 });
 
-test("finds and ends a real command", { timeout: 10_000 }, async () => {
+test("finds and ends a real command", { timeout: 30_000 }, async () => {
   // Two commands, or the shell would put the only one in its own place.
-  const shell = spawn("bash", ["-c", "sleep 30; true"]);
+  const shell = spawn("bash", ["-c", "sleep 60; true"]);
   const ended = once(shell, "exit");
-  await pause(3_500);
   const processes = createProcesses();
-  const [sleeping, ...others] = await processes.list(process.pid);
-  expect([sleeping?.command, others]).toEqual(["sleep 30", []]);
-  expect(await processes.stop(process.pid, sleeping!.pid)).toBe(true);
+  const list = () => processes.list(process.pid);
+  // Young ones aren't listed, and the shell may be older than what it starts.
+  await expect
+    .poll(async () => (await list()).map(({ command }) => command), { timeout: 25_000 })
+    .toEqual(["sleep 60"]);
+  expect(await processes.stop(process.pid, (await list())[0]!.pid)).toBe(true);
   await ended;
 });
 
