@@ -264,6 +264,30 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
   await page.locator(".cm-content").waitFor();
   await page.keyboard.type("wer");
   expect(await page.locator(".chat-tools input").inputValue()).toBe("answer");
+
+  // Whoever chooses in a menu sends no draft with Enter.
+  await live({ activity: "asleep", asleep: true });
+  await page.getByRole("button", { name: "Conversation tools" }).click();
+  const entry = page.locator("[role=menuitem]:focus");
+  await entry.waitFor();
+  await live({ activity: "idle", asleep: false });
+  await page.locator(".cm-content").waitFor();
+  await page.waitForTimeout(100);
+  expect(await entry.count()).toBe(1);
+});
+
+test("a message that is begun when a question has just come answers nothing", async () => {
+  await page.evaluate(() => {
+    const options = ["Yes", "No"].map((label) => ({ label, description: "" }));
+    const questions = [{ question: "Delete the old rows?", header: "Rows", multiSelect: false, options }];
+    (window as unknown as Held).live.set({ activity: "waiting", need: { kind: "question", questions } });
+  });
+  await page.locator(".questions:focus").waitFor();
+  // Long enough to have been read.
+  await page.waitForTimeout(600);
+  await page.keyboard.type("/fix it 2 ");
+  await soon(box).toBe("/fix it 2 ");
+  expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
 });
 
 test("a double click selects the word under it, though its line then shows its markers", async () => {

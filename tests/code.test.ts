@@ -339,3 +339,18 @@ test("a double click asks once, and its second half is no answer", async () => {
   await page.getByText("Merged into: main").waitFor();
   expect(await asked("code:merge")).toHaveLength(1);
 });
+
+test("the list's edge stays where a quick drag lets it go", async () => {
+  page = await stage.open("code/files");
+  const edge = page.getByRole("separator", { name: "Resize the list" });
+  const { x, y } = (await edge.boundingBox())!;
+  const at = { x: x + 62, y: y + 50, button: "left" } as const;
+  await page.mouse.move(x + 2, at.y);
+  await page.mouse.down();
+  const client = await page.context().newCDPSession(page);
+  await Promise.all([
+    client.send("Input.dispatchMouseEvent", { type: "mouseMoved", buttons: 1, ...at }),
+    client.send("Input.dispatchMouseEvent", { type: "mouseReleased", clickCount: 1, ...at }),
+  ]);
+  await expect.poll(async () => Math.round((await edge.boundingBox())!.x - x)).toBeGreaterThan(50);
+});

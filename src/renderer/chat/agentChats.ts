@@ -3,6 +3,7 @@
 import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
 import { type Box, createBox } from "./composer/box";
+import { covered } from "./keepKeyboard";
 import { createTalk, type Talk } from "./talk";
 
 export interface AgentChat {
@@ -15,9 +16,9 @@ export interface AgentChat {
 const chats = new Map<string, AgentChat>();
 let hears = false;
 
-/** For words that come back by themselves: whoever types elsewhere by now goes on there. */
+/** For words that come back by themselves: whoever types elsewhere or chooses in a menu by now goes on there. */
 export function offerFocus(box: Box): void {
-  if (!typingIn(document.activeElement)) box.wantFocus();
+  if (!typingIn(document.activeElement) && !covered()) box.wantFocus();
 }
 
 function listen(): void {

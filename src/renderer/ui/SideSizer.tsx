@@ -42,7 +42,11 @@ export function SideSizer({ w, set }: { w: Width; set(width: Width): void }) {
       steps={{ ArrowLeft: -16, ArrowRight: 16 }}
       onGrab={(grip) => {
         const { left, width } = area(grip);
-        return (at) => set(clampSide(at.clientX - left, width));
+        return (at) => {
+          // Let go at once, it isn't drawn there yet.
+          last.current = clampSide(at.clientX - left, width);
+          set(last.current);
+        };
       }}
       onDrop={() => choose(last.current)}
       onStep={(by, grip) => {

@@ -10,6 +10,8 @@ import { typingIn } from "../../ui/shortcuts";
 
 /** The keys that choose or confirm. */
 const ANSWERS = /^(?:Enter| |\d)$/;
+/** The keys that only write. */
+export const WRITES = /^[^\d\s]$/u;
 
 /** Nobody reads a prompt faster than this. */
 export const READ_MS = 500;
@@ -57,7 +59,8 @@ export function useReadFirst(shown: string) {
     onKeyDownCapture: (event: KeyboardEvent) => {
       // A key that is held down was pressed for what stood here before. In a field it goes on typing.
       const held = event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target));
-      if (held || (!isRead() && event.key !== "Tab" && event.key !== "Escape")) keepAway(event);
+      const harmless = event.key === "Tab" || event.key === "Escape" || WRITES.test(event.key);
+      if (held || (!isRead() && !harmless)) keepAway(event);
     },
   };
 }
