@@ -77,8 +77,18 @@ test("the keyboard alone stages and commits", async () => {
   await page.getByText("Nothing is staged, so Commit all takes every change above, new files included.").waitFor();
 });
 
-test("a commit right after staging takes only what was staged", async () => {
+test.each([
+  { fails: false, says: "Committed", commits: [["Only this"]] },
+  { fails: true, says: "Not committed: not all files could be staged or unstaged.", commits: [] },
+])("a commit right after staging takes only what was staged: $says", async ({ fails, says, commits }) => {
   page = await stage.open("code/pending");
+  if (fails) {
+    await inPage(({ stage }) => {
+      const { ask } = stage.line;
+      stage.line.ask = (channel, args) =>
+        channel === "code:stage" ? Promise.reject(new Error("No room left.")) : ask(channel, args);
+    });
+  }
   await inPage(({ stage, repo }) => {
     const { ask } = stage.line;
     repo.status.changed.push(...repo.status.staged.splice(0));
@@ -93,9 +103,9 @@ test("a commit right after staging takes only what was staged", async () => {
   await page.keyboard.press("Space");
   await page.getByRole("textbox", { name: "Commit message" }).fill("Only this");
   await page.keyboard.press("Enter");
-  await page.getByText("Committed", { exact: true }).waitFor();
+  await page.getByText(says, { exact: true }).waitFor();
   expect(await asked("code:commit")).toEqual([]);
-  expect(await asked("code:commit-staged")).toEqual([["Only this"]]);
+  expect(await asked("code:commit-staged")).toEqual(commits);
 });
 
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {

@@ -48,8 +48,8 @@ export interface GitOptions {
   input?: string;
   /** Exit codes that are an answer, not a failure. */
   okCodes?: readonly number[];
-  /** Undoes what a command did before it met a lock. */
-  beforeRetry?: () => Promise<unknown>;
+  /** Undoes what a command did before it met a lock: at once, since others go on working while this one waits. */
+  undo?: (failure: GitError) => Promise<unknown>;
 }
 
 const MAX_BYTES = 64 * 1024 * 1024;
@@ -59,7 +59,7 @@ const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 /** The one way in which the app runs git. */
 export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
   const start = () => run(gitBin(), args, { ...options, cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES });
-  return attempt(cwd, args, start, options?.beforeRetry);
+  return attempt(cwd, args, start, options?.undo);
 }
 
 /** The same for contents that need not be text. */
@@ -73,7 +73,7 @@ async function attempt<R>(
   cwd: string,
   args: readonly string[],
   start: () => Promise<R>,
-  beforeRetry?: () => Promise<unknown>,
+  undo?: GitOptions["undo"],
 ): Promise<R> {
   const waits = [...LOCK_WAITS];
   for (;;) {
@@ -84,6 +84,7 @@ async function attempt<R>(
       if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);
       const lock = lockIn(error.stderr);
       if (!lock) throw new GitError(args, error);
+      await undo?.(new GitError(args, error));
       do {
         const wait = waits.shift();
         if (wait === undefined) {
@@ -93,7 +94,6 @@ async function attempt<R>(
         }
         await pause(wait);
       } while (existsSync(lock));
-      await beforeRetry?.();
     }
   }
 }

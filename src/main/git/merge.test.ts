@@ -188,6 +188,32 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
+  it.each([{ squash: false }, { squash: true }])(
+    "without what somebody stages while it waits for a lock, or while a hook runs: %o",
+    async (options) => {
+      repo.commit("mine", { mine: "x" });
+      const lock = join(repo.dir, ".git/index.lock");
+      writeFileSync(lock, "");
+      setTimeout(() => {
+        repo.write("b", "an hour's work\n");
+        rmSync(lock);
+        repo.git("add", "b");
+      }, 300);
+      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("main is unchanged");
+      expect(repo.git("status", "--porcelain")).toBe("M  b\n");
+      expect(readFileSync(join(repo.dir, "b"), "utf8")).toBe("an hour's work\n");
+
+      repo.git("reset", "-q", "--hard");
+      for (const name of ["pre-commit", "pre-merge-commit"]) {
+        repo.write(`.git/hooks/${name}`, "#!/bin/sh\necho more work > b; unset GIT_INDEX_FILE; git add b; exit 1\n");
+        chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
+      }
+      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("is in git's stash");
+      expect(repo.git("status", "--porcelain")).toBe("");
+      expect(repo.git("show", "stash@{0}:b")).toBe("more work\n");
+    },
+  );
+
   it("on another branch, without common history, or in the middle of the person's own merge", async () => {
     repo.git("checkout", "-q", "-b", "next");
     await refuses(`main is not checked out in ${repo.dir} (it is on next); switch to main first.`);

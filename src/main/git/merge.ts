@@ -6,7 +6,7 @@ import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
-import { git, gitOk, gitRun, gitSaid, pieces, raw, revision } from "./git";
+import { GitError, git, gitOk, gitRun, gitSaid, pieces, raw, revision } from "./git";
 import { NOT_WORK } from "./lists";
 import { inTheWay } from "./paths";
 import { checkedOutBranch, shortStatus } from "./repository";
@@ -108,16 +108,31 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
   }
 
   // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
+  let edits = "";
+  let squashed = false;
+  const undo = async (failure: unknown) => {
+    const under = await git(top, "rev-parse", "--verify", "--quiet", "MERGE_HEAD").catch(() => "");
+    const own = under !== "" && under === (await git(top, "rev-parse", `${branch}^{commit}`));
+    if (squashed || hasBegun(failure, own)) edits ||= await backOut(top, branch, base);
+    // Left behind, the next commit would count as this merge and hold none of its changes.
+    if (own || !under) await git(top, "merge", "--quit");
+  };
   const merge = (...how: string[]) =>
-    gitRun(top, [...NO_SIDEWAYS, "merge", ...how, branch], { beforeRetry: () => backOut(top) });
+    gitRun(top, [...NO_SIDEWAYS, "merge", ...how, branch], {
+      async undo(failure) {
+        await undo(failure);
+        if (edits) throw failure;
+      },
+    });
   try {
     if (options.squash) {
       await merge("--ff", "--squash");
+      squashed = true;
       await git(top, "commit", "-m", options.message?.trim() || `Merge ${branch}`);
     } else await merge("--no-squash", "--commit", "--no-ff", "--no-edit");
   } catch (error) {
     const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
-    const edits = await backOut(top).catch((trouble) => {
+    await undo(error).catch((trouble) => {
       throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
     });
     const why = conflicted
@@ -129,24 +144,34 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
 }
 
 /**
- * Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged
- * tells. Gives the stash that keeps what a hook or a person wrote into merged files since.
+ * Whether a merge that failed had changed anything. If not, what is staged now is somebody's who was quicker.
+ * `own` tells that git notes this merge as under way, which it also does when it couldn't begin.
  */
-async function backOut(top: string): Promise<string> {
+function hasBegun(failure: unknown, own: boolean): boolean {
+  if (!(failure instanceof GitError)) return own;
+  if (failure.stderr.includes("error: Unable to write index")) return false;
+  return own || failure.code === 1;
+}
+
+/**
+ * Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged
+ * tells. Gives the stash that keeps what a hook or a person wrote into merged files, or staged, since.
+ */
+async function backOut(top: string, branch: string, base: string): Promise<string> {
   const staged = () => raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
-  if (await staged()) await gitOk(top, ...NO_SIDEWAYS, "reset", "--merge");
+  if (!(await staged())) return "";
+  const { tree } = await tryMerge(top, branch, base);
+  // With conflicts there is none to write, and nobody had the time to stage more.
+  const index = await git(top, "write-tree").catch(() => tree);
+  if (!tree || index === tree) await gitOk(top, ...NO_SIDEWAYS, "reset", "--merge");
   const merged = await staged();
-  let edits = "";
-  if (merged) {
-    edits = await git(top, "stash", "create");
-    if (edits) await git(top, "stash", "store", "-m", "Edited during a merge that was refused", edits);
-    // Git only takes back what the index knows.
-    const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
-    await gitRun(top, add, { input: merged });
-    await git(top, ...NO_SIDEWAYS, "reset", "--merge");
-  }
-  // Left behind, the next commit would count as this merge and hold none of its changes.
-  await git(top, "merge", "--quit");
+  if (!merged) return "";
+  const edits = await git(top, "stash", "create");
+  if (edits) await git(top, "stash", "store", "-m", "Edited during a merge that was refused", edits);
+  // Git only takes back what the index knows.
+  const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
+  await gitRun(top, add, { input: merged });
+  await git(top, ...NO_SIDEWAYS, "reset", "--merge");
   return edits;
 }
 

@@ -19,15 +19,11 @@ export function inSentences(handlers: Handlers): Handlers {
   return Object.fromEntries(wrapped);
 }
 
-const WHO = `Git doesn't know yet who commits here. Tell it once in a terminal: \
-git config --global user.name "Your Name" and git config --global user.email you@example.com`;
-
 /** Git ends with the general reason and names the file before it; what has no such line comes from a hook. */
 function sentenceOf(error: GitError): string {
   if (error.stderr.includes("tell me who you are")) {
     return "Git doesn't know who commits here: set your name and e-mail with git config --global user.name and user.email.";
   }
-  if (error.stderr.includes("Please tell me who you are")) return WHO;
   const first = /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
   return first ? `git said: ${first[1]}` : gitSaid(error);
 }

@@ -93,13 +93,15 @@ export function UncommittedList(props: UncommittedListProps) {
     return { staged: only(status?.staged), changed: only(status?.changed), untracked: only(status?.untracked) };
   }, [status, search]);
 
-  const moving = useRef<Promise<unknown>>(undefined);
+  /** Whether all that was just staged or unstaged went through. */
+  const moving = useRef<Promise<boolean>>(undefined);
   const move = ({ stages }: Group, paths: string[]) => {
     const moved = stages
       ? act("Staged", () => qm.code.stage(agentId, paths, repo))
       : act("Unstaged", () => qm.code.unstage(agentId, paths, repo));
-    const all = Promise.all([moving.current, moved]).then(() => {
+    const all = Promise.all([moving.current, moved]).then(([before, now]) => {
       if (moving.current === all) moving.current = undefined;
+      return before !== false && now;
     });
     moving.current = all;
   };
@@ -107,7 +109,9 @@ export function UncommittedList(props: UncommittedListProps) {
     let only = staged > 0;
     if (moving.current) {
       // What was staged a moment ago counts, though the list doesn't show it yet.
-      await moving.current;
+      if (!(await moving.current)) {
+        throw new Error("Not committed: not all files could be staged or unstaged.");
+      }
       only = (await qm.code.status(agentId, repo)).staged.length > 0;
     }
     await (only ? qm.code.commitStaged(agentId, message, repo) : qm.code.commit(agentId, message, repo));
