@@ -21,7 +21,7 @@ describe("what waits in a program's queue when that ends", () => {
     const { id } = await hire();
     const program = await office.standins.run(1);
     await ready(id);
-    for (const text of ["work", "then\nthis", "!ls"]) await office.ask("chat:send", id, text);
+    for (const text of ["work", "then\nthis", "exit", "!ls"]) await office.ask("chat:send", id, text);
     return { id, program };
   }
   const hears = async (n: number, ...texts: string[]) => {

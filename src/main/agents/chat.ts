@@ -93,6 +93,7 @@ export function createChat(
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
         await sendNow(agent, { text, own: true }, since);
         if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
+        else agent.shellLines.delete(text);
         if (clears) chats.clearNow(agent.record.id);
       });
     },

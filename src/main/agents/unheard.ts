@@ -10,6 +10,8 @@ import { RECORD_MS, type Run } from "./run";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
+/** These end the program: said again, they would end every next one as well. */
+const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 
 export interface Unheard {
   /** Keeps what the program that ran last left in its queue; `run` when it has ended just now. */
@@ -50,7 +52,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     const since = record.queueSince;
     if (since === undefined) return;
     const last = run ? await cutOff(agent, run) : [];
-    const left = [...((await providerOf(record).transcript.leftInQueue?.(record, since)) ?? []), ...last];
+    const queued = (await providerOf(record).transcript.leftInQueue?.(record, since)) ?? [];
+    const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.queueSince;
     if (!left.length) return roster.persistNews();
     const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
