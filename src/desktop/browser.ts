@@ -92,7 +92,9 @@ export async function startBrowser(options: BrowserOptions, address: string, pla
       // A second start on the same folder hands the address to the running browser and ends.
       const helper = spawn(program, [...common, ...windowArgs(next, where)], { stdio: "ignore", detached: true });
       // One that finds no browser to hand over to would become one.
-      const timer = setTimeout(() => helper.kill("SIGKILL"), START_MS);
+      const end = () => helper.kill("SIGKILL");
+      const timer = setTimeout(end, START_MS);
+      void connection.ended.then(end);
       await new Promise<void>((resolve, reject) => {
         helper.once("exit", () => resolve());
         helper.once("error", reject);
