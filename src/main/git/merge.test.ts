@@ -1,4 +1,14 @@
-import { chmodSync, existsSync, readFileSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
@@ -192,12 +202,17 @@ describe("a refused merge leaves the checkout as it was", () => {
     "without what somebody stages while it waits for a lock, or while a hook runs: %o",
     async (options) => {
       repo.commit("mine", { mine: "x" });
-      const lock = join(repo.dir, ".git/index.lock");
-      writeFileSync(lock, "");
+      const inGit = (name: string) => join(repo.dir, ".git", name);
+      repo.write("b", "an hour's work\n");
+      repo.git("add", "b");
+      copyFileSync(inGit("index"), inGit("staged"));
+      repo.git("reset", "-q", "--hard");
+      writeFileSync(inGit("index.lock"), "");
+      // As git does it: what is staged and the end of the lock come in one moment.
       setTimeout(() => {
         repo.write("b", "an hour's work\n");
-        rmSync(lock);
-        repo.git("add", "b");
+        copyFileSync(inGit("staged"), inGit("index.lock"));
+        renameSync(inGit("index.lock"), inGit("index"));
       }, 300);
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("main is unchanged");
       expect(repo.git("status", "--porcelain")).toBe("M  b\n");
