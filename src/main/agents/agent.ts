@@ -1,7 +1,7 @@
 import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/agents";
 import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
-import type { KeptOutput } from "../app/keptOutput";
+import type { KeptOutput } from "../base/keptOutput";
 import type { Run } from "./run";
 import type { Size } from "./terminalHost";
 import type { WorkClock } from "./workClock";

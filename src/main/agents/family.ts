@@ -1,7 +1,7 @@
 // Subagents are agents with a parent; what they ask of the person is asked by the agent at the top.
 import type { AgentRecord } from "../../shared/agents";
 import type { PermissionCard } from "../../shared/events";
-import { isBelow } from "../app/folders";
+import { isBelow } from "../base/folders";
 
 const MAX_DEPTH = 20;
 

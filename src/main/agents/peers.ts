@@ -1,5 +1,5 @@
 // Who is at the other end of a connection to one of the app's own servers.
-import { run } from "../app/run";
+import { run } from "../base/run";
 
 const ASK_MS = 3_000;
 

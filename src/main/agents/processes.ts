@@ -1,8 +1,8 @@
 // The processes under an agent's program: the commands it left running.
 import type { AgentProc } from "../../shared/agents";
 import { SHELLS } from "../../shared/shellWord";
-import { shared } from "../app/once";
-import { run } from "../app/run";
+import { shared } from "../base/once";
+import { run } from "../base/run";
 
 /** Younger ones are still starting, or a hook. */
 const SETTLED_SEC = 3;

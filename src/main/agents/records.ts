@@ -1,7 +1,7 @@
 // The agents' records: one ordered list in memory, written whole to agents.json after every change.
 import type { AgentRecord } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { readJson, setAside, writeJson } from "../app/files";
+import { readJson, setAside, writeJson } from "../base/files";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;

@@ -1,9 +1,9 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Removal, RemovalMode } from "../../shared/agents";
-import { isFolder } from "../app/files";
-import { isBelow } from "../app/folders";
-import { shared } from "../app/once";
+import { isFolder } from "../base/files";
+import { isBelow } from "../base/folders";
+import { shared } from "../base/once";
 import { git } from "../git/git";
 import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
 import type { Agent } from "./agent";

@@ -3,7 +3,7 @@ import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
-import { isFolder } from "../app/files";
+import { isFolder } from "../base/files";
 import type { Agent } from "./agent";
 import type { Chat } from "./chat";
 import type { Control } from "./control";

@@ -1,6 +1,6 @@
 import type { AgentRecord } from "../../shared/agents";
 import { inTurn } from "../../shared/inTurn";
-import { KeptOutput } from "../app/keptOutput";
+import { KeptOutput } from "../base/keptOutput";
 import type { Agent } from "./agent";
 import { quietly, type Records } from "./records";
 import type { Run } from "./run";

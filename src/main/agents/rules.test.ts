@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import type { PermissionCard } from "../../shared/events";
 import { effortsFor, fitOptions, modelOf } from "../../shared/models";
-import { resolveCommand } from "../app/command";
+import { resolveCommand } from "../base/command";
 import type { ScreenMenu } from "../providers/provider";
 import { mayTrust, shownTo } from "./family";
 import { budgetAlert } from "./figures";

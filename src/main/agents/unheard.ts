@@ -2,7 +2,7 @@
 // agent's record and said again to the next run, whatever the end was: the app's own, too.
 import { unwrapPasted } from "../../shared/pasted";
 import { unspaced } from "../../shared/words";
-import { shared } from "../app/once";
+import { shared } from "../base/once";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";

@@ -2,7 +2,7 @@
 import { join, resolve } from "node:path";
 import type { Push } from "../../bridge/table";
 import type { RemoteState } from "../../shared/events";
-import { isInside } from "../app/folders";
+import { isInside } from "../base/folders";
 import type { AgentProvider } from "../providers/provider";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";

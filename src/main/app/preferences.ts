@@ -1,6 +1,6 @@
 import { cleanPrefs } from "../../shared/preferences";
 import type { Preferences, PreferencesPatch } from "../../shared/projects";
-import { readJson, writeJson } from "./files";
+import { readJson, writeJson } from "../base/files";
 
 export interface PreferencesStore {
   /** The record in force. */

@@ -4,7 +4,7 @@ import { existsSync } from "node:fs";
 import type { MemoryNote } from "../../shared/chat";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
-import { readJson, setAside, writeJson } from "../app/files";
+import { readJson, setAside, writeJson } from "../base/files";
 
 const MAX_TEXT = 2_000;
 const MAX_NOTES = 200;

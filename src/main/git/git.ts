@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import type { GitInfo } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { RunFailure, type RunFailureReason, type RunResult, run } from "../app/run";
+import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
 import { type GitProgram, parseGitVersion } from "./program";
 
 let program: GitProgram | null = null;

@@ -2,7 +2,7 @@ import { constants, existsSync } from "node:fs";
 import { type FileHandle, lstat, mkdir, open, realpath } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { isInside } from "../app/folders";
+import { isInside } from "../base/folders";
 
 // Every path that a window names is checked here before it is read, written or handed to git.
 

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { posix, win32 } from "node:path";
-import { isFile } from "../app/files";
+import { isFile } from "../base/files";
 
 /** The git that the app runs. */
 export interface GitProgram {

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { readdir, realpath, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { isFile } from "../app/files";
+import { isFile } from "../base/files";
 import { GitError, git, gitRun, pieces, raw } from "./git";
 import { shortStatus } from "./repository";
 

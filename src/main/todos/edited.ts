@@ -1,7 +1,7 @@
 import { relative, resolve } from "node:path";
 import type { ChatItem } from "../../shared/chat";
 import { editedFile } from "../../shared/editedFile";
-import { isBelow, realFolder } from "../app/folders";
+import { isBelow, realFolder } from "../base/folders";
 
 /** The files below the folder that the agent's own edit tools wrote since a time, each once, in order. */
 export function editedFiles(items: readonly ChatItem[], folder: string, since: number): string[] {

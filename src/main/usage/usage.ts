@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { AccountLimits } from "../../shared/events";
 import { type LedgerEvent, parseLedger } from "../../shared/ledger";
-import { jsonLog, readJson, writeJson } from "../app/files";
+import { jsonLog, readJson, writeJson } from "../base/files";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
 

@@ -1,7 +1,7 @@
 // Other logins: the program keeps each in the config folder that its environment names.
 import { existsSync, mkdirSync, readdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
-import { run } from "../../app/run";
+import { run } from "../../base/run";
 import type { AccountSupport } from "../provider";
 import { signInOutput } from "./detect";
 import { parseJson, recordOf, textOf } from "./json";

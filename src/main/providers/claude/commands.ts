@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { SlashCommand } from "../../../shared/providers";
-import { isInside } from "../../app/folders";
+import { isInside } from "../../base/folders";
 import { commands, describe, skills } from "../../library/entries";
 import { type Json, recordOf, textOf } from "./json";
 

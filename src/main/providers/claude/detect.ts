@@ -4,7 +4,7 @@ import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Detection } from "../../../shared/providers";
-import { RunFailure, run } from "../../app/run";
+import { RunFailure, run } from "../../base/run";
 import type { RunProgram } from "../provider";
 import { parseJson, recordOf, textOf } from "./json";
 

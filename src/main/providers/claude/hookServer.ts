@@ -2,7 +2,7 @@
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { editedFile } from "../../../shared/editedFile";
-import { jsonLog } from "../../app/files";
+import { jsonLog } from "../../base/files";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { normalize } from "./hookEvents";

@@ -1,7 +1,7 @@
 // The files, arguments and environment with which a Claude Code agent starts. Through them it reports to the app; every
 // report carries the launch's own token, which alone says who is talking.
 import { join } from "node:path";
-import { writeWhole } from "../../app/files";
+import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 
 const OBSERVED = [

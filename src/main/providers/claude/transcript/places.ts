@@ -4,7 +4,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { AgentRecord } from "../../../../shared/agents";
-import { realFolder } from "../../../app/folders";
+import { realFolder } from "../../../base/folders";
 
 export type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 

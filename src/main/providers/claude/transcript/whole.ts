@@ -1,5 +1,5 @@
 import type { ChatItem } from "../../../../shared/chat";
-import { singleFlight } from "../../../app/once";
+import { singleFlight } from "../../../base/once";
 import { Conversation, lineNode } from "./conversation";
 import { GrowingFile } from "./lines";
 import type { ParseOptions } from "./parse";

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSyn
 import { homedir, tmpdir } from "node:os";
 import { join, relative } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { listFolderFiles } from "./folderFiles";
+import { listFolderFiles } from "../base/folderFiles";
 import { kindOf, readText, resolveEntry, resolveFile } from "./localFiles";
 
 let dir: string;

@@ -1,4 +1,4 @@
-import { every, type Stop } from "./timers";
+import { every, type Stop } from "../base/timers";
 
 export interface SleeperAgent {
   id: string;

@@ -1,6 +1,6 @@
-import type { Handlers } from "../../../bridge/table";
-import type { AgentRecord } from "../../../shared/agents";
-import { type Accounts, signInsNeeded } from "../accounts";
+import type { Handlers } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import { type Accounts, signInsNeeded } from "./accounts";
 
 export interface AccountsRequestsDeps {
   accounts: Accounts;

@@ -1,7 +1,7 @@
-import type { Asker, Handlers } from "../../../bridge/table";
-import type { Clipboard } from "../../../desktop";
-import { type AskablePage, type MenuItem, popUpMenu } from "../menus";
-import type { Terminals } from "../terminals";
+import type { Asker, Handlers } from "../../bridge/table";
+import type { Clipboard } from "../../desktop";
+import { type AskablePage, type MenuItem, popUpMenu } from "../app/menus";
+import type { Terminals } from "./terminals";
 
 export interface TerminalRequestDeps {
   terminals: Terminals;

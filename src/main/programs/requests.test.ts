@@ -2,14 +2,14 @@ import { chmodSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { Push } from "../../../bridge/table";
-import type { Detection } from "../../../shared/providers";
-import type { AgentProvider } from "../../providers/provider";
-import { createAccounts } from "../accounts";
-import { createPreferences } from "../preferences";
-import { createDetector, programKeep } from "../programs";
-import { createTerminals } from "../terminals";
-import { programsRequests } from "./programs";
+import type { Push } from "../../bridge/table";
+import type { Detection } from "../../shared/providers";
+import { createPreferences } from "../app/preferences";
+import type { AgentProvider } from "../providers/provider";
+import { createTerminals } from "../terminals/terminals";
+import { createAccounts } from "./accounts";
+import { createDetector, programKeep } from "./programs";
+import { programsRequests } from "./requests";
 
 let home: string;
 let printed: string;

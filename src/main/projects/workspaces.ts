@@ -4,7 +4,7 @@ import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
-import { isFolder, readJson, writeJson } from "./files";
+import { isFolder, readJson, writeJson } from "../base/files";
 
 /** As kept in workspaces.json. */
 export interface Remembered {

@@ -1,8 +1,8 @@
-import type { Asker, Handlers } from "../../../bridge/table";
-import type { DesktopWindow } from "../../../desktop";
-import { Refusal } from "../../../shared/refusal";
-import { aboutApp } from "../home";
-import type { Windows } from "../windows";
+import type { Asker, Handlers } from "../../bridge/table";
+import type { DesktopWindow } from "../../desktop";
+import { Refusal } from "../../shared/refusal";
+import { aboutApp } from "./home";
+import type { Windows } from "./windows";
 
 export interface WindowRequestDeps {
   windows: Windows;

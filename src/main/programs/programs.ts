@@ -1,9 +1,9 @@
 // Questions to the outside programs: each starts the whole program, so answers are kept for a while.
 import type { Detection } from "../../shared/providers";
+import { shared } from "../base/once";
+import { run } from "../base/run";
 import type { AgentProvider, Environment, RunProgram } from "../providers/provider";
 import { withAccounts } from "./accounts";
-import { shared } from "./once";
-import { run } from "./run";
 
 export const PROGRAMS_FRESH_MS = 900_000;
 const PLAIN_RUN_MS = 30_000;

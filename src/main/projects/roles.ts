@@ -5,7 +5,7 @@ import { isRecord } from "../../shared/clean";
 import type { NewRole, Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { BUILT_IN_ROLES } from "../../shared/roles";
-import { isFolder, readJson, writeJson } from "./files";
+import { isFolder, readJson, writeJson } from "../base/files";
 
 const MAX_BLURB = 160;
 const MAX_INSTRUCTIONS = 6000;

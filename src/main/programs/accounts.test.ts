@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { Detection } from "../../shared/providers";
+import { createPreferences, type PreferencesStore } from "../app/preferences";
 import type { AgentProvider } from "../providers/provider";
 import { type Accounts, createAccounts, signInsNeeded } from "./accounts";
-import { createPreferences, type PreferencesStore } from "./preferences";
 import { createDetector, installCommand, installLaunch, programKeep } from "./programs";
 
 let dir: string;

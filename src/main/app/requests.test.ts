@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
-import type { Terminals } from "../terminals";
-import { commandLine } from "./palette";
-import { terminalsRequests } from "./terminals";
-import { outsideAddress } from "./windows";
+import { commandLine } from "../agents/palette";
+import { terminalsRequests } from "../terminals/requests";
+import type { Terminals } from "../terminals/terminals";
+import { outsideAddress } from "./requests";
 
 test("lets only https links and local addresses out", () => {
   expect(outsideAddress("HTTPS://Example.COM")).toBe("https://example.com/");

@@ -6,8 +6,8 @@ import type { AgentRecord } from "../../shared/agents";
 import type { Account, AccountRow, Preferences } from "../../shared/projects";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
+import type { PreferencesStore } from "../app/preferences";
 import type { AccountSupport, AgentProvider, Environment } from "../providers/provider";
-import type { PreferencesStore } from "./preferences";
 
 const MAX_NAME = 40;
 const COUNT_FRESH_MS = 5_000;

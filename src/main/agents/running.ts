@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { writeWhole } from "./files";
+import { writeWhole } from "../base/files";
 
 /** How old the list may be for its agents to be started again: a restart, not a new day. */
 export const RESTART_MS = 20_000;

@@ -6,7 +6,7 @@ import type { AddressInfo } from "node:net";
 import { homedir } from "node:os";
 import { basename, dirname, extname, resolve } from "node:path";
 import { pipeline } from "node:stream";
-import { isBelow } from "./folders";
+import { isBelow } from "../base/folders";
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",

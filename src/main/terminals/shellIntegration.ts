@@ -1,6 +1,6 @@
 // Start-up files that read the person's own first and then make a shell mark its prompts and exit codes (OSC 133).
 import { basename, join } from "node:path";
-import { writeWhole } from "./files";
+import { writeWhole } from "../base/files";
 
 export interface ShellStart {
   args: string[];

@@ -3,7 +3,7 @@ import { closeSync, openSync, readSync, realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, extname, join, relative, resolve } from "node:path";
 import type { FileInfo, FileKind } from "../../shared/projects";
-import { isBelow, realFolder } from "./folders";
+import { isBelow, realFolder } from "../base/folders";
 
 const MAX_TEXT = 2 * 1024 * 1024;
 

@@ -1,7 +1,7 @@
-import type { Handlers } from "../../../bridge/table";
-import { Refusal } from "../../../shared/refusal";
-import { typeable } from "../../../shared/typed";
-import { oneLine } from "../../../shared/words";
+import type { Handlers } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+import { typeable } from "../../shared/typed";
+import { oneLine } from "../../shared/words";
 
 /** A running agent, as far as a typed command needs it. */
 export interface CommandTaker {

@@ -1,10 +1,10 @@
-import type { Handlers } from "../../../bridge/table";
-import { isRecord } from "../../../shared/clean";
-import type { Preferences } from "../../../shared/projects";
-import type { IdentityStore } from "../identity";
-import type { PreferencesStore } from "../preferences";
-import type { Roles } from "../roles";
-import type { Workspaces } from "../workspaces";
+import type { Handlers } from "../../bridge/table";
+import { isRecord } from "../../shared/clean";
+import type { Preferences } from "../../shared/projects";
+import type { PreferencesStore } from "../app/preferences";
+import type { IdentityStore } from "./identity";
+import type { Roles } from "./roles";
+import type { Workspaces } from "./workspaces";
 
 export interface ProjectsRequestsDeps {
   prefs: PreferencesStore;

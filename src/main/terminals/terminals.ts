@@ -6,9 +6,9 @@ import { type IPty, spawn } from "@lydell/node-pty";
 import type { Push } from "../../bridge/table";
 import type { PtyBuffer } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
+import { isFolder } from "../base/files";
+import { gather, KeptOutput } from "../base/keptOutput";
 import type { Environment } from "../providers/provider";
-import { isFolder } from "./files";
-import { gather, KeptOutput } from "./keptOutput";
 import { shellIntegration } from "./shellIntegration";
 
 const SIZE = { cols: 80, rows: 24 };

@@ -1,10 +1,10 @@
 import { appendFileSync } from "node:fs";
 import { homedir } from "node:os";
-import type { Handlers } from "../../../bridge/table";
-import type { FileInfo } from "../../../shared/projects";
-import { Refusal } from "../../../shared/refusal";
-import { readText, resolveEntry, resolveFile } from "../localFiles";
-import type { PageServer } from "../pageServer";
+import type { Handlers } from "../../bridge/table";
+import type { FileInfo } from "../../shared/projects";
+import { Refusal } from "../../shared/refusal";
+import { readText, resolveEntry, resolveFile } from "./localFiles";
+import type { PageServer } from "./pageServer";
 
 const MAX_MENTIONS = 60;
 const MAX_PATH = 4096;

@@ -3,8 +3,8 @@ import { spawnSync } from "node:child_process";
 import { isRecord } from "../../shared/clean";
 import { cleanIdentity, profileFor } from "../../shared/identity";
 import type { GhLogin, Identity, IdentityProfile } from "../../shared/projects";
-import { readJson, writeJson } from "./files";
-import { run } from "./run";
+import { readJson, writeJson } from "../base/files";
+import { run } from "../base/run";
 
 const ASK_MS = 10_000;
 const ASK_NOW_MS = 3_000;

@@ -1,14 +1,14 @@
 import { mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import type { Handlers } from "../../../bridge/table";
-import type { MailState, ProviderSummary } from "../../../shared/providers";
-import { Refusal } from "../../../shared/refusal";
-import type { AgentProvider } from "../../providers/provider";
-import type { Accounts } from "../accounts";
-import { resolveCommand } from "../command";
-import { type Detector, installCommand, installLaunch, type ProgramKeep } from "../programs";
-import type { Terminals } from "../terminals";
+import type { Handlers } from "../../bridge/table";
+import type { MailState, ProviderSummary } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
+import { resolveCommand } from "../base/command";
+import type { AgentProvider } from "../providers/provider";
+import type { Terminals } from "../terminals/terminals";
+import type { Accounts } from "./accounts";
+import { type Detector, installCommand, installLaunch, type ProgramKeep } from "./programs";
 
 export interface ProgramsRequestsDeps {
   /** The app's home folder. */

@@ -1,8 +1,8 @@
 // The PATH of the person's login shell: an app started from the desktop gets only the system's short one.
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { singleFlight } from "./once";
-import { run } from "./run";
+import { singleFlight } from "../base/once";
+import { run } from "../base/run";
 
 const PATIENCE_MS = 5_000;
 /** Start-up files write files and hold locks: what they began is broken off only when it will clearly never end. */
