@@ -2,16 +2,16 @@ import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/a
 import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
 import type { KeptOutput } from "../base/keptOutput";
-import type { Run } from "./run";
+import type { Stint } from "./stint";
 import type { Size } from "./terminalHost";
 import type { WorkClock } from "./workClock";
 
-/** What the app knows of an agent while it runs: all that outlives one run of the agent's program. */
+/** What the app knows of an agent while it runs: all that outlives one stint of the agent's program. */
 export interface Agent {
   readonly record: AgentRecord;
-  /** The run of its program; an agent without one is asleep. */
-  run?: Run;
-  /** The exit of this run is followed by a new launch. Only the exit takes it away, or what ends the agent's run for good. */
+  /** The stint of its program; an agent without one is asleep. */
+  stint?: Stint;
+  /** The exit of this stint is followed by a new launch. Only the exit takes it away, or what ends the agent's stint for good. */
   relaunch?: { freshInstructions: boolean };
   /** Its program is about to be started, unless it is stopped before. */
   starting?: { stopped: boolean };
@@ -59,18 +59,18 @@ const TURN_BEGINS_MS = 1_000;
 
 /** Nothing is under way in it: its conversation may be cleared, rewound, or taken into a new launch. */
 export function isAtRest(agent: Agent): boolean {
-  const { run, turn } = agent;
-  const begins = run && run.submittedAt > turn.busyAt && Date.now() - run.submittedAt < TURN_BEGINS_MS;
+  const { stint, turn } = agent;
+  const begins = stint && stint.submittedAt > turn.busyAt && Date.now() - stint.submittedAt < TURN_BEGINS_MS;
   return seemsAtRest(agent) && !begins;
 }
 
 /** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
-export const isAwake = ({ run, relaunch, starting }: Agent): boolean =>
-  relaunch !== undefined || (run ? !run.stopping : starting?.stopped === false);
+export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
+  relaunch !== undefined || (stint ? !stint.stopping : starting?.stopped === false);
 
 /** Its program starts, or starts again: what is typed now would be lost. */
-export const isStarting = ({ run, relaunch, starting }: Agent): boolean =>
-  relaunch !== undefined || (run ? !run.ready : starting?.stopped === false);
+export const isStarting = ({ stint, relaunch, starting }: Agent): boolean =>
+  relaunch !== undefined || (stint ? !stint.ready : starting?.stopped === false);
 
 /** What a window hears about the agent's activity. */
 export function activityEvent(

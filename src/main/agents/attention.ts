@@ -44,7 +44,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
     },
     refresh() {
       const running = roster.running();
-      const open = ({ run: { prompts } }: (typeof running)[number]) =>
+      const open = ({ stint: { prompts } }: (typeof running)[number]) =>
         Number(prompts.trust !== undefined) + Number(prompts.plan !== undefined) + Number(prompts.question);
       const waiting = running.reduce((sum, agent) => sum + open(agent), held());
       if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);

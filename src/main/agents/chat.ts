@@ -44,7 +44,7 @@ export function createChat(
   unheard: Unheard,
 ): Chat {
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
-    tryType(agent.run!, providerOf(agent.record), what);
+    tryType(agent.stint!, providerOf(agent.record), what);
 
   const comesUp = (agent: Agent, since: number) => isStarting(agent) && Date.now() - since < READY_WAIT_MS;
 
@@ -55,15 +55,15 @@ export function createChat(
         patience = 0;
         continue;
       }
-      if (!agent.run) throw new Refusal(ASLEEP);
-      if (what.own) patience ||= Date.now() + (agent.run.ready ? PATIENCE_MS : SLOW_START_MS);
+      if (!agent.stint) throw new Refusal(ASLEEP);
+      if (what.own) patience ||= Date.now() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
       if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
     }
   }
 
-  /** What waits from an earlier run comes before anything new. */
+  /** What waits from an earlier stint comes before anything new. */
   async function sayUnheard(agent: Agent, own: boolean, since = Date.now()) {
     while (comesUp(agent, since)) await pause(LOOK_MS);
     for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
@@ -74,7 +74,7 @@ export function createChat(
 
   function sayAgain(agent: Agent) {
     if (!unheard.next(agent)) return;
-    agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.run?.later(AGAIN_MS, () => sayAgain(agent)));
+    agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
   return {
@@ -82,14 +82,14 @@ export function createChat(
       roster.touch(agent);
       const text = typeable(raw).trim();
       return agent.inTurn(async () => {
-        if (!agent.run && !isStarting(agent)) throw new Refusal(ASLEEP);
+        if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
         // It would only turn the input box into one for shell commands, where nothing more can be said.
         if (text === "!") throw new Refusal(NO_COMMAND);
         const since = Date.now();
         await sayUnheard(agent, true, since);
         // A new side question must not be closed in place of the old one.
-        if (/^\/btw\s/i.test(text) && agent.run) agent.run.btw.closeWhenSeen = false;
+        if (/^\/btw\s/i.test(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
         await sendNow(agent, { text, own: true }, since);
         if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
@@ -100,18 +100,19 @@ export function createChat(
     sayAgain,
     takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),
     async deliver(agent, raw) {
-      const { run } = agent;
+      const { stint } = agent;
       const text = typeable(raw);
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
-        if (!run || agent.run !== run || run.over) return agent.run || isStarting(agent) ? "restarted" : "gone";
+        if (!stint || agent.stint !== stint || stint.over)
+          return agent.stint || isStarting(agent) ? "restarted" : "gone";
         if ((await attempt(agent, { text, own: false }).catch(whenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }
       return "busy";
     },
     async command(agent, line) {
-      if (!agent.run) throw new ProgramGone();
+      if (!agent.stint) throw new ProgramGone();
       for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS)) {
         const typed = await attempt(agent, { text: line, own: true, plain: true });
         if (typed === "typed") return;

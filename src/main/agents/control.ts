@@ -8,7 +8,7 @@ import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
 import type { Roster } from "./roster";
-import type { GiveBack, Run } from "./run";
+import type { GiveBack, Stint } from "./stint";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 import { tellMode } from "./watch";
 
@@ -33,8 +33,8 @@ export interface Control {
  * Stopped once more without need: one more Esc would stop what was queued behind the turn, or clear the prompt that the
  * program gives back, or open its list of messages.
  */
-function isAgain(run: Run, { at }: NonNullable<Run["interrupt"]>, { screen: ui }: AgentProvider): boolean {
-  const screen = run.screen();
+function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
+  const screen = stint.screen();
   return Date.now() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
 }
 
@@ -57,18 +57,18 @@ export function createControl(
   }
 
   /** Looks again until the interrupt has settled, then moves what the program put back to the message box. */
-  function takePromptBack(agent: Agent, run: Run) {
+  function takePromptBack(agent: Agent, stint: Stint) {
     const provider = providerOf(agent.record);
-    const { interrupt } = run;
+    const { interrupt } = stint;
     if (!interrupt?.giveBack) return;
-    if (!hasSettled(run, interrupt, provider)) run.later(GIVE_BACK_MS / 4, () => takePromptBack(agent, run));
+    if (!hasSettled(stint, interrupt, provider)) stint.later(GIVE_BACK_MS / 4, () => takePromptBack(agent, stint));
     else {
-      run.keyboard
+      stint.keyboard
         .take(async (io) => {
           const screen = io.screen();
-          if (run.interrupt !== interrupt || provider.screen.anyMenu(screen) || !provider.screen.inputReady(screen))
+          if (stint.interrupt !== interrupt || provider.screen.anyMenu(screen) || !provider.screen.inputReady(screen))
             return;
-          await returnPrompt(run, io, provider);
+          await returnPrompt(stint, io, provider);
           // What stands there later is the person's own.
           interrupt.giveBack = undefined;
         })
@@ -79,40 +79,40 @@ export function createControl(
   return {
     settleAfterEsc,
     interrupt(agent, restore, giveBack) {
-      const { run } = agent;
-      if (!run) return;
+      const { stint } = agent;
+      if (!stint) return;
       const provider = providerOf(agent.record);
-      if (run.interrupt && isAgain(run, run.interrupt, provider)) return;
+      if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
       settleAfterEsc(agent);
-      if (run.interrupt) run.interrupt.done = true;
+      if (stint.interrupt) stint.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
-      const interrupt: Run["interrupt"] = { at: Date.now(), before: run.screen(), done: then.length === 0 };
+      const interrupt: Stint["interrupt"] = { at: Date.now(), before: stint.screen(), done: then.length === 0 };
       if (restore) {
         interrupt.giveBack = (stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
-          const said = run.submitted.map((_, from) => run.submitted.slice(from));
+          const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
           const stopped = [[restore], ...said].findLast((texts) => stands(texts.join("\n"))) ?? [restore];
           const own = stopped.filter((text) => !text.startsWith(OFFICE));
           if (own.length) giveBack(own, "stop");
         };
       }
-      run.interrupt = interrupt;
-      run.write(first);
+      stint.interrupt = interrupt;
+      stint.write(first);
       for (const [index, [delay, keys]] of then.entries()) {
-        run.later(delay, () => {
+        stint.later(delay, () => {
           // Once it took, one more would stop what was queued behind it.
-          if (!interrupt.done && tookInterrupt(run, interrupt, provider)) interrupt.done = true;
+          if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
           if (interrupt.done) return;
-          run.write(keys);
+          stint.write(keys);
           interrupt.done = index === then.length - 1;
         });
       }
-      if (restore && provider.screen.typedText) run.later(GIVE_BACK_MS, () => takePromptBack(agent, run));
+      if (restore && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
     },
-    async unqueue({ run, record }) {
+    async unqueue({ stint, record }) {
       const { keys } = providerOf(record);
-      if (!run || !keys.editQueued || !keys.unqueueStep) return false;
-      return run.keyboard
+      if (!stint || !keys.editQueued || !keys.unqueueStep) return false;
+      return stint.keyboard
         .take(async (io) => {
           for (let step = 0; step < UNQUEUE_STEPS; step++) {
             const key = keys.unqueueStep!(io.screen(), step > 0);
@@ -124,29 +124,29 @@ export function createControl(
         })
         .catch(() => false);
     },
-    async cycleMode({ run, record }) {
+    async cycleMode({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);
-      await run?.keyboard.take((io) => {
+      await stint?.keyboard.take((io) => {
         if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
         io.write(keys.nextMode);
       });
     },
     async setMode(agent, mode) {
-      const { run, record } = agent;
-      if (!run) throw new Refusal("That agent is not running.");
+      const { stint, record } = agent;
+      if (!stint) throw new Refusal("That agent is not running.");
       const provider = providerOf(record);
       const { screen: ui, label } = provider;
-      const switched = await run.keyboard.take(async (io) => {
+      const switched = await stint.keyboard.take(async (io) => {
         const screen = io.screen();
         if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
         return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
       });
       if (switched) {
-        run.prompts.leftStartMode = true;
+        stint.prompts.leftStartMode = true;
         tellMode(push, agent, mode);
         return;
       }
-      if (mode === "auto" && ui.autoUnavailable(run.screen())) {
+      if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }
       if (!provider.relaunchModes.includes(mode)) {

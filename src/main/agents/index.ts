@@ -89,7 +89,7 @@ export function createAgents(given: AgentsDeps): Agents {
   };
 
   const processes = createProcesses();
-  const commandsOf = async ({ run }: Agent) => (run?.pid === undefined ? [] : processes.list(run.pid));
+  const commandsOf = async ({ stint }: Agent) => (stint?.pid === undefined ? [] : processes.list(stint.pid));
   const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
@@ -119,7 +119,7 @@ export function createAgents(given: AgentsDeps): Agents {
       deps.noteOutput?.(agent.record.id, text);
     },
     onScreen: watch.read,
-    onRunOver: watch.runOver,
+    onStintOver: watch.stintOver,
     onAsleep(agent) {
       const { id, sessionId } = agent.record;
       const { lastLine } = agent;
@@ -138,7 +138,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const stopSweep = startSweep(roster, menus, turns);
 
   const events: EventOptions = {
-    agentForToken: (token) => roster.running().find(({ run }) => run.token === token)?.record.id ?? null,
+    agentForToken: (token) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null,
     permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
     onPermission: permissions.opened,
@@ -147,7 +147,8 @@ export function createAgents(given: AgentsDeps): Agents {
     onUsage: figures.onUsage,
     onTranscript: (id, sessionId, file) =>
       withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
-    callerIsProgram: async (id, port) => fromAgentProgram(await peerPids(port), roster.byId(id)?.run?.pid, process.pid),
+    callerIsProgram: async (id, port) =>
+      fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };
 
   return {
@@ -178,13 +179,13 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id }, run, turn }) => ({
+        .map(({ record: { id }, stint, turn }) => ({
           id,
           idle: turn.activity === undefined || turn.activity === "idle",
-          quietSince: Math.max(turn.busyAt, run.startedAt, run.typedAt, run.submittedAt),
+          quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
           wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
         })),
-    pidOf: (id) => roster.byId(id)?.run?.pid,
+    pidOf: (id) => roster.byId(id)?.stint?.pid,
     costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
     commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
@@ -196,10 +197,10 @@ export function createAgents(given: AgentsDeps): Agents {
     processes,
     commandTaker: (id) =>
       withAgent(id, (agent) =>
-        agent.run
+        agent.stint
           ? {
               atRest: isAtRest(agent),
-              menuOpen: providerOf(agent.record).screen.anyMenu(agent.run.screen()),
+              menuOpen: providerOf(agent.record).screen.anyMenu(agent.stint.screen()),
               type: (line) => chat.command(agent, line),
             }
           : undefined,

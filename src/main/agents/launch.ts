@@ -9,14 +9,14 @@ import type { AgentProvider, Environment } from "../providers/provider";
 import { type Agent, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
-import { type Command, type Run, type RunEvents, startRun } from "./run";
+import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 import type { Unheard } from "./unheard";
 
 /** How long a permission request is held for the person. */
 export const PERMISSION_TIMEOUT_SEC = 300;
 const FIRST_SIZE = { cols: 100, rows: 30 };
-/** A run whose terminal breaks down earlier may itself be the reason. */
+/** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
 /** What the terminal says when there is nothing to run. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
@@ -34,9 +34,9 @@ export interface Launcher {
 
 export interface LauncherEvents {
   onOutput(agent: Agent, text: string): void;
-  onScreen(agent: Agent, run: Run): void;
-  /** A run is over; what was shown of it is taken back. */
-  onRunOver(agent: Agent, run: Run): void;
+  onScreen(agent: Agent, stint: Stint): void;
+  /** A stint is over; what was shown of it is taken back. */
+  onStintOver(agent: Agent, stint: Stint): void;
   /** The agent sleeps now. */
   onAsleep(agent: Agent): void;
 }
@@ -69,9 +69,9 @@ export function createLauncher(
 
   async function launch(agent: Agent): Promise<void> {
     if (closed || agent.leaving || agent.starting?.stopped === false) return;
-    if (!agent.run) await start(agent);
+    if (!agent.stint) await start(agent);
     // Woken while it still goes to sleep.
-    else if (agent.run.stopping) again(agent);
+    else if (agent.stint.stopping) again(agent);
   }
 
   /** With `alone` nobody waits for it: the windows are told why it failed. */
@@ -85,7 +85,7 @@ export function createLauncher(
       const command = await commandOf(agent);
       if (!attempt.stopped) {
         unheard.begins(agent);
-        agent.run = startRun(command, host, runEvents(agent));
+        agent.stint = startStint(command, host, stintEvents(agent));
       }
     } catch (error) {
       failure = error as Error;
@@ -93,11 +93,11 @@ export function createLauncher(
     if (agent.starting === attempt) {
       agent.starting = undefined;
       // A window may show it as awake already.
-      if (!agent.run) asleep(agent, alone ? failure?.message : undefined);
+      if (!agent.stint) asleep(agent, alone ? failure?.message : undefined);
     }
     try {
       if (failure) throw failure;
-      await agent.run?.started;
+      await agent.stint?.started;
     } catch (error) {
       if (!alone) throw error;
     }
@@ -154,31 +154,31 @@ export function createLauncher(
     ...deps.identityFor(record.repoPath),
   });
 
-  const runEvents = (agent: Agent): RunEvents => ({
+  const stintEvents = (agent: Agent): StintEvents => ({
     onOutput: (_run, text) => events.onOutput(agent, text),
-    onScreen: (run) => events.onScreen(agent, run),
-    onExit(run) {
-      agent.run = undefined;
-      void unheard.collect(agent, run);
+    onScreen: (stint) => events.onScreen(agent, stint),
+    onExit(stint) {
+      agent.stint = undefined;
+      void unheard.collect(agent, stint);
       deps.noteRunning();
-      events.onRunOver(agent, run);
+      events.onStintOver(agent, stint);
       // Its conversation is whole, and it did nothing to deserve its end.
-      if (run.broken && !run.stopping && Date.now() - run.startedAt > STEADY_MS) again(agent);
+      if (stint.broken && !stint.stopping && Date.now() - stint.startedAt > STEADY_MS) again(agent);
       const next = agent.relaunch;
       agent.relaunch = undefined;
-      if (!next) return asleep(agent, lastWords(agent, run));
+      if (!next) return asleep(agent, lastWords(agent, stint));
       if (next.freshInstructions) providerOf(agent.record).transcript.forgetInstructions(agent.record);
       void start(agent, true);
     },
   });
 
   /** A program that ends by itself before it was ready has said why. */
-  function lastWords({ record }: Agent, run: Run): string | undefined {
-    if (run.stopping || run.prompts.refused) return undefined;
-    if (run.broken) return "Its terminal broke down.";
-    if (run.ready) return undefined;
+  function lastWords({ record }: Agent, stint: Stint): string | undefined {
+    if (stint.stopping || stint.prompts.refused) return undefined;
+    if (stint.broken) return "Its terminal broke down.";
+    if (stint.ready) return undefined;
     const { screen, label } = providerOf(record);
-    const said = screen.lastLine?.(run.screen());
+    const said = screen.lastLine?.(stint.screen());
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
   }
 
@@ -188,7 +188,7 @@ export function createLauncher(
     events.onAsleep(agent);
   }
 
-  /** The exit of its run is followed by a new launch; what waits for the agent is kept for that. */
+  /** The exit of its stint is followed by a new launch; what waits for the agent is kept for that. */
   function again(agent: Agent, freshInstructions = false) {
     agent.relaunch = { freshInstructions: freshInstructions || agent.relaunch?.freshInstructions === true };
     mailbox.restarting(agent.record.id);
@@ -197,15 +197,15 @@ export function createLauncher(
   async function stop(agent: Agent) {
     agent.relaunch = undefined;
     if (agent.starting) agent.starting.stopped = true;
-    await agent.run?.end();
+    await agent.stint?.end();
   }
 
   return {
     launch,
     relaunch(agent, freshInstructions) {
-      if (!agent.run || !isAwake(agent) || closed || agent.leaving) return;
+      if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
       again(agent, freshInstructions);
-      void agent.run.end();
+      void agent.stint.end();
     },
     stop,
     async close() {

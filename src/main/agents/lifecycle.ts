@@ -99,7 +99,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     async sleep(agent) {
       if (agent.record.parent) throw new Refusal("A helper agent goes to sleep with the agent that started it.");
-      if (!agent.run && !agent.starting) return;
+      if (!agent.stint && !agent.starting) return;
       const blocker = await deps.blockerOf(agent);
       if (blocker) throw new Refusal(blocker);
       void launcher.stop(agent);

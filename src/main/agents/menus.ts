@@ -11,7 +11,7 @@ import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { RunningAgent } from "./roster";
-import type { Run } from "./run";
+import type { Stint } from "./stint";
 
 const AFTER_CANCEL_MS = 300;
 const NEED_WAIT_MS = 2_000;
@@ -41,14 +41,14 @@ export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "ev
 }
 
 export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps): Menus {
-  const cancelling = new WeakSet<Run>();
-  const running = ({ run }: Agent): Run => {
-    if (!run) throw new ProgramGone();
-    return run;
+  const cancelling = new WeakSet<Stint>();
+  const running = ({ stint }: Agent): Stint => {
+    if (!stint) throw new ProgramGone();
+    return stint;
   };
 
   /** Another card already shows what is on the screen. */
-  const isCovered = ({ run: { prompts }, record }: RunningAgent, provider: AgentProvider) =>
+  const isCovered = ({ stint: { prompts }, record }: RunningAgent, provider: AgentProvider) =>
     prompts.trust !== undefined ||
     prompts.trustAnswer === "under way" ||
     prompts.addingFolder ||
@@ -56,7 +56,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
     prompts.question ||
     eventsOf(provider)?.hasPending(record.id) === true;
 
-  const needOpen = ({ prompts }: Run) => prompts.question || prompts.plan !== undefined;
+  const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
 
   async function giveFeedback(io: ScreenIo, { keys }: AgentProvider, feedback: string) {
     await io.sleep(FEEDBACK_MS);
@@ -67,11 +67,11 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
 
   return {
     look(agent, screen) {
-      const { run, record, turn } = agent;
+      const { stint, record, turn } = agent;
       const provider = providerOf(record);
       const menu = provider.screen.genericMenu(screen);
       const covered = isCovered(agent, provider);
-      const what = run.menus.update(covered ? null : menu);
+      const what = stint.menus.update(covered ? null : menu);
       if (what === "withdraw") {
         push("terminal-menu", record.id, null);
         // Another card may ask the same now.
@@ -86,12 +86,12 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         push("agent-event", activityEvent(agent, "permission", menu.title));
       }
     },
-    lookAside({ run, record }, screen) {
+    lookAside({ stint, record }, screen) {
       const { screen: ui, keys } = providerOf(record);
       const overlay = ui.btwOverlay(screen);
-      if (overlay && run.btw.closeWhenSeen) {
-        run.btw.closeWhenSeen = false;
-        run.keyboard
+      if (overlay && stint.btw.closeWhenSeen) {
+        stint.btw.closeWhenSeen = false;
+        stint.keyboard
           .take((io) => {
             if (ui.btwOverlay(io.screen())) io.write(keys.cancel);
           })
@@ -99,36 +99,36 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         return true;
       }
       const shown = overlay ? JSON.stringify(overlay) : "";
-      if (shown === run.btw.shown) return false;
-      run.btw.shown = shown;
+      if (shown === stint.btw.shown) return false;
+      stint.btw.shown = shown;
       push("btw", record.id, overlay);
       return false;
     },
     async answer(agent, option, read) {
-      const run = running(agent);
+      const stint = running(agent);
       const { screen: ui } = providerOf(agent.record);
-      const took = await run.keyboard.take(async (io) => {
+      const took = await stint.keyboard.take(async (io) => {
         const menu = ui.genericMenu(io.screen());
-        if (!menu || !run.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
-        run.menus.pressed();
+        if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
+        stint.menus.pressed();
         const detect = (screen: string) => {
           const now = ui.genericMenu(screen);
           return now && { highlighted: now.highlighted, key: menuKey(now) };
         };
         if (!(option in menu.options)) return false;
         const answered = await ui.answerMenu(io, detect, option);
-        if (answered) run.menus.answered();
+        if (answered) stint.menus.answered();
         return answered;
       });
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },
-    async cancel({ run, record }, read) {
+    async cancel({ stint, record }, read) {
       const { screen: ui, keys } = providerOf(record);
-      await run?.keyboard.take(async (io) => {
+      await stint?.keyboard.take(async (io) => {
         const menu = ui.genericMenu(io.screen());
         // Esc on a menu that went by itself would stop the turn.
-        if (!menu || !run.menus.isOffered(menu, read)) return;
-        run.menus.pressed();
+        if (!menu || !stint.menus.isOffered(menu, read)) return;
+        stint.menus.pressed();
         io.write(keys.cancel);
         await io.sleep(AFTER_CANCEL_MS);
         // Behind a rewind's confirmation stands the list again, which has no card.
@@ -136,13 +136,13 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       });
     },
     async answerPlan(agent, option, feedback) {
-      const run = running(agent);
+      const stint = running(agent);
       const provider = providerOf(agent.record);
       const { screen: ui } = provider;
       const words = typeable(feedback ?? "").trim();
-      const took = await run.keyboard.take(async (io) => {
+      const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
-        if (!menu || menu.options.join("\n") !== run.prompts.plan?.join("\n")) return false;
+        if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
         if (words && ui.answerPlan) return ui.answerPlan(io, option, words);
         if (!(await ui.answerMenu(io, ui.planMenu, option))) return false;
         if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
@@ -151,31 +151,31 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       if (!took) throw new Refusal("Could not answer the plan menu; answer it in the terminal.");
     },
     async answerQuestions(agent, answers, read) {
-      const { run, turn, record } = agent;
+      const { stint, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const gone = new Refusal("That question is no longer open; answer it in the terminal.");
-      if (!run || turn.questions.length === 0) throw gone;
-      const took = await run.keyboard.take((io) => {
+      if (!stint || turn.questions.length === 0) throw gone;
+      const took = await stint.keyboard.take((io) => {
         const asked = questionsKey(turn.questions);
         if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
         return ui.driveAnswers(io, turn.questions, answers);
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
     },
-    async answerTrust({ run, record }, trust) {
-      if (!run) return;
+    async answerTrust({ stint, record }, trust) {
+      if (!stint) return;
       const { screen: ui } = providerOf(record);
-      run.prompts.refused = !trust;
-      await run.keyboard.take((io) => ui.trustPrompt(io.screen()) && ui.answerTrust(io, trust)).catch(() => {});
+      stint.prompts.refused = !trust;
+      await stint.keyboard.take((io) => ui.trustPrompt(io.screen()) && ui.answerTrust(io, trust)).catch(() => {});
     },
     async cancelNeed(agent) {
-      const { run, record } = agent;
-      if (run && cancelling.has(run)) return;
-      if (!run || !needOpen(run)) throw new Refusal("That is no longer open.");
-      cancelling.add(run);
+      const { stint, record } = agent;
+      if (stint && cancelling.has(stint)) return;
+      if (!stint || !needOpen(stint)) throw new Refusal("That is no longer open.");
+      cancelling.add(stint);
       try {
         const { screen: ui, keys } = providerOf(record);
-        await run.keyboard.take((io) => {
+        await stint.keyboard.take((io) => {
           // An answer may have been under way; Esc would then stop the turn that goes on.
           if (!ui.parseAsk(io.screen()) && !ui.planMenu(io.screen())) return;
           control.settleAfterEsc(agent);
@@ -183,18 +183,18 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         });
         for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
           await pause(NEED_LOOK_MS);
-          if (run.over || !needOpen(run)) return;
+          if (stint.over || !needOpen(stint)) return;
         }
         throw new Refusal("The program did not take Esc. Answer it in the terminal.");
       } finally {
-        cancelling.delete(run);
+        cancelling.delete(stint);
       }
     },
-    async closeAside({ run, record }) {
+    async closeAside({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);
-      await run?.keyboard.take((io) => {
+      await stint?.keyboard.take((io) => {
         if (ui.btwOverlay(io.screen())) io.write(keys.cancel);
-        else run.btw.closeWhenSeen = true;
+        else stint.btw.closeWhenSeen = true;
       });
     },
   };

@@ -46,9 +46,9 @@ export function createPermissions(
     opened(card) {
       cards.set(card.id, card);
       const asker = roster.byId(card.agentId);
-      if (asker?.run) {
-        const menu = providerOf(asker.record).screen.anyMenu(asker.run.screen());
-        asker.run.prompts.menuWhileHeld = menu ? "open" : undefined;
+      if (asker?.stint) {
+        const menu = providerOf(asker.record).screen.anyMenu(asker.stint.screen());
+        asker.stint.prompts.menuWhileHeld = menu ? "open" : undefined;
       }
       attention().refresh();
       const seen = shown(card);

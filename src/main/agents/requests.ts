@@ -18,7 +18,7 @@ import { profileOf } from "./profile";
 import type { Remove } from "./remove";
 import type { Rewind } from "./rewind";
 import type { Roster } from "./roster";
-import type { GiveBack } from "./run";
+import type { GiveBack } from "./stint";
 import type { Terminals } from "./terminal";
 import type { Watch } from "./watch";
 
@@ -165,11 +165,11 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       return agent ? terminals.buffer(agent) : (shells?.buffer(id) ?? { text: "", end: 0 });
     },
     "procs:list": (_asker, id) => {
-      const pid = roster.byId(id)?.run?.pid;
+      const pid = roster.byId(id)?.stint?.pid;
       return pid === undefined ? [] : processes.list(pid);
     },
     "procs:stop": (_asker, id, pid) => {
-      const program = roster.byId(id)?.run?.pid;
+      const program = roster.byId(id)?.stint?.pid;
       return program === undefined ? false : processes.stop(program, Number(pid));
     },
     peek: (_asker, ids) => terminals.peek(Array.isArray(ids) ? ids.map(String) : []),
@@ -183,15 +183,15 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
 /** What a developer wants to know of an agent that doesn't do what it should. */
 function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["providerOf"]): string {
-  if (!agent?.run) return "";
-  const { run, turn, record } = agent;
+  if (!agent?.stint) return "";
+  const { stint, turn, record } = agent;
   const { screen: ui } = providerOf(record);
-  const screen = run.screen();
+  const screen = stint.screen();
   const facts = {
     activity: turn.activity,
     session: record.sessionId,
-    rewinding: JSON.stringify(run.rewind && { text: run.rewind.message.text, at: run.rewind.at }),
-    lastOutputAgo: Date.now() - run.lastOutput,
+    rewinding: JSON.stringify(stint.rewind && { text: stint.rewind.message.text, at: stint.rewind.at }),
+    lastOutputAgo: Date.now() - stint.lastOutput,
     working: ui.looksWorking(screen),
     inputReady: ui.inputReady(screen),
   };

@@ -4,7 +4,7 @@ import { type Agent, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
-import type { GiveBack, Run } from "./run";
+import type { GiveBack, Stint } from "./stint";
 import type { Turns } from "./turns";
 import { returnPrompt } from "./typing";
 
@@ -20,36 +20,36 @@ export type Rewind = (agent: Agent, text: string, id: string | undefined, giveBa
 
 export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
   /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
-  function awaitEnd(agent: Agent, run: Run, backSince = 0) {
-    run.later(LOOK_MS, () => {
-      if (!run.rewind) return;
+  function awaitEnd(agent: Agent, stint: Stint, backSince = 0) {
+    stint.later(LOOK_MS, () => {
+      if (!stint.rewind) return;
       const { screen: ui } = providerOf(agent.record);
-      const screen = run.screen();
+      const screen = stint.screen();
       const back = ui.inputReady(screen) && !ui.anyMenu(screen);
       const since = back ? backSince || Date.now() : 0;
-      if (since && Date.now() - since >= BACK_MS) finish(agent, run).catch(() => {});
-      else if (Date.now() - run.rewind.at < GIVE_UP_MS) awaitEnd(agent, run, since);
-      else run.rewind = undefined;
+      if (since && Date.now() - since >= BACK_MS) finish(agent, stint).catch(() => {});
+      else if (Date.now() - stint.rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, since);
+      else stint.rewind = undefined;
     });
   }
 
-  async function finish(agent: Agent, run: Run) {
+  async function finish(agent: Agent, stint: Stint) {
     const provider = providerOf(agent.record);
-    const { at, message } = run.rewind!;
-    await run.keyboard.take(async (io) => {
+    const { at, message } = stint.rewind!;
+    await stint.keyboard.take(async (io) => {
       // Anything else that stands there by now is the person's own.
-      if (provider.screen.holdsText?.(io.screen(), message.text)) await returnPrompt(run, io, provider);
+      if (provider.screen.holdsText?.(io.screen(), message.text)) await returnPrompt(stint, io, provider);
     });
-    run.rewind = undefined;
+    stint.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));
     const forked = provider.transcript.forkedSession(agent.record, at - 1_000, taken);
     if (forked) turns.noteSession(agent, forked);
   }
 
   /** The conversation as the program holds it, and the message in it. */
-  async function find(agent: Agent, run: Run, text: string, id: string | undefined) {
+  async function find(agent: Agent, stint: Stint, text: string, id: string | undefined) {
     const all = await providerOf(agent.record).transcript.readAll(agent.record);
-    const end = all.findIndex((item) => item.id === run.wentBackTo);
+    const end = all.findIndex((item) => item.id === stint.wentBackTo);
     const items = end < 0 ? all : all.slice(0, end);
     const said = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
     const message = said.find((item) => item.id === id) ?? (said.length === 1 ? said[0] : undefined);
@@ -58,26 +58,26 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
   }
 
   return async (agent, text, id, giveBack) => {
-    const { run } = agent;
-    if (!run) throw new ProgramGone();
+    const { stint } = agent;
+    if (!stint) throw new ProgramGone();
     const checkRest = () => {
       if (!isAtRest(agent)) throw new Refusal("Wait until it finishes, or stop it first.");
     };
     checkRest();
-    const { items, message } = await find(agent, run, text, id);
+    const { items, message } = await find(agent, stint, text, id);
     const provider = providerOf(agent.record);
     const { screen: ui, keys } = provider;
-    await run.keyboard.take(async (io) => {
+    await stint.keyboard.take(async (io) => {
       checkRest();
       if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
-      if (ui.inputReady(io.screen())) await returnPrompt(run, io, provider);
+      if (ui.inputReady(io.screen())) await returnPrompt(stint, io, provider);
       const trouble = await ui.openRewindList(io);
       if (trouble) throw new Refusal(trouble);
-      if (await ui.driveRewind(io, { id: message.id, items, startedAt: run.startedAt })) return;
+      if (await ui.driveRewind(io, { id: message.id, items, startedAt: stint.startedAt })) return;
       io.write(keys.cancel);
       throw new Refusal(NOT_FOUND);
     });
-    run.rewind = { message, at: Date.now(), giveBack };
-    awaitEnd(agent, run);
+    stint.rewind = { message, at: Date.now(), giveBack };
+    awaitEnd(agent, stint);
   };
 }

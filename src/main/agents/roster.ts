@@ -3,9 +3,9 @@ import { inTurn } from "../../shared/inTurn";
 import { KeptOutput } from "../base/keptOutput";
 import type { Agent } from "./agent";
 import { quietly, type Records } from "./records";
-import type { Run } from "./run";
+import type { Stint } from "./stint";
 
-export type RunningAgent = Agent & { run: Run };
+export type RunningAgent = Agent & { stint: Stint };
 
 /** Every agent the app has, in the order they were hired. */
 export interface Roster {
@@ -51,8 +51,8 @@ export function createRoster(records: Records): Roster {
     byId: (id) => agents.get(id),
     running: () =>
       [...agents.values()]
-        .filter((agent): agent is RunningAgent => agent.run !== undefined)
-        .sort((a, b) => a.run.startedAt - b.run.startedAt),
+        .filter((agent): agent is RunningAgent => agent.stint !== undefined)
+        .sort((a, b) => a.stint.startedAt - b.stint.startedAt),
     add(record) {
       const agent = know(record);
       records.add(record);

@@ -15,7 +15,7 @@ export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => vo
   let timer: NodeJS.Timeout;
   const pass = () => {
     for (const agent of roster.running()) {
-      const screen = agent.run.screen();
+      const screen = agent.stint.screen();
       menus.look(agent, screen);
       if (!menus.lookAside(agent, screen)) turns.look(agent, screen);
     }
@@ -29,7 +29,7 @@ export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => vo
       }
       next(
         sweepDelay(
-          roster.running().map(({ run }) => run.lastOutput),
+          roster.running().map(({ stint }) => stint.lastOutput),
           Date.now(),
         ),
       );

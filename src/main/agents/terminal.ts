@@ -23,23 +23,23 @@ export interface Terminals {
 
 export function createTerminals(roster: Roster): Terminals {
   return {
-    write({ run }, data) {
-      if (!run || REPORT.test(data)) return;
+    write({ stint }, data) {
+      if (!stint || REPORT.test(data)) return;
       if (!NO_KEYS.test(data)) {
-        run.typedAt = Date.now();
+        stint.typedAt = Date.now();
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
-        run.draft = true;
+        stint.draft = true;
       }
-      run.write(data);
+      stint.write(data);
     },
     resize(agent, cols, rows) {
       const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
       if (!fits(cols) || !fits(rows)) return;
       agent.size = { cols: Math.max(cols, LEAST.cols), rows: Math.max(rows, LEAST.rows) };
-      agent.run?.resize(agent.size);
+      agent.stint?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),
-    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastLines(roster.byId(id)?.run?.screen() ?? "")])),
+    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastLines(roster.byId(id)?.stint?.screen() ?? "")])),
   };
 }
 

@@ -112,16 +112,16 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       agent.turn.cost = 0;
     },
     look(agent, screen) {
-      const { run, turn, record } = agent;
+      const { stint, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const now = Date.now();
-      if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) run.worksSince = 0;
+      if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
       else {
-        run.worksSince ||= now;
-        if (now - run.worksSince >= NEW_TURN_MS) report(activityEvent(agent, "thinking"));
+        stint.worksSince ||= now;
+        if (now - stint.worksSince >= NEW_TURN_MS) report(activityEvent(agent, "thinking"));
         return;
       }
-      if (now - run.lastOutput <= QUIET_MS || now - turn.busyAt < NOT_BUSY_MS) return;
+      if (now - stint.lastOutput <= QUIET_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;

@@ -2,16 +2,16 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { unspaced } from "../../shared/words";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
-import type { Run } from "./run";
+import type { Stint } from "./stint";
 
 /**
  * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
- * moment. A run that has ended rejects with `ProgramGone`.
+ * moment. A stint that has ended rejects with `ProgramGone`.
  */
 export type Typed = "typed" | "menu" | "later";
 
 /**
- * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another run of the program
+ * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another stint of the program
  * than the one it was meant for, "gone" none at all.
  */
 export type Delivery = "typed" | "busy" | "restarted" | "gone";
@@ -40,17 +40,17 @@ const INTERRUPT_SETTLE_MS = 400;
 const OVERLAY_MS = 2_000;
 
 /** Types a text when the input box is free for it; all is looked at in the agent's queue, right before the first key. */
-export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
-  return run.keyboard.take(async (io) => {
+export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
+  return stint.keyboard.take(async (io) => {
     const free = (): Typed => {
       const screen = io.screen();
       if (ui.anyMenu(screen)) return "menu";
       return ui.inputReady(screen) ? "typed" : "later";
     };
-    if (run.interrupt && !hasSettled(run, run.interrupt, { screen: ui, keys })) return "later";
+    if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
     if (what.own && ui.btwOverlay(io.screen())) {
-      if (Date.now() - run.btw.closedAt > OVERLAY_MS) {
-        run.btw.closedAt = Date.now();
+      if (Date.now() - stint.btw.closedAt > OVERLAY_MS) {
+        stint.btw.closedAt = Date.now();
         io.write(keys.cancel);
       }
       return "later";
@@ -58,26 +58,26 @@ export function tryType(run: Run, { screen: ui, keys }: AgentProvider, what: Typ
     const before = free();
     if (before !== "typed") return before;
     if (!what.own) {
-      if (Date.now() - run.typedAt < TYPING_MS) return "later";
-      if (run.draft && ui.typedText?.(io.screen())) return "later";
+      if (Date.now() - stint.typedAt < TYPING_MS) return "later";
+      if (stint.draft && ui.typedText?.(io.screen())) return "later";
     }
-    if (!(await returnPrompt(run, io, { screen: ui, keys }))) return "later";
+    if (!(await returnPrompt(stint, io, { screen: ui, keys }))) return "later";
     const now = free();
     if (now !== "typed") return now;
 
-    if (run.interrupt) run.interrupt.done = true;
-    run.interrupt = undefined;
-    run.draft = false;
+    if (stint.interrupt) stint.interrupt.done = true;
+    stint.interrupt = undefined;
+    stint.draft = false;
     io.write(what.plain ? what.text : keys.paste(what.text));
     await io.sleep(keys.submitDelayMs);
-    return submit(run, io, { screen: ui, keys }, what.text);
+    return submit(stint, io, { screen: ui, keys }, what.text);
   });
 }
 
 const head = (text = "") => unspaced(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
-async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
+async function submit(stint: Stint, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
   const read = () => ui.typedText?.(io.screen()) ?? "";
   for (let waited = 0; !read() && waited < SHOW_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
     await io.sleep(LOOK_MS);
@@ -87,11 +87,11 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
   const screen = io.screen();
   if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
   io.write(keys.submit);
-  run.submittedAt = Date.now();
-  run.submitted = [...run.submitted, text].slice(-MAX_SUBMITTED);
+  stint.submittedAt = Date.now();
+  stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
   const stands = () =>
-    held !== "" && !run.over && !run.interrupt && head(ui.typedText?.(run.screen())).startsWith(head(held));
+    held !== "" && !stint.over && !stint.interrupt && head(ui.typedText?.(stint.screen())).startsWith(head(held));
   for (let enters = 1; ; enters++) {
     // Whoever comes next, the program's end too, should find a box that has let go of this text.
     for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
@@ -99,7 +99,7 @@ async function submit(run: Run, io: ScreenIo, { screen: ui, keys }: Driven, text
       await pause(LOOK_MS);
     }
     // Once the program is told to end, nothing is said again: it might be done twice.
-    if (run.stopping) return "typed";
+    if (stint.stopping) return "typed";
     if (enters === MAX_ENTERS) return "later";
     io.write(keys.submit);
   }
@@ -111,12 +111,12 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
  * Empties the box. What an interrupt or a rewind put back there goes to the person's own message box first: what is
  * typed next would be sent glued to it.
  */
-export function returnPrompt(run: Run, io: ScreenIo, provider: Driven): Promise<boolean> {
+export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Promise<boolean> {
   const typed = provider.screen.typedText?.(io.screen());
-  const { rewind, interrupt } = run;
+  const { rewind, interrupt } = stint;
   if (rewind && provider.screen.holdsText?.(io.screen(), rewind.message.text)) {
-    run.rewind = undefined;
-    run.wentBackTo = rewind.message.id;
+    stint.rewind = undefined;
+    stint.wentBackTo = rewind.message.id;
     rewind.giveBack([rewind.message.text], "rewind");
   } else if (typed && interrupt?.giveBack) {
     const { giveBack } = interrupt;
@@ -145,12 +145,12 @@ export async function emptyBox(io: ScreenIo, { screen: ui, keys }: Driven): Prom
 }
 
 /** The interrupt has done its work, and what the program puts back stands in its box. */
-export function hasSettled(run: Run, interrupt: NonNullable<Run["interrupt"]>, provider: Driven): boolean {
+export function hasSettled(stint: Stint, interrupt: NonNullable<Stint["interrupt"]>, provider: Driven): boolean {
   const age = Date.now() - interrupt.at;
-  return age >= INTERRUPT_SETTLE_MS && (interrupt.done || tookInterrupt(run, interrupt, provider));
+  return age >= INTERRUPT_SETTLE_MS && (interrupt.done || tookInterrupt(stint, interrupt, provider));
 }
 
-export function tookInterrupt(run: Run, { before }: { before: string }, { screen: ui, keys }: Driven): boolean {
-  const now = run.screen();
+export function tookInterrupt(stint: Stint, { before }: { before: string }, { screen: ui, keys }: Driven): boolean {
+  const now = stint.screen();
   return keys.interrupted?.(before, now) || !ui.looksWorking(now);
 }

@@ -1,12 +1,12 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
-// agent's record and said again to the next run, whatever the end was: the app's own, too.
+// agent's record and said again to the next stint, whatever the end was: the app's own, too.
 import { unwrapPasted } from "../../shared/pasted";
 import { unspaced } from "../../shared/words";
 import { shared } from "../base/once";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
-import { RECORD_MS, type Run } from "./run";
+import { RECORD_MS, type Stint } from "./stint";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
@@ -14,8 +14,8 @@ const CLOCK_MS = 1_000;
 const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 
 export interface Unheard {
-  /** Keeps what the program that ran last left in its queue; `run` when it has ended just now. */
-  collect(agent: Agent, run?: Run): Promise<void>;
+  /** Keeps what the program that ran last left in its queue; `stint` when it has ended just now. */
+  collect(agent: Agent, stint?: Stint): Promise<void>;
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
   next(agent: Agent): string | undefined;
@@ -36,7 +36,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Run): Promise<string[]> {
+  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Stint): Promise<string[]> {
     const last = submitted.at(-1);
     if (stopping || !last || /^[/!]/.test(last) || Date.now() - submittedAt > RECORD_MS) return [];
     const words = (text: string) => unspaced(unwrapPasted(text));
@@ -47,11 +47,11 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return heard ? [] : [last];
   }
 
-  async function look(agent: Agent, run?: Run) {
+  async function look(agent: Agent, stint?: Stint) {
     const { record, shellLines } = agent;
     const since = record.queueSince;
     if (since === undefined) return;
-    const last = run ? await cutOff(agent, run) : [];
+    const last = stint ? await cutOff(agent, stint) : [];
     const queued = (await providerOf(record).transcript.leftInQueue?.(record, since)) ?? [];
     const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.queueSince;
@@ -64,7 +64,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   for (const agent of roster.all()) void looks.get(agent.record.id, () => look(agent));
 
   return {
-    collect: (agent, run) => looks.get(agent.record.id, () => look(agent, run)),
+    collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
     begins({ record }) {
       record.queueSince = Date.now();
       roster.persistNews();

@@ -9,22 +9,22 @@ import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
 import { mayTrust } from "./family";
 import type { Roster } from "./roster";
-import type { Run } from "./run";
+import type { Stint } from "./stint";
 
 /** The word of a screen-read program for a footer that names no mode. */
 const NO_MODE = "request-review";
-/** Enough of a run's newest output for a link that flashes by. */
+/** Enough of a stint's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
 /** Between the dialogs of two requests the screen is free for a moment. */
 const ANSWERED_MS = 1_000;
 
 export interface Watch {
   /** Reads one screen, in a fixed order. */
-  read(agent: Agent, run: Run): void;
+  read(agent: Agent, stint: Stint): void;
   /** Looks for a remote link in what was just printed, which the screen may never show. */
   readOutput(agent: Agent, text: string): void;
-  /** Takes back what was shown of a run that is over. */
-  runOver(agent: Agent, run: Run): void;
+  /** Takes back what was shown of a stint that is over. */
+  stintOver(agent: Agent, stint: Stint): void;
   /** Tells a window that opens late what stands open. */
   replay(): void;
 }
@@ -41,41 +41,41 @@ export function createWatch(
 ): Watch {
   const worktrees = join(home, "worktrees");
 
-  function heldPermission({ record }: Agent, run: Run, provider: AgentProvider, screen: string) {
-    const { prompts } = run;
+  function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: string) {
+    const { prompts } = stint;
     const source = eventsOf(provider);
     if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
     else if (provider.screen.anyMenu(screen)) prompts.menuWhileHeld = "open";
     else if (prompts.menuWhileHeld === "open") {
       prompts.menuWhileHeld = "gone";
-      run.later(ANSWERED_MS, () => {
+      stint.later(ANSWERED_MS, () => {
         // The person answered the program's own dialog.
         if (prompts.menuWhileHeld === "gone") source.dismiss(record.id);
       });
     }
   }
 
-  function permissionMode(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+  function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const named = ui.readMode(screen);
-    if (named && named !== NO_MODE) run.prompts.leftStartMode = true;
-    const started = run.prompts.leftStartMode ? undefined : agent.record.options?.permissionMode;
+    if (named && named !== NO_MODE) stint.prompts.leftStartMode = true;
+    const started = stint.prompts.leftStartMode ? undefined : agent.record.options?.permissionMode;
     const mode = ui.readMode(screen, started);
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);
   }
 
-  function remoteControl(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
-    const read = run.remoteLink ? { link: run.remoteLink } : ui.readRemote?.(screen);
+  function remoteControl(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+    const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote?.(screen);
     tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? null));
   }
 
-  function trust(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
-    const { prompts } = run;
+  function trust(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+    const { prompts } = stint;
     const prompt = ui.trustPrompt(screen);
     const mine = roster.all().map(({ record }) => record);
     if (prompt && prompts.trustAnswer !== "failed" && mayTrust(mine, agent.record.id, worktrees)) {
       if (prompts.trustAnswer) return;
       prompts.trustAnswer = "under way";
-      run.keyboard
+      stint.keyboard
         .take((io) => ui.answerTrust(io, true))
         .then((took) => {
           // The person has to see a prompt that the office can't answer.
@@ -93,11 +93,11 @@ export function createWatch(
     attention.refresh();
   }
 
-  function addedFolder(run: Run, { screen: ui }: AgentProvider, screen: string) {
+  function addedFolder(stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const prompt = ui.addDirPrompt?.(screen);
-    if (!prompt || run.prompts.addingFolder || !isInside(resolve(home), resolve(prompt.path))) return;
-    run.prompts.addingFolder = true;
-    run.keyboard
+    if (!prompt || stint.prompts.addingFolder || !isInside(resolve(home), resolve(prompt.path))) return;
+    stint.prompts.addingFolder = true;
+    stint.keyboard
       .take(async (io) => {
         // Its turn may come when another folder is asked for.
         const now = ui.addDirPrompt?.(io.screen());
@@ -105,24 +105,24 @@ export function createWatch(
       })
       .catch(() => {})
       .finally(() => {
-        run.prompts.addingFolder = false;
+        stint.prompts.addingFolder = false;
       });
   }
 
-  function questions(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+  function questions(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const asks = ui.parseAsk(screen) !== null;
-    if (asks === run.prompts.question) return;
-    run.prompts.question = asks;
+    if (asks === stint.prompts.question) return;
+    stint.prompts.question = asks;
     if (asks) attention.notify("permission", agent, "Has a question for you.");
     push("question-menu", agent.record.id, asks);
     attention.refresh();
   }
 
-  function plan(agent: Agent, run: Run, { screen: ui }: AgentProvider, screen: string) {
+  function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const options = ui.planMenu(screen)?.options;
-    const before = run.prompts.plan;
+    const before = stint.prompts.plan;
     if (options?.join("\n") === before?.join("\n")) return;
-    run.prompts.plan = options;
+    stint.prompts.plan = options;
     if (options && !before) attention.notify("permission", agent, "Has a plan ready for your review.");
     tellPlan(agent, options);
     attention.refresh();
@@ -132,33 +132,33 @@ export function createWatch(
     options ? push("plan-menu", record.id, true, options) : push("plan-menu", record.id, false);
 
   return {
-    read(agent, run) {
+    read(agent, stint) {
       // Told to end, it may still draw itself; its prompts are taken back when it is gone.
-      if (run.stopping) return;
+      if (stint.stopping) return;
       const provider = providerOf(agent.record);
-      const screen = run.screen();
-      heldPermission(agent, run, provider, screen);
-      permissionMode(agent, run, provider, screen);
-      remoteControl(agent, run, provider, screen);
+      const screen = stint.screen();
+      heldPermission(agent, stint, provider, screen);
+      permissionMode(agent, stint, provider, screen);
+      remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
-        if (!run.ready) onReady(agent);
-        run.ready = true;
+        if (!stint.ready) onReady(agent);
+        stint.ready = true;
         mailbox.started(agent.record.id);
       }
-      trust(agent, run, provider, screen);
-      addedFolder(run, provider, screen);
-      questions(agent, run, provider, screen);
-      plan(agent, run, provider, screen);
+      trust(agent, stint, provider, screen);
+      addedFolder(stint, provider, screen);
+      questions(agent, stint, provider, screen);
+      plan(agent, stint, provider, screen);
     },
     readOutput(agent, text) {
-      const { run, record } = agent;
-      if (!run || run.remoteLink || !record.options?.remote) return;
-      const printed = run.tail + text;
-      run.tail = printed.slice(-LINK_CHARS);
+      const { stint, record } = agent;
+      if (!stint || stint.remoteLink || !record.options?.remote) return;
+      const printed = stint.tail + text;
+      stint.tail = printed.slice(-LINK_CHARS);
       const found = providerOf(record).screen.readRemote?.(printed);
-      if (found && "link" in found) run.remoteLink = found.link;
+      if (found && "link" in found) stint.remoteLink = found.link;
     },
-    runOver(agent, { prompts, menus, btw }) {
+    stintOver(agent, { prompts, menus, btw }) {
       const { id } = agent.record;
       if (prompts.trust !== undefined) push("trust-prompt", id, null);
       if (prompts.plan) tellPlan(agent, undefined);
@@ -169,21 +169,21 @@ export function createWatch(
     },
     replay() {
       const running = roster.running();
-      for (const { record, run, turn } of running) {
-        if (!run.prompts.question) continue;
+      for (const { record, stint, turn } of running) {
+        if (!stint.prompts.question) continue;
         if (turn.sticky.question) push("agent-event", turn.sticky.question);
         push("question-menu", record.id, true);
       }
       for (const agent of running) {
-        if (!agent.run.prompts.plan) continue;
+        if (!agent.stint.prompts.plan) continue;
         if (agent.turn.sticky.plan) push("agent-event", agent.turn.sticky.plan);
-        tellPlan(agent, agent.run.prompts.plan);
+        tellPlan(agent, agent.stint.prompts.plan);
       }
-      for (const { record, run } of running) {
-        if (run.prompts.trust !== undefined) push("trust-prompt", record.id, run.prompts.trust);
+      for (const { record, stint } of running) {
+        if (stint.prompts.trust !== undefined) push("trust-prompt", record.id, stint.prompts.trust);
         // The next looks at the screen offer these again.
-        run.menus.again();
-        run.btw.shown = "";
+        stint.menus.again();
+        stint.btw.shown = "";
       }
       for (const agent of roster.all()) if (agent.mode) tellMode(push, agent, agent.mode);
       for (const { record, remote } of roster.all()) if (remote.state !== "off") push("remote", record.id, remote);

@@ -6,16 +6,16 @@ import { createMenuTracker, type MenuTracker } from "./menuTracker";
 import type { Size, TerminalHost } from "./terminalHost";
 
 /**
- * One run of an agent's program: made at its launch, dropped whole at its exit. What comes late still holds this
+ * One stint of an agent's program: made at its launch, dropped whole at its exit. What comes late still holds this
  * record, not the next one, and finds it over.
  */
-export interface Run {
+export interface Stint {
   /** The program's process, once it is there. */
   pid?: number;
   /** Tells the servers which agent is talking. */
   readonly token: string;
   readonly startedAt: number;
-  /** Fails when the program couldn't be started; the run is over then. */
+  /** Fails when the program couldn't be started; the stint is over then. */
   readonly started: Promise<void>;
   readonly keyboard: Keyboard;
   /** The program has ended. */
@@ -95,22 +95,22 @@ export interface Command {
   token: string;
 }
 
-export interface RunEvents {
+export interface StintEvents {
   /** What it printed, gathered. */
-  onOutput(run: Run, text: string): void;
-  onScreen(run: Run): void;
-  onExit(run: Run): void;
+  onOutput(stint: Stint, text: string): void;
+  onScreen(stint: Stint): void;
+  onExit(stint: Stint): void;
 }
 
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
 export const RECORD_MS = 500;
 
-export function startRun(
+export function startStint(
   { file, args, cwd, size, token, ...command }: Command,
   host: TerminalHost,
-  events: RunEvents,
-): Run {
+  events: StintEvents,
+): Stint {
   const env = Object.fromEntries(
     Object.entries(command.env).filter((entry): entry is [string, string] => entry[1] !== undefined),
   );
@@ -124,17 +124,17 @@ export function startRun(
     { file, args, cwd, env, ...size },
     {
       onOutput(text) {
-        run.lastOutput = Date.now();
-        events.onOutput(run, text);
+        stint.lastOutput = Date.now();
+        events.onOutput(stint, text);
       },
-      onScreen: () => events.onScreen(run),
+      onScreen: () => events.onScreen(stint),
       onExit(broken) {
-        run.over = true;
-        run.broken = broken;
+        stint.over = true;
+        stint.broken = broken;
         for (const timer of timers) clearTimeout(timer);
         // Whoever waits for the end gets it, whatever goes wrong in telling the others.
         try {
-          events.onExit(run);
+          events.onExit(stint);
         } finally {
           left();
         }
@@ -142,14 +142,14 @@ export function startRun(
     },
   );
   const write = (keys: string) => {
-    if (!run.over) terminal.write(keys);
+    if (!stint.over) terminal.write(keys);
   };
 
-  const run: Run = {
+  const stint: Stint = {
     token,
     startedAt: Date.now(),
     started: terminal.started.then((pid) => {
-      run.pid = pid;
+      stint.pid = pid;
     }),
     over: false,
     broken: false,
@@ -170,28 +170,28 @@ export function startRun(
       screen: terminal.screen,
       write,
       // What a program gets on its way out is lost.
-      over: () => run.over || run.stopping,
+      over: () => stint.over || stint.stopping,
     }),
     screen: terminal.screen,
     write,
     resize(next) {
-      if (!run.over) terminal.resize(next);
+      if (!stint.over) terminal.resize(next);
     },
     end() {
-      if (run.stopping || run.over) return gone;
-      run.stopping = true;
-      const spoken = Date.now() - run.submittedAt < RECORD_MS;
-      void run.keyboard.rest().then(() => run.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
-      run.later(KILL_AFTER_MS, () => terminal.end(true));
+      if (stint.stopping || stint.over) return gone;
+      stint.stopping = true;
+      const spoken = Date.now() - stint.submittedAt < RECORD_MS;
+      void stint.keyboard.rest().then(() => stint.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
+      stint.later(KILL_AFTER_MS, () => terminal.end(true));
       return gone;
     },
     later(ms, job) {
       const timer = setTimeout(() => {
         timers.delete(timer);
-        if (!run.over) job();
+        if (!stint.over) job();
       }, ms);
       timers.add(timer);
     },
   };
-  return run;
+  return stint;
 }
