@@ -23,6 +23,7 @@ import { startUp } from "./app/startUp";
 import { createWindows } from "./app/windows";
 import { listFolderFiles } from "./base/folderFiles";
 import { every } from "./base/timers";
+import { attachmentsFolder } from "./chat/attachments";
 import { chatFollower } from "./chat/follower";
 import { chatRequests } from "./chat/requests";
 import { startPageServer } from "./files/pageServer";
@@ -34,7 +35,7 @@ import { repoFolders } from "./git/repoFolders";
 import { isGitRepo, shortStatus } from "./git/repository";
 import { createGitRequests } from "./git/requests";
 import { inSentences } from "./git/sentences";
-import { slug } from "./git/worktrees";
+import { pvdHint, slug } from "./git/worktrees";
 import { createAccounts } from "./programs/accounts";
 import { accountsRequests } from "./programs/accountsRequests";
 import { createEnvironment } from "./programs/environment";
@@ -239,6 +240,9 @@ const start = startUp({ lock, hidden: process.env.QM_HIDDEN === "1" })
       // What runs when the app ends stays in the list: a quick restart brings it back.
       if (!quit.quitting()) writeRunning(inHome("running.json"), agents.running(), Date.now());
     };
+    const { addToLaunch } = agents.services;
+    addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
+    addToLaunch(({ cwd }) => ({ opening: pvdHint(cwd) }));
     for (const provider of providers()) await agents.listen(provider);
     quit.onEnd(agents.close);
     return { agents, noteRunning };

@@ -6,10 +6,12 @@ import type { AgentProvider, Environment, EventHandle } from "../providers/provi
 import type { Usage } from "../usage/usage";
 import type { Mailbox } from "./mailbox";
 import type { Records } from "./records";
+import type { OwnServices } from "./services";
 
 /** What the parts of this domain share, besides what it is given. */
 export interface AgentsParts extends AgentsDeps {
   mailbox: Mailbox;
+  services: OwnServices;
   /** The handle of the provider's event source, once it has started. */
   eventsOf(provider: AgentProvider): EventHandle | undefined;
   /** Every provider's, as far as they have started. */
@@ -30,8 +32,6 @@ export interface AgentsDeps {
   providerOf(agent: Pick<AgentRecord, "provider">): AgentProvider;
   /** The path of a provider's program. */
   binFor(provider: AgentProvider): string;
-  /** Where the office's tools are served; empty while there are none. */
-  mcpUrl?(): string;
   /** The followed conversations. */
   chats: {
     follow(agent: AgentRecord, start?: boolean): void;
@@ -49,8 +49,6 @@ export interface AgentsDeps {
   rememberProject(folder: string): void;
   usage: Pick<Usage, "record" | "noteLimits" | "estimate">;
   desktop: DesktopForAgents;
-  /** A workflow run of the agent is open. */
-  inRun?(id: string): boolean;
   /** The person's own terminals, which share the agents' requests. */
   shells?: {
     write(id: string, data: string): void;
@@ -60,12 +58,6 @@ export interface AgentsDeps {
   };
   /** The running agents changed. */
   noteRunning(): void;
-  /** An agent printed that; dev servers are looked for in it. */
-  noteOutput?(id: string, text: string): void;
-  /** An agent's turn is over; "waiting" when it waits for the person. */
-  onTurnEnded?(agent: AgentRecord, turn: { activity: "idle" | "waiting"; interrupted: boolean }): void;
-  /** An agent is gone for good. */
-  onRemoved?(id: string): void;
 }
 
 export interface DesktopForAgents {

@@ -23,6 +23,7 @@ import { createRemove, type Remove } from "./remove";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
+import { createServices, type Services } from "./services";
 import { sleepBlocker } from "./sleepBlocker";
 import type { SleeperAgent } from "./sleeper";
 import { startSweep } from "./sweep";
@@ -36,8 +37,8 @@ export type { AgentsDeps };
 
 export interface Agents {
   requests: Handlers;
-  /** Hears what a kind of agent program reports; `more` are the callbacks of other domains. */
-  listen(provider: AgentProvider, more?: Partial<EventOptions>): Promise<void>;
+  /** Hears what a kind of agent program reports. */
+  listen(provider: AgentProvider): Promise<void>;
   byId(id: string): AgentRecord | undefined;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
@@ -62,12 +63,15 @@ export interface Agents {
   /** Takes commands of its program's palette; undefined for an agent that sleeps. */
   commandTaker(id: string): CommandTaker | undefined;
   attention: Attention;
+  /** Where other services join in. */
+  services: Services;
   /** Ends every program, and with them the domain; settles once they are gone. */
   close(): Promise<void>;
 }
 
 export function createAgents(given: AgentsDeps): Agents {
-  const { home, push, providerOf, records, inRun = () => false } = given;
+  const { home, push, providerOf, records } = given;
+  const services = createServices();
   const roster = createRoster(records);
   for (const record of records.all()) given.chats.follow(record, false);
 
@@ -84,6 +88,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const deps: AgentsParts = {
     ...given,
     mailbox,
+    services,
     eventsOf: ({ id }) => sources.get(id),
     eventSources: () => [...sources.values()],
   };
@@ -99,7 +104,7 @@ export function createAgents(given: AgentsDeps): Agents {
       activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
       hasChildren: hasChildren(id),
       pending: mailbox.pending(id) > 0,
-      inRun: inRun(id),
+      inRun: services.ask.inRun(id),
       procs,
     });
   };
@@ -116,7 +121,7 @@ export function createAgents(given: AgentsDeps): Agents {
       agent.output.add(text);
       watch.readOutput(agent, text);
       push("pty-data", agent.record.id, text, agent.output.end);
-      deps.noteOutput?.(agent.record.id, text);
+      services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,
     onStintOver: watch.stintOver,
@@ -125,6 +130,7 @@ export function createAgents(given: AgentsDeps): Agents {
       const { lastLine } = agent;
       turns.asleep(agent);
       attention.refresh();
+      services.tell("asleep", agent.record);
       push("pty-exit", id);
       push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
     },
@@ -145,6 +151,13 @@ export function createAgents(given: AgentsDeps): Agents {
     onPermissionSettled: permissions.settled,
     onStatus: figures.onStatus,
     onUsage: figures.onUsage,
+    onReadings: (id, readings) => services.tell("readings", id, readings),
+    onToolInput: (id, json) => services.tell("toolInput", id, json),
+    onToolUse: (id, tool, input) => services.tell("toolUsed", id, tool, input),
+    onToolFailed: (id, tool, input, error) => services.tell("toolFailed", id, tool, input, error),
+    onCompact: (id) => services.tell("compacted", id),
+    blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
+    reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>
       withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
     callerIsProgram: async (id, port) =>
@@ -170,8 +183,8 @@ export function createAgents(given: AgentsDeps): Agents {
       },
       deps,
     ),
-    async listen(provider, more) {
-      sources.set(provider.id, await provider.events.start({ ...events, ...more }));
+    async listen(provider) {
+      sources.set(provider.id, await provider.events.start(events));
     },
     byId: (id) => roster.byId(id)?.record,
     running: () => roster.running().map(({ record }) => record.id),
@@ -183,7 +196,7 @@ export function createAgents(given: AgentsDeps): Agents {
           id,
           idle: turn.activity === undefined || turn.activity === "idle",
           quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
-          wanted: hasChildren(id) || mailbox.pending(id) > 0 || inRun(id),
+          wanted: hasChildren(id) || mailbox.pending(id) > 0 || services.ask.inRun(id),
         })),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
     costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
@@ -206,6 +219,7 @@ export function createAgents(given: AgentsDeps): Agents {
           : undefined,
       ),
     attention,
+    services,
     async close() {
       stopSweep();
       const ended = launcher.close();

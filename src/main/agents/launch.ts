@@ -1,14 +1,13 @@
 import { randomBytes } from "node:crypto";
-import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { resolveCommand } from "../base/command";
 import { isFolder } from "../base/files";
-import { pvdHint } from "../git/worktrees";
 import type { AgentProvider, Environment } from "../providers/provider";
 import { type Agent, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
+import type { LaunchPart } from "./services";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 import type { Unheard } from "./unheard";
@@ -48,7 +47,7 @@ type LauncherDeps = Pick<
   | "providerOf"
   | "eventsOf"
   | "binFor"
-  | "mcpUrl"
+  | "services"
   | "preferences"
   | "chats"
   | "accounts"
@@ -111,34 +110,38 @@ export function createLauncher(
     deps.chats.follow(record, true);
     if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
     const token = randomBytes(24).toString("hex");
-    const files = await prepare(provider, agent, token);
-    const env = await environmentOf(agent, provider, files.env);
+    const parts = await deps.services.launchParts(record, { office: deps.services.ask.officeUrl() !== "" });
+    const files = await prepare(provider, agent, token, parts);
+    const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
       options: record.options ?? {},
-      houseRules: openingText([pvdHint(record.cwd), deps.preferences().houseRules]),
-      addDirs: ownFolders(home),
-      pluginDirs: [],
-      allowTools: [],
+      // The person has the last word.
+      houseRules: openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]),
+      addDirs: all(parts, "folders"),
+      pluginDirs: all(parts, "plugins"),
+      allowTools: all(parts, "allowTools"),
     });
     return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token };
   }
 
-  function prepare(provider: AgentProvider, agent: Agent, token: string) {
+  function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
     const source = deps.eventsOf(provider);
+    const mcpUrl = deps.services.ask.officeUrl();
+    const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
     return provider
       .prepare({
         dir: join(home, "agents", agent.record.id),
         hookUrl: source.url,
-        mcpUrl: deps.mcpUrl?.() ?? "",
+        mcpUrl,
         agentToken: token,
         permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
         platform: process.platform,
-        rules: { allow: [], ask: [], deny: [] },
+        rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
       })
       .then((files) => ({ ...files, env: { QM_AGENT_TOKEN: token, ...files.env } }));
   }
@@ -146,10 +149,10 @@ export function createLauncher(
   const environmentOf = async (
     { record }: Agent,
     provider: AgentProvider,
-    launch: Environment,
+    launch: Environment[],
   ): Promise<Environment> => ({
     ...(await deps.environment()),
-    ...launch,
+    ...Object.assign({}, ...launch),
     ...deps.accounts.envFor(provider.id, record.configDir),
     ...deps.identityFor(record.repoPath),
   });
@@ -227,12 +230,7 @@ function matchConversation({ record }: Agent, { transcript }: AgentProvider, ros
   roster.persistNews();
 }
 
-/** The folders of the app that agents may read: what people attach for them, and the library when there is one. */
-function ownFolders(home: string): string[] {
-  const attachments = join(home, "attachments");
-  const library = join(home, "library");
-  mkdirSync(attachments, { recursive: true });
-  return existsSync(library) ? [attachments, library] : [attachments];
-}
+const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
+  parts.flatMap((part) => part[name] ?? []);
 
 export const openingText = (pieces: string[]): string => pieces.filter((piece) => piece.trim()).join("\n\n");

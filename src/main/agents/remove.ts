@@ -14,9 +14,9 @@ import type { Roster } from "./roster";
 /** `merged`: its work has landed, so its branch may go whatever git thinks of it. */
 export type Remove = (id: string, mode?: RemovalMode, merged?: boolean) => Promise<Removal>;
 
-type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "onRemoved">;
+type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services">;
 
-export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
+export function createRemove({ home, chats, services }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
   const worktrees = join(home, "worktrees");
 
   async function removePlace({ record }: Agent, force: boolean, merged: boolean) {
@@ -56,7 +56,7 @@ export function createRemove({ home, chats, onRemoved }: RemoveDeps, roster: Ros
     }
     roster.drop(id);
     chats.forget(id);
-    onRemoved?.(id);
+    services.tell("removed", id);
     return { ok: true };
   }
   return remove;

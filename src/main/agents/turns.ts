@@ -31,7 +31,7 @@ export interface Turns {
   look(agent: RunningAgent, screen: string): void;
 }
 
-type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "onTurnEnded">;
+type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "services">;
 
 export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
   const { push, providerOf, eventsOf, mailbox, chats } = deps;
@@ -89,7 +89,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     runClock(agent, activity);
     if (activity === "idle" || activity === "waiting") {
       mailbox.turnEnded(record.id);
-      deps.onTurnEnded?.(record, { activity, interrupted: Date.now() - turn.stoppedAt < STOPPED_MS });
+      deps.services.tell("turnEnded", record, { activity, interrupted: Date.now() - turn.stoppedAt < STOPPED_MS });
     }
     if (activity !== "idle") mailbox.busy(record.id);
   }

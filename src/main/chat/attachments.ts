@@ -17,6 +17,13 @@ const BY_MIME: Record<string, string> = {
   "text/plain": ".txt",
 };
 
+/** Where they lie; every agent may read there. */
+export function attachmentsFolder(home: string): string {
+  const folder = join(home, "attachments");
+  mkdirSync(folder, { recursive: true });
+  return folder;
+}
+
 /** Saves an attachment in the agent's own folder and gives its path. */
 export function saveAttachment(root: string, agentId: string, name: string, bytes: Uint8Array, mime = ""): string {
   if (bytes.length > MAX_BYTES) throw new Refusal("That file is too large to attach (25 MB at most).");
