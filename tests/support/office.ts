@@ -6,6 +6,7 @@ import type { Args, AskChannel, Handlers, Push, PushChannel, TellChannel } from 
 import type { AgentsDeps } from "../../src/main/agents/deps";
 import { type Agents, createAgents } from "../../src/main/agents/index";
 import { createRecords } from "../../src/main/agents/records";
+import { createServices } from "../../src/main/agents/services";
 import { claudeProgram } from "../../src/main/providers/claude";
 import { createUsage } from "../../src/main/usage/usage";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
@@ -43,6 +44,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
   const deps: AgentsDeps = {
     home,
     records: createRecords(join(home, "agents.json")),
+    services: createServices(),
     environment: async () => ({ ...process.env, ...standins.env, HOME: home }),
     push,
     pushTo: () => push,

@@ -11,7 +11,6 @@ import type { OwnServices } from "./services";
 /** What the parts of this domain share, besides what it is given. */
 export interface AgentsParts extends AgentsDeps {
   mailbox: Mailbox;
-  services: OwnServices;
   /** The handle of the provider's event source, once it has started. */
   eventsOf(provider: AgentProvider): EventHandle | undefined;
   /** Every provider's, as far as they have started. */
@@ -23,6 +22,8 @@ export interface AgentsDeps {
   /** The app's home folder. */
   home: string;
   records: Records;
+  /** Where other services join in. */
+  services: OwnServices;
   /** What every agent's program starts from. */
   environment(): Promise<Environment>;
   push: Push;

@@ -23,7 +23,6 @@ import { createRemove, type Remove } from "./remove";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
-import { createServices, type Services } from "./services";
 import { sleepBlocker } from "./sleepBlocker";
 import type { SleeperAgent } from "./sleeper";
 import { startSweep } from "./sweep";
@@ -63,15 +62,12 @@ export interface Agents {
   /** Takes commands of its program's palette; undefined for an agent that sleeps. */
   commandTaker(id: string): CommandTaker | undefined;
   attention: Attention;
-  /** Where other services join in. */
-  services: Services;
   /** Ends every program, and with them the domain; settles once they are gone. */
   close(): Promise<void>;
 }
 
 export function createAgents(given: AgentsDeps): Agents {
-  const { home, push, providerOf, records } = given;
-  const services = createServices();
+  const { home, push, providerOf, records, services } = given;
   const roster = createRoster(records);
   for (const record of records.all()) given.chats.follow(record, false);
 
@@ -88,7 +84,6 @@ export function createAgents(given: AgentsDeps): Agents {
   const deps: AgentsParts = {
     ...given,
     mailbox,
-    services,
     eventsOf: ({ id }) => sources.get(id),
     eventSources: () => [...sources.values()],
   };
@@ -219,7 +214,6 @@ export function createAgents(given: AgentsDeps): Agents {
           : undefined,
       ),
     attention,
-    services,
     async close() {
       stopSweep();
       const ended = launcher.close();

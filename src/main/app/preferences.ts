@@ -1,6 +1,8 @@
 import { cleanPrefs } from "../../shared/preferences";
 import type { Preferences, PreferencesPatch } from "../../shared/projects";
 import { readJson, writeJson } from "../base/files";
+import { createNews } from "../base/news";
+import type { Stop } from "../base/timers";
 
 export interface PreferencesStore {
   /** The record in force. */
@@ -10,16 +12,21 @@ export interface PreferencesStore {
    * taken from `base`, the record in force when absent.
    */
   change(patch: PreferencesPatch, base?: Preferences): Preferences;
+  /** Tells what follows the preferences at once. */
+  onChange(listener: (prefs: Preferences) => void): Stop;
 }
 
 export function createPreferences(file: string): PreferencesStore {
   let current = cleanPrefs(readJson(file));
+  const news = createNews<{ changed(prefs: Preferences): void }>();
   return {
     get: () => current,
     change(patch, base = current) {
       current = cleanPrefs({ ...current, ...patch }, base);
       writeJson(file, current);
+      news.tell("changed", current);
       return current;
     },
+    onChange: (listener) => news.on("changed", listener),
   };
 }

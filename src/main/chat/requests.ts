@@ -4,9 +4,7 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { type AskablePage, popUpMenu, revealItem } from "../app/menus";
-import { writeWhole } from "../base/files";
 import { fileFor, revealTarget } from "../files/requests";
-import { sessionNotes } from "../notes/sessionNotes";
 import type { AgentProvider } from "../providers/provider";
 import { saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
@@ -23,10 +21,6 @@ export interface ChatRequestsDeps {
   projectKey(repoPath: string): string;
   pageOf(asker: Asker): AskablePage | undefined;
   showInFolder(path: string): Promise<void>;
-  /** What the agent's conversation has cost, in dollars, as last reported. */
-  costOf(id: string): number | undefined;
-  /** No window is shown, and no file manager either. */
-  hidden: boolean;
   /** A development build that logs to this file what it would have shown. */
   revealLog?: string;
 }
@@ -67,20 +61,6 @@ export function chatRequests(deps: ChatRequestsDeps): Handlers {
     "memory:forget": (_, id, entryId) => {
       const agent = byId(id);
       if (agent) forget(memoryOf(agent), entryId);
-    },
-
-    "notes:save": (_, id) => {
-      const agent = byId(id);
-      const items = chats.itemsOf(id);
-      if (!agent || items.length === 0) {
-        throw new Refusal("Nothing to write down yet: this conversation is empty.");
-      }
-      const { name, branch, sessionId, repoPath } = agent;
-      const day = new Date().toISOString().slice(0, 10);
-      const file = join(home, "notes", deps.projectKey(repoPath), `${day}-${name}-${sessionId.slice(0, 6)}.md`);
-      writeWhole(file, sessionNotes(items, { name, branch, cost: deps.costOf(id) }));
-      if (!deps.hidden) showInFolder(file).catch((error) => console.error("notes:", error));
-      return file;
     },
 
     "attach-save": (_, id, name, bytes, mime) => {

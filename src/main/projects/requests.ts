@@ -1,6 +1,5 @@
 import type { Handlers } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
-import type { Preferences } from "../../shared/projects";
 import type { PreferencesStore } from "../app/preferences";
 import type { IdentityStore } from "./identity";
 import type { Roles } from "./roles";
@@ -8,8 +7,6 @@ import type { Workspaces } from "./workspaces";
 
 export interface ProjectsRequestsDeps {
   prefs: PreferencesStore;
-  /** What follows the preferences at once: the badge, the computer kept awake, the browser tool. */
-  prefsChanged(prefs: Preferences): void;
   workspaces: Workspaces;
   /** Removes an agent with all its work. */
   discardAgent(id: string): Promise<unknown>;
@@ -19,18 +16,14 @@ export interface ProjectsRequestsDeps {
 
 /** Preferences, projects, identities and roles. */
 export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
-  const { prefs, prefsChanged, workspaces, discardAgent, identity, roles } = deps;
+  const { prefs, workspaces, discardAgent, identity, roles } = deps;
   const identityState = async () => ({ identity: identity.get(), logins: await identity.logins() });
   return {
     "prefs:get": () => {
       const current = prefs.get();
       return process.env.QM_NO_SETUP ? { ...current, setup: { ...current.setup, done: true } } : current;
     },
-    "prefs:set": (_, patch) => {
-      const next = prefs.change(isRecord(patch) ? patch : {});
-      prefsChanged(next);
-      return next;
-    },
+    "prefs:set": (_, patch) => prefs.change(isRecord(patch) ? patch : {}),
 
     "workspaces:get": ({ id }) => workspaces.list(id),
     "workspaces:activate": ({ id }, path) => {

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { SlashCommand } from "../../../shared/providers";
 import { isInside } from "../../base/folders";
-import { commands, describe, skills } from "../../library/entries";
+import { commands, describe, skills } from "../shared/entries";
 import { type Json, recordOf, textOf } from "./json";
 
 const PLUGIN_DEPTH = 4;

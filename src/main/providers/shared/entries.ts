@@ -2,8 +2,8 @@
 import type { Dirent } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
-import type { SlashCommand } from "../../shared/providers";
-import { oneLine } from "../../shared/words";
+import type { SlashCommand } from "../../../shared/providers";
+import { oneLine } from "../../../shared/words";
 
 const FILE = "SKILL.md";
 const read = (file: string) => readFile(file, "utf8").catch(() => null);

@@ -1,0 +1,122 @@
+// How the agents' domain starts, in three steps: who was hired, their programs, and what goes on by itself.
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import { developmentPage } from "../app/page";
+import type { Frame } from "../app/start";
+import { every } from "../base/timers";
+import type { ChatFollower } from "../chat/follower";
+import { commitAll } from "../git/commit";
+import { shortStatus } from "../git/repository";
+import { inSentences } from "../git/sentences";
+import type { Accounts } from "../programs/accounts";
+import type { ProgramEnvironment } from "../programs/environment";
+import type { IdentityStore } from "../projects/identity";
+import type { Workspaces } from "../projects/workspaces";
+import type { AgentProvider } from "../providers/provider";
+import { providerOf, providers } from "../providers/registry";
+import type { Terminals } from "../terminals/terminals";
+import type { Usage } from "../usage/usage";
+import { createAgents } from ".";
+import { paletteRequests } from "./palette";
+import { createRecords, type Records } from "./records";
+import { RESTART_MS, recentlyRunning, writeRunning } from "./running";
+import { createServices, type OwnServices } from "./services";
+import { createSleeper } from "./sleeper";
+import { wrapUp } from "./wrapUp";
+
+export const startRecords = ({ home }: Pick<Frame, "home">) => ({
+  records: createRecords(join(home, "agents.json")),
+  recent: recentlyRunning(join(home, "running.json"), Date.now(), RESTART_MS),
+  services: createServices(),
+});
+
+interface Needs extends Frame {
+  records: Records;
+  services: OwnServices;
+  chats: ChatFollower;
+  accounts: Accounts;
+  environment: ProgramEnvironment;
+  identity: IdentityStore;
+  programPath(provider: AgentProvider): string;
+  terminals: Terminals;
+  usage: Usage;
+  workspaces: Workspaces;
+}
+
+export async function startAgents(app: Needs) {
+  const { home, windows, prefs, desktop, quit, dispatch, environment, identity } = app;
+  const agents = createAgents({
+    ...app,
+    providerOf,
+    preferences: prefs.get,
+    binFor: app.programPath,
+    identityFor: identity.envFor,
+    rememberProject: app.workspaces.remember,
+    shells: app.terminals,
+    environment: environment.whole,
+    pushTo:
+      (asker, project) =>
+      (channel, ...args) =>
+        (windows.withId(asker.id) ?? windows.showing(project))?.push(channel, ...args),
+    desktop: {
+      hidden: app.hidden,
+      focused: () => windows.live().some((window) => window.isFocused()),
+      notify: (notice) => void desktop.notify(notice).catch(() => {}),
+      // Where the icon can't carry a number, the window's own list has to do.
+      setBadge: (count) => void desktop.setBadge(count).catch(() => {}),
+      keepAwake: desktop.keepAwake,
+      comeForward: windows.comeForward,
+    },
+    noteRunning: () => noteRunning(),
+  });
+  const noteRunning = () => {
+    // What runs when the app ends stays in the list: a quick restart brings it back.
+    if (!quit.quitting()) writeRunning(join(home, "running.json"), agents.running(), Date.now());
+  };
+  for (const provider of providers()) await agents.listen(provider);
+  quit.onEnd(agents.close);
+  prefs.onChange(agents.attention.refresh);
+  dispatch.handle(inSentences(agents.requests));
+  dispatch.handle(paletteRequests(agents.commandTaker));
+  return { agents, noteRunning };
+}
+
+type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
+
+/** The agents whose programs ran when the app ended a moment ago. */
+export async function wakeRecent(app: Started & { recent: string[]; tokens: Promise<unknown> }): Promise<void> {
+  const { agents, records, recent, tokens } = app;
+  // Their programs get the person's GitHub login along.
+  await Promise.race([tokens, pause(5_000)]);
+  const back = recent.filter((id) => records.byId(id) && !records.byId(id)?.parent);
+  await Promise.all(back.map((id) => agents.launch(id).catch((error) => console.error("relaunch:", error))));
+}
+
+/** The list of running agents is kept, the quiet ones go to sleep, and what they leave is wrapped up at the end. */
+export function startRounds({ agents, records, noteRunning, prefs, quit }: Started): void {
+  const sleeper = createSleeper({
+    agents: agents.awake,
+    afterMs: () => Number(process.env.QM_SLEEP_AFTER_MS) || prefs.get().sleepIdleMinutes * 60_000,
+    processes: async (id) => (await agents.commandsOf(id)).length,
+    sleep: agents.sleep,
+  });
+  quit.onEnd(every(2_000, "running", noteRunning));
+  quit.onEnd(sleeper.start(Number(process.env.QM_SLEEP_TICK_MS) || 60_000));
+  quit.wrapUpWith(() => {
+    if (!prefs.get().wrapUp || records.all().length === 0) return null;
+    const all = records
+      .all()
+      .map(({ id, name, cwd, branch }) => ({ id, name, folder: cwd, ownBranch: branch !== null }));
+    return wrapUp(
+      all,
+      {
+        pidOf: agents.pidOf,
+        listProcs: agents.processes.list,
+        stopProc: agents.processes.stop,
+        dirty: async (folder) => (await shortStatus(folder)).length > 0,
+        commit: commitAll,
+      },
+      { timeoutMs: 10_000, commit: !developmentPage },
+    );
+  });
+}

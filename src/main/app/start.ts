@@ -1,0 +1,100 @@
+// The frame in which all domains stand: the person's settings, the end of the app, its desktop and its windows.
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { Asker } from "../../bridge/table";
+import { createDesktop, type InstanceLock } from "../../desktop";
+import { createFolderChooser } from "./chooser";
+import { createDispatch, createPushing } from "./dispatch";
+import { embeddedRules } from "./embedded";
+import { rightClickMenu } from "./menus";
+import { pageSource } from "./page";
+import { createPreferences } from "./preferences";
+import { createQuit, quitOnSignals } from "./quit";
+import { outsideAddress, windowRequests } from "./requests";
+import { createWindows } from "./windows";
+
+interface Beginning {
+  /** The app's home folder. */
+  home: string;
+  /** No window is shown. */
+  hidden: boolean;
+  lock: InstanceLock;
+}
+
+export function startSettings({ home, lock }: Beginning) {
+  const quit = createQuit();
+  quit.onRequest(lock.leave);
+  quitOnSignals(quit);
+  return { prefs: createPreferences(join(home, "preferences.json")), quit };
+}
+
+type Settings = Beginning & ReturnType<typeof startSettings>;
+
+/** `pages` knows the local files that pages show. */
+export async function startDesktop(app: Settings & { pages: { pathOf(address: string): string | undefined } }) {
+  const { lock, home, hidden, quit, pages } = app;
+  const dispatch = createDispatch();
+  const desktop = await createDesktop({
+    lock,
+    home,
+    hidden,
+    page: pageSource(),
+    browser: process.env.QM_BROWSER,
+    zoom: Number(process.env.QM_ZOOM) > 0 ? Number(process.env.QM_ZOOM) : undefined,
+    debug: !!process.env.QM_DEBUG,
+    onRequest: dispatch.answer,
+    onSend: dispatch.hear,
+    onOpenExternal: (_window, url) => void desktop.openExternal(outsideAddress(url)).catch(() => {}),
+    embedded: embeddedRules(process.platform === "darwin", (page, at) => rightClick(page.window, page, at)),
+  });
+  const rightClick = rightClickMenu({
+    copyText: desktop.clipboard.writeText,
+    showInFolder: desktop.showInFolder,
+    pathOf: pages.pathOf,
+  });
+  quit.onEnd(desktop.close);
+  desktop.onLost((error) => {
+    console.error(`Quillmoor has no window any more. ${error.message}`);
+    process.exitCode = 1;
+    quit.request();
+  });
+  return { desktop, dispatch, rightClick };
+}
+
+type DesktopUp = Settings & Awaited<ReturnType<typeof startDesktop>>;
+
+/** What the windows need to know of projects. */
+interface Shown {
+  /** The project that the window with this id shows. */
+  of(windowId: string): string | null;
+  drop(windowId: string): void;
+  /** Those worked in lately, newest first. */
+  all(): string[];
+}
+
+export function startWindows(app: DesktopUp & { workspaces: Shown }) {
+  const { desktop, dispatch, hidden, quit, workspaces, rightClick } = app;
+  const windows = createWindows({
+    desktop,
+    hidden,
+    projectOf: workspaces.of,
+    onOpened: (window) => window.on("contextMenu", (at) => rightClick(window, window, at)),
+    onClosed: (window) => workspaces.drop(window.id),
+    onAllClosed: quit.request,
+  });
+  // The browser takes longest: it comes up while the start goes on, and what the page asks waits for its end.
+  const firstWindow = windows.open();
+  firstWindow.catch(() => {});
+  const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
+  dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
+  return {
+    windows,
+    firstWindow,
+    /** The window that asked, or the one in front when that is gone. */
+    pageOf: (asker: Asker) => windows.withId(asker.id) ?? windows.front(),
+    ...createPushing(windows.live),
+  };
+}
+
+/** What every domain finds when it starts. */
+export type Frame = DesktopUp & ReturnType<typeof startWindows>;

@@ -1,0 +1,65 @@
+import { delimiter } from "node:path";
+import type { Records } from "../agents/records";
+import { userHome } from "../app/home";
+import type { Frame } from "../app/start";
+import { gitProgram } from "../git/git";
+import { withGitOnPath } from "../git/program";
+import type { AgentProvider } from "../providers/provider";
+import { providerById, providers } from "../providers/registry";
+import { commandRequests } from "../providers/requests";
+import type { Terminals } from "../terminals/terminals";
+import { createAccounts } from "./accounts";
+import { accountsRequests } from "./accountsRequests";
+import { createEnvironment, type ProgramEnvironment } from "./environment";
+import { loginPathReader } from "./loginPath";
+import { binFor, createDetector, plainRun, programKeep } from "./programs";
+import { programsRequests } from "./requests";
+
+export const startEnvironment = ({ desktop }: Pick<Frame, "desktop">) => ({
+  // The person's start-up files would slow the window down, and nobody needs them before it is there.
+  environment: createEnvironment(loginPathReader({ after: desktop.loaded }), (env) =>
+    withGitOnPath(providerById(undefined).env(env), gitProgram(), delimiter),
+  ),
+});
+
+interface Needs extends Frame {
+  environment: ProgramEnvironment;
+  records: Records;
+  terminals: Terminals;
+}
+
+/** The agent programs, and the logins under which they run. */
+export function startPrograms({ home, prefs, dispatch, environment, records, terminals }: Needs) {
+  const keep = programKeep();
+  const programPath = (provider: AgentProvider) => binFor(provider, prefs.get().providers);
+  const accounts = createAccounts({
+    home,
+    userHome: userHome(),
+    providers: providers(),
+    prefs,
+    binFor: programPath,
+    environment: environment.whole,
+  });
+  const detect = createDetector({
+    keep,
+    binFor: programPath,
+    signedIn: accounts.signedIn,
+    run: async (file, args) => plainRun(file, args, await environment.whole()),
+  });
+  dispatch.handle(accountsRequests({ accounts, agents: records.all }));
+  dispatch.handle(commandRequests(records.byId));
+  dispatch.handle(
+    programsRequests({
+      home,
+      providers: providers(),
+      detect,
+      keep,
+      binFor: programPath,
+      accounts,
+      terminals,
+      // Until the office has tools to offer.
+      mailState: () => "no",
+    }),
+  );
+  return { programPath, accounts, detect };
+}

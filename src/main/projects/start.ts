@@ -1,0 +1,42 @@
+import { join } from "node:path";
+import type { Agents } from "../agents";
+import type { Records } from "../agents/records";
+import { userHome } from "../app/home";
+import type { Frame } from "../app/start";
+import { repoFolders } from "../git/repoFolders";
+import { isGitRepo } from "../git/repository";
+import type { ProgramEnvironment } from "../programs/environment";
+import { providerById } from "../providers/registry";
+import { createIdentity } from "./identity";
+import { projectsRequests } from "./requests";
+import { createRoles } from "./roles";
+import { createWorkspaces } from "./workspaces";
+
+type Needs = Pick<Frame, "home"> & { records: Records; environment: ProgramEnvironment };
+
+/** The projects, who works in them under which name, and the roles that agents are hired in. */
+export function startProjects({ home, records, environment }: Needs) {
+  const identity = createIdentity(join(home, "identity.json"));
+  return {
+    identity,
+    // The program that knows them may be where only the login shell looks.
+    tokens: environment.whole().then(identity.refreshTokens),
+    roles: createRoles({
+      file: join(home, "roles.json"),
+      userHome,
+      models: providerById(undefined).models.map(({ value }) => value),
+    }),
+    workspaces: createWorkspaces({
+      file: join(home, "workspaces.json"),
+      agents: records.all,
+      isGitRepo,
+      reposIn: repoFolders,
+    }),
+  };
+}
+
+/** Once there are agents, a project can be removed with them. */
+export function openProjects(app: Frame & ReturnType<typeof startProjects> & { agents: Agents }): void {
+  const { dispatch, agents } = app;
+  dispatch.handle(projectsRequests({ ...app, discardAgent: (id) => agents.remove(id, "discard") }));
+}
