@@ -1,7 +1,7 @@
 // The office alone on a page, with made-up agents: for pictures, tests and measures.
 
+import type { AgentState, Intern, OfficeAgent } from "../../src/renderer/state/fold";
 import { OfficeWorld } from "../../src/renderer/world/OfficeWorld";
-import type { AgentState, Intern, OfficeAgent } from "../../src/renderer/world/state";
 import { ACTIVITIES, type AgentActivity } from "../../src/shared/agents";
 
 const NAMES = "ann bob cleo dev eli fay gus hana ivo june kit leo mia ned ola pia quin rosa sam tess".split(" ");

@@ -11,8 +11,8 @@ import {
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { OFFICE } from "../../shared/mail";
-import type { AgentActions, AgentInfo } from "../shell/agentInfo";
-import type { Need, NeedActions } from "../shell/needs";
+import type { AgentActions, AgentInfo } from "../state/agentInfo";
+import type { Need, NeedActions } from "../state/needs";
 import { AgentIdContext } from "../ui/links";
 import { hint, jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";

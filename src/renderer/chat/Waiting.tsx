@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { BtwOverlay } from "../../shared/events";
-import { NeedPanel } from "../panel/NeedPanel";
-import { type Need, type NeedActions, needKey, needTitle } from "../shell/needs";
+import { NeedPanel } from "../prompts/NeedPanel";
+import { type Need, type NeedActions, needKey, needTitle } from "../state/needs";
 import { IconButton } from "../ui/Icons";
 import { Markdown } from "./cards";
 

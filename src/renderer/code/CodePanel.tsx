@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { AgentPlace, ChildRepo } from "../../shared/code";
-import type { CodeTab, OpenFile } from "../shell/state/layout";
+import type { CodeTab, OpenFile } from "../state/layout";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";

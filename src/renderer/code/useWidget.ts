@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
+import { loadWidget } from "../text/editor/load";
 import { toast } from "../ui/toasts";
-import { loadWidget } from "./editor/load";
 
 export type Widget = Awaited<ReturnType<typeof loadWidget>>;
 

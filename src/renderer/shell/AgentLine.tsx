@@ -2,15 +2,15 @@ import { type KeyboardEvent, useId, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
+import { useAgentsHere } from "../state/agents";
+import { close, open, useDialogs } from "../state/dialogs";
+import { takeFocus } from "../state/layout";
+import { useActivity, useWorld } from "../state/world";
 import { OutlineIcon } from "../ui/Icons";
 import { useHoverMenu } from "../ui/popups";
 import { toast } from "../ui/toasts";
 import { AgentsMenu, OthersWaiting } from "./AgentsMenu";
 import { regroup, rename, step } from "./actions";
-import { useAgentsHere } from "./state/agents";
-import { close, open, useDialogs } from "./state/dialogs";
-import { takeFocus } from "./state/layout";
-import { useActivity, useWorld } from "./state/world";
 
 interface BoxProps {
   label: string;

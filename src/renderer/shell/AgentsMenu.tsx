@@ -1,18 +1,18 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
-import { QuickPanel } from "../panel/QuickPanel";
+import { useAgentsHere } from "../state/agents";
+import { markRead, useAttention } from "../state/attention";
+import { open } from "../state/dialogs";
+import type { Mark } from "../state/finished";
+import { agentsByRecent } from "../state/order";
+import { useActivity } from "../state/world";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import type { useHoverMenu } from "../ui/popups";
+import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
 import { select } from "./actions";
-import type { Mark } from "./finished";
-import { agentsByRecent } from "./order";
-import { useAgentsHere } from "./state/agents";
-import { markRead, useAttention } from "./state/attention";
-import { open } from "./state/dialogs";
-import { useActivity } from "./state/world";
 
 /** When each agent last did something, read as the menu opens. */
 function useSeenAt(shown: boolean): Record<string, number | undefined> {

@@ -1,11 +1,16 @@
 import { useContext } from "react";
 import { DEFAULT_PREFS } from "../../shared/preferences";
-import { HireForm } from "../panel/HireForm";
-import { InputDialog } from "../panel/InputDialog";
-import { Palette } from "../panel/Palette";
-import { ShortcutsSheet } from "../panel/ShortcutsSheet";
-import { Switcher, useSwitcher } from "../panel/Switcher";
-import { WorkspacePicker } from "../panel/WorkspacePicker";
+import { HireForm } from "../hire/HireForm";
+import { Palette } from "../palette/Palette";
+import { ShortcutsSheet } from "../palette/ShortcutsSheet";
+import { Switcher, useSwitcher } from "../palette/Switcher";
+import { WorkspacePicker } from "../projects/WorkspacePicker";
+import { InputDialog } from "../prompts/InputDialog";
+import { agentsHere, useAgent, useCurrent, useTeam } from "../state/agents";
+import { close, open, useDialogs } from "../state/dialogs";
+import { useHeld, useNeeds } from "../state/held";
+import { takeFocus } from "../state/layout";
+import { folderNow, useFolder, useInLobby, useProjects } from "../state/projects";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -20,11 +25,6 @@ import {
   saveRole,
   select,
 } from "./actions";
-import { agentsHere, useAgent, useCurrent, useTeam } from "./state/agents";
-import { close, open, useDialogs } from "./state/dialogs";
-import { useHeld, useNeeds } from "./state/held";
-import { takeFocus } from "./state/layout";
-import { folderNow, useFolder, useInLobby, useProjects } from "./state/projects";
 import { tilesOf } from "./switchTiles";
 
 function Hire() {

@@ -1,15 +1,15 @@
 import { useContext } from "react";
-import { WorkspaceMenu } from "../panel/WorkspaceMenu";
 import { PixelWord } from "../pixel/PixelImage";
+import { WorkspaceMenu } from "../projects/WorkspaceMenu";
+import { useAttention } from "../state/attention";
+import { open, useDialogs } from "../state/dialogs";
+import { toggleBars, togglePanel, useLayout } from "../state/layout";
+import { useFolder, useProjects } from "../state/projects";
 import { whole } from "../ui/device";
 import { FullscreenButton, IconButton } from "../ui/Icons";
 import { hint, keysOf } from "../ui/shortcuts";
 import { AskContext } from "./AskContext";
 import { forgetProject, newWindow, openProject, pickFolder } from "./actions";
-import { useAttention } from "./state/attention";
-import { open, useDialogs } from "./state/dialogs";
-import { toggleBars, togglePanel, useLayout } from "./state/layout";
-import { useFolder, useProjects } from "./state/projects";
 
 function Projects() {
   const ask = useContext(AskContext);

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import type { LimitView } from "../../shared/allowance";
+import type { Mark } from "../state/finished";
 import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
 import { Face, type FaceState } from "./Face";
-import type { Mark } from "./finished";
 import "./rail.css";
 
 export interface RailAgent {

@@ -1,14 +1,10 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { limitView } from "../../shared/allowance";
-import { keysOf } from "../ui/shortcuts";
-import { roleOf } from "../world/state";
-import { select } from "./actions";
-import type { FaceState } from "./Face";
-import { BUSY } from "./finished";
-import { OfficeRail } from "./OfficeRail";
-import { useAgentsHere, useCurrent } from "./state/agents";
-import { markRead, useAttention } from "./state/attention";
+import { useAgentsHere, useCurrent } from "../state/agents";
+import { markRead, useAttention } from "../state/attention";
+import { BUSY } from "../state/finished";
+import { roleOf } from "../state/fold";
 import {
   hideOffice,
   setRailWidth,
@@ -17,9 +13,13 @@ import {
   toggleTerminals,
   useLayout,
   useTerminalsOpen,
-} from "./state/layout";
-import { useFolder, useProjects } from "./state/projects";
-import { activityOf, useWorld } from "./state/world";
+} from "../state/layout";
+import { useFolder, useProjects } from "../state/projects";
+import { activityOf, useWorld } from "../state/world";
+import { keysOf } from "../ui/shortcuts";
+import { select } from "./actions";
+import type { FaceState } from "./Face";
+import { OfficeRail } from "./OfficeRail";
 
 function stateOf(id: string): FaceState {
   const activity = activityOf(id);

@@ -1,12 +1,12 @@
 import { memo, useMemo } from "react";
 import type { ListedAgent } from "../../shared/agents";
-import { roleOf } from "../world/state";
+import { useAgentsHere, useTeam } from "../state/agents";
+import { useAttention } from "../state/attention";
+import { roleOf } from "../state/fold";
+import { byGroup } from "../state/order";
+import { folderName, useFolder, useProjects } from "../state/projects";
+import { useActivity, useWorld } from "../state/world";
 import { select } from "./actions";
-import { byGroup } from "./order";
-import { useAgentsHere, useTeam } from "./state/agents";
-import { useAttention } from "./state/attention";
-import { folderName, useFolder, useProjects } from "./state/projects";
-import { useActivity, useWorld } from "./state/world";
 
 /** What the pane grid takes to add an agent. */
 export const AGENT_DRAG = "text/qm-agent";

@@ -1,18 +1,9 @@
 import { useEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
-import { TerminalView } from "../panel/lateTerminal";
-import { Welcome } from "../panel/Welcome";
-import { Grip } from "../ui/Grip";
-import type { IconName } from "../ui/icons";
-import { late } from "../ui/late";
-import { moveFocus } from "../ui/Popup";
-import { isAtWork } from "../world/state";
-import { AgentLine, Group, Name } from "./AgentLine";
-import { hireCrew, pickFolder, remove, showChat } from "./actions";
-import { ChatPane } from "./ChatPane";
-import { Roster } from "./Roster";
-import { useAgentsHere, useCurrent, useTeam } from "./state/agents";
-import { close, open, useDialogs } from "./state/dialogs";
+import { Welcome } from "../setup/Welcome";
+import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
+import { close, open, useDialogs } from "../state/dialogs";
+import { isAtWork } from "../state/fold";
 import {
   chooseTalk,
   clampPanel,
@@ -23,13 +14,22 @@ import {
   showView,
   useLayout,
   type View,
-} from "./state/layout";
-import { folderName, useFolder, useProjects } from "./state/projects";
-import { useActivity, useWorld } from "./state/world";
+} from "../state/layout";
+import { folderName, useFolder, useProjects } from "../state/projects";
+import { useActivity, useWorld } from "../state/world";
+import { TerminalView } from "../terminals/lateTerminal";
+import { Grip } from "../ui/Grip";
+import type { IconName } from "../ui/icons";
+import { late } from "../ui/late";
+import { moveFocus } from "../ui/Popup";
+import { AgentLine, Group, Name } from "./AgentLine";
+import { hireCrew, pickFolder, remove, showChat } from "./actions";
+import { ChatPane } from "./ChatPane";
+import { Roster } from "./Roster";
 import { ViewTab } from "./ViewTab";
 
 const CodePanel = late(() => import("../code/CodePanel").then((code) => code.CodePanel));
-const FileView = late(() => import("../panel/FileView").then((file) => file.FileView));
+const FileView = late(() => import("../files/FileView").then((file) => file.FileView));
 
 /** The panel's left edge, which sets its width. */
 function Edge() {

@@ -1,11 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from "react";
-import { sideWidth, TerminalDrawer } from "../panel/TerminalDrawer";
-import { OutlineIcon } from "../ui/Icons";
-import { keysOf } from "../ui/shortcuts";
-import type { OfficeWorld } from "../world/OfficeWorld";
-import { handFiles, select, showChat } from "./actions";
-import { openOffice } from "./office";
-import { useAgentsHere, useCurrent } from "./state/agents";
+import { useAgentsHere, useCurrent } from "../state/agents";
 import {
   countTerminals,
   hideOffice,
@@ -17,8 +11,14 @@ import {
   toggleTerminals,
   useLayout,
   useTerminalsOpen,
-} from "./state/layout";
-import { folderName, useFolder } from "./state/projects";
+} from "../state/layout";
+import { folderName, useFolder } from "../state/projects";
+import { sideWidth, TerminalDrawer } from "../terminals/TerminalDrawer";
+import { OutlineIcon } from "../ui/Icons";
+import { keysOf } from "../ui/shortcuts";
+import type { OfficeWorld } from "../world/OfficeWorld";
+import { handFiles, select, showChat } from "./actions";
+import { openOffice } from "./office";
 
 function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {
   const agents = useAgentsHere();

@@ -2,19 +2,19 @@
 import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { menuKey, questionsKey } from "../../shared/prompts";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
+import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "../state/agents";
+import { close, open } from "../state/dialogs";
+import { dropCard, needsOf } from "../state/held";
+import { chooseTalk, showPanel, showView, takeFocus, useLayout } from "../state/layout";
+import type { NeedActions } from "../state/needs";
+import { folderNow, reloadRoles, reloadWorkspaces, setWorkspaces, useProjects } from "../state/projects";
+import { showIdle, useWorld } from "../state/world";
 import type { Question } from "../ui/Modal";
 import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
-import type { NeedActions } from "./needs";
-import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "./state/agents";
-import { close, open } from "./state/dialogs";
-import { dropCard, needsOf } from "./state/held";
-import { chooseTalk, showPanel, showView, takeFocus, useLayout } from "./state/layout";
-import { folderNow, reloadRoles, reloadWorkspaces, setWorkspaces, useProjects } from "./state/projects";
-import { showIdle, useWorld } from "./state/world";
 
 export type Ask = (question: Question) => Promise<boolean>;
 

@@ -1,10 +1,11 @@
 // The window's own keys. They are heard before any element's.
+
+import { agentOf, useTeam } from "../state/agents";
+import { open, useDialogs } from "../state/dialogs";
+import { hideOffice, toggleBars, toggleTerminals, useLayout } from "../state/layout";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { newWindow, sleepOrWakeSelected } from "./actions";
-import { agentOf, useTeam } from "./state/agents";
-import { open, useDialogs } from "./state/dialogs";
-import { hideOffice, toggleBars, toggleTerminals, useLayout } from "./state/layout";
 
 /** Asks the views that show a selection to put it into the message; whether one of them did. */
 export function requestAddSelection(): boolean {

@@ -1,13 +1,13 @@
 // Feeds the office: who is in it, what they do, and the mail that flies between them.
 import type { ListedAgent, MailMessage } from "../../shared/agents";
+import { agentsHere, setSelected, useTeam } from "../state/agents";
+import type { AgentState, OfficeAgent } from "../state/fold";
+import { showPanel, showView } from "../state/layout";
+import { onFlight, useMail } from "../state/mail";
+import { folderName, folderNow, identityLine, useProjects } from "../state/projects";
+import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
-import type { AgentState, OfficeAgent } from "../world/state";
-import { agentsHere, setSelected, useTeam } from "./state/agents";
-import { showPanel, showView } from "./state/layout";
-import { onFlight, useMail } from "./state/mail";
-import { folderName, folderNow, identityLine, useProjects } from "./state/projects";
-import { useWorld } from "./state/world";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
 

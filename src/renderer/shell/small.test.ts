@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SubagentInfo } from "../../shared/chat";
+import { agentsByRecent, byGroup } from "../state/order";
+import { addressee } from "../state/subagents";
 import { figureMood, renderFigure } from "./figure";
 import { longTaskEntry } from "./longTasks";
-import { agentsByRecent, byGroup } from "./order";
 import { createPeek } from "./peek";
-import { addressee } from "./subagents";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

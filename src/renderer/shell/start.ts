@@ -1,16 +1,11 @@
 // Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
 import type { AgentEvent } from "../../shared/events";
-import { type FileRequest, OPEN_FILE_EVENT, PREVIEW_EVENT, type PreviewRequest } from "../ui/links";
-import { recall } from "../ui/memory";
-import { qm } from "../ui/qm";
-import { run, toast } from "../ui/toasts";
-import { select } from "./actions";
-import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "./state/agents";
-import { watchAttention } from "./state/attention";
-import { closeAll, useDialogs } from "./state/dialogs";
-import { dropCard, dropHeld, hold, holdCard, needsOf, useHeld } from "./state/held";
-import { recallLayout, setFileTab, showPanel, showView } from "./state/layout";
-import { holdMail, stopMail } from "./state/mail";
+import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "../state/agents";
+import { watchAttention } from "../state/attention";
+import { closeAll, useDialogs } from "../state/dialogs";
+import { dropCard, dropHeld, hold, holdCard, needsOf, useHeld } from "../state/held";
+import { recallLayout, setFileTab, showPanel, showView } from "../state/layout";
+import { holdMail, stopMail } from "../state/mail";
 import {
   folderNow,
   forgetProjects,
@@ -20,9 +15,14 @@ import {
   setPrefs,
   setWorkspaces,
   useProjects,
-} from "./state/projects";
-import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "./state/world";
-import { watchSubagents } from "./subagents";
+} from "../state/projects";
+import { watchSubagents } from "../state/subagents";
+import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "../state/world";
+import { type FileRequest, OPEN_FILE_EVENT, PREVIEW_EVENT, type PreviewRequest } from "../ui/links";
+import { recall } from "../ui/memory";
+import { qm } from "../ui/qm";
+import { run, toast } from "../ui/toasts";
+import { select } from "./actions";
 
 const AGAIN_MS = 1000;
 

@@ -1,12 +1,12 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
-import { agentCount, gitTag } from "../panel/projects/words";
-import type { Flight, SwitchTile } from "../panel/Switcher";
+import type { Flight, SwitchTile } from "../palette/Switcher";
+import { agentCount, gitTag } from "../projects/words";
+import { agentOf } from "../state/agents";
+import { useAttention } from "../state/attention";
+import { useProjects } from "../state/projects";
+import { activityOf } from "../state/world";
 import { Identicon } from "../ui/Identicon";
-import { agentOf } from "./state/agents";
-import { useAttention } from "./state/attention";
-import { useProjects } from "./state/projects";
-import { activityOf } from "./state/world";
 
 function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
   const activity = activityOf(id);

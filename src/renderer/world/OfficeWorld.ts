@@ -1,5 +1,6 @@
 import { Container } from "pixi.js";
 import { WORKING } from "../../shared/agents";
+import type { OfficeAgent } from "../state/fold";
 import { Ambience } from "./ambience/ambience";
 import { anchors } from "./anchors";
 import { Camera, type Placed } from "./camera";
@@ -25,7 +26,6 @@ import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
-import type { OfficeAgent } from "./state";
 import { still } from "./surface";
 import { clockNow, motionSetting } from "./switches";
 import { lensFor } from "./zoom";

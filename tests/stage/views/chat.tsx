@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { ChatView, type ChatViewProps } from "../../../src/renderer/chat/ChatView";
-import { infoOf } from "../../../src/renderer/shell/agentInfo";
+import { infoOf } from "../../../src/renderer/state/agentInfo";
 import type { ChatItem } from "../../../src/shared/chat";
 import { BUILT_IN_ROLES } from "../../../src/shared/roles";
 import { claude, makeAgents, reading } from "../crew";

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { CodePanel } from "../../../src/renderer/code/CodePanel";
 import { App } from "../../../src/renderer/shell/App";
 import { AskContext } from "../../../src/renderer/shell/AskContext";
-import { type OpenFile, showPanel, showView } from "../../../src/renderer/shell/state/layout";
+import { type OpenFile, showPanel, showView } from "../../../src/renderer/state/layout";
 import { useConfirm } from "../../../src/renderer/ui/Modal";
 import { crew, stir } from "../crew";
 import { codeAnswers, commits, type Repository, repository } from "../repository";

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef } from "react";
 import { ContextTray } from "../../../src/renderer/code/ask/ContextTray";
 import { useAskSelection } from "../../../src/renderer/code/ask/useAskSelection";
-import { loadWidget } from "../../../src/renderer/code/editor/load";
-import { editorOptions, foldOptions } from "../../../src/renderer/code/editor/options";
+import { loadWidget } from "../../../src/renderer/text/editor/load";
+import { editorOptions, foldOptions } from "../../../src/renderer/text/editor/options";
 import { CONTEXT_ASK, CONTEXT_CHANGED, CONTEXT_EVENT, type ContextChip } from "../../../src/renderer/ui/context";
 import { codeContext, fileName, lineSpan } from "../../../src/shared/sentCode";
 import type { Scene } from "../stage";

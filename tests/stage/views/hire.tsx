@@ -1,5 +1,5 @@
 import { App } from "../../../src/renderer/shell/App";
-import { open } from "../../../src/renderer/shell/state/dialogs";
+import { open } from "../../../src/renderer/state/dialogs";
 import type { LeftoverInUse } from "../../../src/shared/agents";
 import type { RepoBranches } from "../../../src/shared/code";
 import type { Detection, ProviderSummary } from "../../../src/shared/providers";

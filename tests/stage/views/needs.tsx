@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { InputDialog } from "../../../src/renderer/panel/InputDialog";
-import { NeedPanel } from "../../../src/renderer/panel/NeedPanel";
-import { type Need, type NeedActions, needKey } from "../../../src/renderer/shell/needs";
+import { InputDialog } from "../../../src/renderer/prompts/InputDialog";
+import { NeedPanel } from "../../../src/renderer/prompts/NeedPanel";
+import { type Need, type NeedActions, needKey } from "../../../src/renderer/state/needs";
 import type { AskQuestion } from "../../../src/shared/events";
 import type { Scene } from "../stage";
 

@@ -1,7 +1,7 @@
-import { FileView } from "../../../src/renderer/panel/FileView";
-import { Palette } from "../../../src/renderer/panel/Palette";
+import { FileView } from "../../../src/renderer/files/FileView";
+import { Palette } from "../../../src/renderer/palette/Palette";
 import { App } from "../../../src/renderer/shell/App";
-import { open } from "../../../src/renderer/shell/state/dialogs";
+import { open } from "../../../src/renderer/state/dialogs";
 import type { FileKind } from "../../../src/shared/projects";
 import type { SlashCommand } from "../../../src/shared/providers";
 import { crew, stir } from "../crew";

@@ -1,4 +1,4 @@
-import { Welcome } from "../../../src/renderer/panel/Welcome";
+import { Welcome } from "../../../src/renderer/setup/Welcome";
 import { App } from "../../../src/renderer/shell/App";
 import type { WorkspaceItem } from "../../../src/shared/projects";
 import { crew, FOLDER, stir } from "../crew";

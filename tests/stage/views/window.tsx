@@ -1,8 +1,8 @@
 import { App } from "../../../src/renderer/shell/App";
 import { remove } from "../../../src/renderer/shell/actions";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
-import { open } from "../../../src/renderer/shell/state/dialogs";
-import { toggleBars } from "../../../src/renderer/shell/state/layout";
+import { open } from "../../../src/renderer/state/dialogs";
+import { toggleBars } from "../../../src/renderer/state/layout";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
 

@@ -1,7 +1,7 @@
 import { memo, useMemo, useState } from "react";
+import type { ShowPicture } from "../../text/pictures/pictures";
 import type { GroupRow } from "../row";
 import { spanLabel } from "../words";
-import type { ShowPicture } from "./pictures";
 import { groupLabel, groupSummary } from "./steps";
 import { ToolCard } from "./tools/ToolCard";
 import "./steps.css";

@@ -1,7 +1,7 @@
 // The cards that the conversation is made of.
-export { Code, type CodeProps } from "./code/Code";
-export { Lightbox, type LightboxProps } from "./Lightbox";
-export { Markdown, type MarkdownProps } from "./markdown/Markdown";
+export { Code, type CodeProps } from "../../text/code/Code";
+export { Markdown, type MarkdownProps } from "../../text/markdown/Markdown";
+export { Lightbox, type LightboxProps } from "../../text/pictures/Lightbox";
 export {
   Gallery,
   type GalleryPicture,
@@ -10,7 +10,7 @@ export {
   type PictureProps,
   type PictureSet,
   type ShowPicture,
-} from "./pictures";
+} from "../../text/pictures/pictures";
 export { StepGroupView, type StepGroupViewProps } from "./StepGroupView";
 export { groupSteps } from "./steps";
 export { ToolCard, type ToolCardProps } from "./tools/ToolCard";

@@ -5,7 +5,7 @@ import { errText } from "../../../bridge/errors";
 import type { AccountLimits } from "../../../shared/events";
 import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
-import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
+import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { offerFocus } from "../agentChats";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { modeInfo, PICKABLE_MODES } from "../../../shared/modes";
-import type { AgentInfo } from "../../shell/agentInfo";
+import type { AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";

@@ -3,7 +3,7 @@ import { ALL_EFFORTS, type Effort } from "../../../shared/agents";
 import { effortsFor, modelOf, USUAL_MODELS } from "../../../shared/models";
 import type { ModelEntry } from "../../../shared/providers";
 import { PixelIcon } from "../../pixel/PixelIcon";
-import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
+import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
 
 export const modelsOf = ({ models }: AgentInfo): readonly ModelEntry[] => models ?? USUAL_MODELS;

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { PixelIcon } from "../../pixel/PixelIcon";
-import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
+import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import { DropMenu } from "../../ui/Popup";

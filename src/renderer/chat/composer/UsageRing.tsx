@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { limitView, tokenLabel } from "../../../shared/allowance";
 import type { AccountLimits, LimitReading } from "../../../shared/events";
-import type { AgentActions, AgentInfo } from "../../shell/agentInfo";
+import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
 
 /** A share as a partly filled circle. */

@@ -1,10 +1,10 @@
 // Asking the agent about selected code: the lines go into its message box and wait there for the question.
 import type { editor, IDisposable, IRange } from "monaco-editor/editor/editor.api";
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { loadWidget } from "../../text/editor/load";
 import { offerContext } from "../../ui/context";
 import { OutlineIcon } from "../../ui/Icons";
 import { keysOf } from "../../ui/shortcuts";
-import { loadWidget } from "../editor/load";
 import "./ask.css";
 
 /** The way back from a message to the lines. */

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { keep, recall } from "../../ui/memory";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
-import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../editor/options";
 import { useErrors } from "../useErrors";
 import type { Act } from "./act";
 import { BranchList, type Narrowed } from "./BranchList";

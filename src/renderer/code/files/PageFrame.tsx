@@ -1,9 +1,9 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
 import { fileName } from "../../../shared/sentCode";
-import { Markdown } from "../../chat/cards/markdown/Markdown";
+import type { FileShows } from "../../text/editor/files";
+import { Markdown } from "../../text/markdown/Markdown";
 import { qm } from "../../ui/qm";
-import type { FileShows } from "../editor/files";
 
 interface PreviewedProps {
   path: string;

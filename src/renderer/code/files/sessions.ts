@@ -1,9 +1,9 @@
 // The files that the person has open, by agent. They outlive the views, so that nobody loses an edit by looking elsewhere.
 import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
 import { create } from "zustand";
-import { agentOf } from "../../shell/state/agents";
+import { agentOf } from "../../state/agents";
+import { closeTab, type TabState } from "../../text/editor/files";
 import { qm } from "../../ui/qm";
-import { closeTab, type TabState } from "../editor/files";
 import type { Widget } from "../useWidget";
 import { isDamaged, toDisk, toEditor } from "./text";
 

@@ -1,13 +1,13 @@
 import type { Container } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Role } from "../../pixel/sprites";
+import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
 import { Character } from "../agent/character";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
 import type { Shouts } from "../cars/shouts";
 import { OFFICE, type Spot, seatKey, type Tile } from "../layout";
 import { CAR_COLORS } from "../outside/car";
-import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../state";
 import type { Lens } from "../zoom";
 import { isDesk, Seats } from "./seats";
 

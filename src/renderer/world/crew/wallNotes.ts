@@ -1,8 +1,8 @@
 import { textWidth } from "../../pixel/font";
 import { INK, paletteFor } from "../../pixel/palette";
+import { type OfficeAgent, placeFor } from "../../state/fold";
 import { OFFICE, TILE } from "../layout";
 import { type Paint, write } from "../paint";
-import { type OfficeAgent, placeFor } from "../state";
 import { LivePaint } from "../surface";
 import type { Seats } from "./seats";
 

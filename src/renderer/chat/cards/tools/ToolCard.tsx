@@ -1,9 +1,9 @@
 import { memo, type ReactNode, useContext, useMemo, useState } from "react";
+import { Code } from "../../../text/code/Code";
+import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { AgentIdContext } from "../../../ui/links";
 import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
-import { Code } from "../code/Code";
-import { Picture, type ShowPicture } from "../pictures";
 import { type Look, tell } from "./builtIn";
 import { Output } from "./pieces";
 import { type CallState, stateOf, textOf } from "./read";

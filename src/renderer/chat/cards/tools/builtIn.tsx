@@ -1,8 +1,8 @@
 // How each known tool tells what it did.
 import type { ReactNode } from "react";
+import { type LineDelta, lineDelta } from "../../../text/diff";
+import { Markdown } from "../../../text/markdown/Markdown";
 import type { ToolRun } from "../../row";
-import { Markdown } from "../markdown/Markdown";
-import { type LineDelta, lineDelta } from "./diff";
 import { Diff, File, Output } from "./pieces";
 import { listOf, textOf } from "./read";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { diffRows, lineDelta } from "./diff";
+import { diffRows, lineDelta } from "../../../text/diff";
 import { testResult } from "./testResult";
 import { bashTitle } from "./titles";
 

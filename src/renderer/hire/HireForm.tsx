@@ -1,0 +1,389 @@
+import { type FormEvent, type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
+import { errText } from "../../bridge/errors";
+import { accountColor, accountName } from "../../shared/accounts";
+import type { HireOptions, LeftoverChoice } from "../../shared/agents";
+import type { RepoBranches } from "../../shared/code";
+import { effortsFor } from "../../shared/models";
+import type { Account, Preferences, Role } from "../../shared/projects";
+import type { ProviderSummary } from "../../shared/providers";
+import { FigureSpot } from "../pixel/FigureSpot";
+import { BasePicker } from "../ui/BasePicker";
+import { Check, Labelled } from "../ui/Controls";
+import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
+import { LeftoverNotice } from "./LeftoverNotice";
+import { OptionCards } from "./OptionCards";
+import { applyRole, chosenAccount, EFFORTS, type Fields, listed, modelsOf, optionsOf, RISKY } from "./rules";
+import { useLeftover } from "./useLeftover";
+import "./hire.css";
+
+export interface HireFormProps {
+  /** The project's folder; empty when there is none. */
+  folder: string;
+  /** The programs that are ready, and the others. */
+  providers: ProviderSummary[];
+  unready: ProviderSummary[];
+  onSetUp(provider: string): void;
+  defaultProvider: string;
+  roles: Role[];
+  defaults: Preferences["defaults"];
+  roleModels: Record<string, string>;
+  accounts: Account[];
+  /** The names of the programs' own logins. */
+  own: Record<string, string>;
+  /** Fails with the refusal, which the form shows. */
+  onHire(options: HireOptions, name: string, base?: string, leftover?: LeftoverChoice): Promise<void>;
+  onCancel(): void;
+  onSaveRole(title: string, options: HireOptions): Promise<void>;
+}
+
+const GROUPS: [Role["source"], string][] = [
+  ["built-in", "Ready-made"],
+  ["project", "This project's agents"],
+  ["your", "Your Claude agents"],
+  ["saved", "Saved by you"],
+];
+
+const NO_BRANCHES: RepoBranches = { current: "", branches: [] };
+
+function useBranches(folder: string): RepoBranches {
+  const [facts, setFacts] = useState(NO_BRANCHES);
+  useEffect(() => {
+    let current = true;
+    const take = (answer: RepoBranches) => current && setFacts(answer);
+    qm.repoBranches(folder).then(take, () => take(NO_BRANCHES));
+    return () => {
+      current = false;
+    };
+  }, [folder]);
+  return facts;
+}
+
+/** A button that becomes a field for the name under which the form's settings are kept. */
+function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
+  const [title, setTitle] = useState<string>();
+  if (title === undefined)
+    return (
+      <button
+        type="button"
+        className="btn quiet"
+        title="Keep these settings as a role you can pick again"
+        onClick={() => setTitle("")}
+      >
+        Save as role…
+      </button>
+    );
+  const save = () => {
+    if (title.trim())
+      onSave(title).then(
+        () => setTitle(undefined),
+        () => {},
+      );
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    // The form's own Enter would hire.
+    event.preventDefault();
+    save();
+  };
+  return (
+    <span className="save-role">
+      <input
+        className="field"
+        aria-label="Role name"
+        placeholder="Role name"
+        maxLength={40}
+        value={title}
+        autoFocus
+        onChange={(event) => setTitle(event.target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <button type="button" className="btn" disabled={!title.trim()} onClick={save}>
+        Save
+      </button>
+    </span>
+  );
+}
+
+/** Everything that an agent can be hired with. */
+export function HireForm(props: HireFormProps) {
+  const { folder, providers, unready, onSetUp, roles, defaults, roleModels, own, onHire, onCancel, onSaveRole } = props;
+  const [fields, setFields] = useState<Fields>({
+    role: "",
+    provider: props.defaultProvider,
+    name: "",
+    model: defaults.model,
+    effort: "",
+    mode: defaults.permissionMode,
+    budget: "",
+    instructions: "",
+    chrome: false,
+    remote: false,
+    inPlace: defaults.inPlace,
+    base: "",
+  });
+  const set = (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change }));
+  const form = useRef<HTMLFormElement>(null);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const [sure, setSure] = useState(false);
+  const facts = useBranches(folder);
+  const loadBranches = useCallback(async () => facts, [facts]);
+
+  const { name, inPlace } = fields;
+  const { left, current, lookAgain } = useLeftover(folder, name, inPlace);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another name or place is another question
+  useEffect(() => {
+    setSure(false);
+    setError("");
+  }, [folder, name, inPlace]);
+
+  // The programs may still be looked for when the form opens.
+  const program = providers.find(({ id }) => id === fields.provider) ?? providers[0];
+  const label = program?.label ?? "";
+  const can = program?.capabilities;
+  const models = modelsOf(program);
+  const model = listed(program, fields.model);
+  const modelLabel = models.find(({ value }) => value === model)?.label ?? "Default model";
+  const levels = effortsFor(models, model);
+  const modes = program?.hireModes.length ? program.hireModes : [{ value: "", label: "Default", hint: "" }];
+  const mode = modes.find(({ value }) => value === fields.mode) ?? modes[0]!;
+  const role = roles.find(({ id }) => id === fields.role);
+  const accounts = props.accounts.filter(({ provider }) => provider === program?.id);
+  const account = chosenAccount(fields.account, accounts, defaults.accounts[program?.id ?? ""]);
+  const options = optionsOf({ ...fields, model }, program, accounts.length ? account : undefined, role);
+  const base = fields.base || facts.current;
+  const ownBranch = !inPlace && !facts.unborn && facts.branches.length > 0;
+
+  const hire = async (choice?: LeftoverChoice) => {
+    setBusy(true);
+    setError("");
+    try {
+      await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
+    } catch (failure) {
+      // Closed meanwhile, the form can't tell.
+      if (!form.current) toast(errText(failure));
+      setError(errText(failure));
+      void lookAgain();
+    } finally {
+      setBusy(false);
+    }
+  };
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!busy && !left) void hire();
+  };
+
+  return (
+    <form ref={form} className="hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
+      <div className="hire-body">
+        <div className="hire-who">
+          <FigureSpot name={name.trim() || "New hire"} scale={4} />
+          <Labelled label="Name" note={[label, modelLabel, mode.label].filter(Boolean).join(" · ")}>
+            <input
+              className="field"
+              placeholder="auto"
+              maxLength={20}
+              autoComplete="off"
+              spellCheck={false}
+              value={name}
+              autoFocus
+              onChange={(event) => set({ name: event.target.value })}
+            />
+          </Labelled>
+          {left && <LeftoverNotice left={left} busy={busy || !current} sure={sure} onAsk={setSure} onChoose={hire} />}
+          {providers.length + unready.length > 1 && (
+            <OptionCards
+              legend="Provider"
+              about="what runs the agent"
+              name="provider"
+              value={program?.id ?? ""}
+              cards={providers.map(({ id, label, detection: { version } }) => ({
+                value: id,
+                label: <span style={{ color: `var(--${id}, inherit)` }}>{label}</span>,
+                hint: version ? `ready · ${version}` : "ready",
+              }))}
+              onChange={(provider) => set({ provider, model: "", mode: "" })}
+            >
+              {unready.map(({ id, label, detection: { state } }) => (
+                <div key={id} className="option-card off">
+                  <strong>{label}</strong>
+                  <span>{state === "needs-sign-in" ? "not signed in" : "not installed"}</span>
+                  <button type="button" className="btn small" onClick={() => onSetUp(id)}>
+                    Set up {label.split(" ")[0]} →
+                  </button>
+                </div>
+              ))}
+            </OptionCards>
+          )}
+          {accounts.length > 0 && (
+            <OptionCards
+              legend="Account"
+              about="which login it runs on"
+              name="account"
+              value={account}
+              cards={["", ...accounts.map(({ id }) => id)].map((id) => ({
+                value: id,
+                label: (
+                  <>
+                    <span className="dot" style={{ color: accountColor(props.accounts, id) }} />
+                    {accountName(props.accounts, id, program!.id, own)}
+                  </>
+                ),
+              }))}
+              onChange={(id) => set({ account: id })}
+            />
+          )}
+          <Labelled label="Role" note={role ? role.blurb : "Start from a ready-made job, or set everything yourself"}>
+            <select
+              className="field"
+              value={fields.role}
+              onChange={({ target }) =>
+                setFields((before) => {
+                  const chosen = roles.find(({ id }) => id === target.value);
+                  return applyRole(before, chosen, providers, roleModels);
+                })
+              }
+            >
+              <option value="">Blank agent</option>
+              {GROUPS.map(([source, title]) => {
+                const group = roles.filter((one) => one.source === source);
+                return (
+                  group.length > 0 && (
+                    <optgroup key={source} label={title}>
+                      {group.map(({ id, title }) => (
+                        <option key={id} value={id}>
+                          {title}
+                        </option>
+                      ))}
+                    </optgroup>
+                  )
+                );
+              })}
+            </select>
+          </Labelled>
+        </div>
+        <div className="hire-how">
+          <div className="hire-model">
+            <Labelled label="Model">
+              <select className="field" value={model} onChange={({ target }) => set({ model: target.value })}>
+                {models.map(({ value, label }) => (
+                  <option key={value} value={value}>
+                    {label}
+                  </option>
+                ))}
+              </select>
+            </Labelled>
+            {levels.length > 0 ? (
+              <Labelled label="Effort">
+                <select
+                  className="field"
+                  value={levels.includes(fields.effort) ? fields.effort : ""}
+                  onChange={({ target }) => set({ effort: target.value })}
+                >
+                  {EFFORTS.filter(({ value }) => !value || levels.includes(value)).map(({ value, label }) => (
+                    <option key={value} value={value}>
+                      {label}
+                    </option>
+                  ))}
+                </select>
+              </Labelled>
+            ) : (
+              <p className="note">{label} sets thinking inside the model's name, so there is no separate effort.</p>
+            )}
+            {can?.budget !== false && (
+              <Labelled label="Budget (USD)" note="Warns at 80% and 100%">
+                <input
+                  className="field"
+                  inputMode="decimal"
+                  placeholder="none"
+                  value={fields.budget}
+                  onChange={({ target }) => set({ budget: target.value })}
+                />
+              </Labelled>
+            )}
+          </div>
+          <OptionCards
+            legend="Permissions"
+            about="what it may do without asking"
+            name="mode"
+            value={mode.value}
+            cards={modes.map((one) => ({ ...one, risky: RISKY.has(one.value) }))}
+            onChange={(value) => set({ mode: value })}
+          />
+          <Labelled label="Extra instructions">
+            <textarea
+              className="field"
+              rows={2}
+              placeholder="Added to the agent's instructions, e.g. prefer small commits"
+              value={fields.instructions}
+              onChange={({ target }) => set({ instructions: target.value })}
+            />
+          </Labelled>
+          <div className="hire-checks">
+            {can?.chrome !== false && (
+              <Check label="Let it use Chrome" checked={fields.chrome} onChange={(chrome) => set({ chrome })} />
+            )}
+            <Check
+              label="Work in my folder directly (no branch)"
+              title="No worktree and no qm/ branch: the agent edits your folder directly, so other agents on it can overwrite each other"
+              checked={inPlace || facts.unborn === true}
+              disabled={facts.unborn}
+              onChange={(on) => set({ inPlace: on })}
+            />
+            {can?.remote && (
+              <Check
+                role="switch"
+                label="Remote control"
+                note={["Continue this agent from your phone.", program?.remoteNote].filter(Boolean).join(" ")}
+                checked={fields.remote}
+                onChange={(remote) => set({ remote })}
+              />
+            )}
+          </div>
+          {facts.unborn && (
+            <p className="note">
+              This repository has no commits yet, so the agent works in the folder itself. Once it has a first commit,
+              new agents get a branch of their own.
+            </p>
+          )}
+          {ownBranch && (
+            <div className="hire-base">
+              <span>Branch from</span>
+              <BasePicker
+                label="Branch from"
+                value={base}
+                load={loadBranches}
+                onPick={(picked) => set({ base: picked })}
+                note="The agent works on its own branch, started from this one, and lands back on it."
+              />
+              {base === facts.current && <span className="note">this folder's branch</span>}
+            </div>
+          )}
+        </div>
+      </div>
+      {error && (
+        <p className="wrong hire-error" role="alert">
+          {error}
+        </p>
+      )}
+      <div className="dialog-foot">
+        <p className="grow note">
+          Hiring <strong>{name.trim() || "a new hire"}</strong> {label && `on ${label}`} with {modelLabel}
+        </p>
+        <SaveRole onSave={(title) => onSaveRole(title, options)} />
+        <button type="button" className="btn" onClick={onCancel}>
+          Cancel
+        </button>
+        <button
+          type="submit"
+          className="btn primary"
+          disabled={busy || left !== null}
+          title={left ? `Choose what to do with ${left.branch} above first` : undefined}
+        >
+          {busy ? "Hiring…" : "Hire"}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,133 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
+import { PixelWord } from "../pixel/PixelImage";
+import { whole } from "../ui/device";
+import { OutlineIcon } from "../ui/Icons";
+import { FloorThumb } from "./FloorThumb";
+import { ForgetButton } from "./ForgetButton";
+import { agentCount, filterWorkspaces, gitTag, parentOf, pathTip } from "./words";
+import "./projects.css";
+
+interface WorkspacePickerProps {
+  workspaces: WorkspaceList;
+  onOpen(path: string): void;
+  onPick(): void;
+  onForget(path: string): void;
+}
+
+const FILTER_FROM = 7;
+const ENTRY = "[data-floor]:enabled";
+
+interface FloorProps {
+  item: WorkspaceItem;
+  number: number;
+  autoFocus: boolean;
+  onOpen(): void;
+  onForget(): void;
+}
+
+function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
+  const { path, name, exists, agents } = item;
+  return (
+    <div className="floor-cell">
+      <button
+        type="button"
+        className="floor"
+        data-floor=""
+        data-reveal={exists ? path : undefined}
+        disabled={!exists}
+        autoFocus={autoFocus}
+        title={pathTip(item)}
+        onClick={onOpen}
+      >
+        <FloorThumb path={path} agents={agents} />
+        <span className="words">
+          <strong className="cut">{name}</strong>
+          {number <= 9 && <kbd>{number}</kbd>}
+          <span className="where cut">{exists ? parentOf(path) : "folder is missing"}</span>
+          <span className="tags">
+            <span className="tag">{gitTag(item)}</span>
+            {agents > 0 && <span className="at-work">{agentCount(agents)} at work</span>}
+          </span>
+        </span>
+      </button>
+      <ForgetButton item={item} onForget={onForget} />
+    </div>
+  );
+}
+
+/** The lobby of a window without a project: every project is a floor of the office. */
+export function WorkspacePicker({ workspaces: { items }, onOpen, onPick, onForget }: WorkspacePickerProps) {
+  const [filter, setFilter] = useState("");
+  const grid = useRef<HTMLDivElement>(null);
+  const searchable = items.length >= FILTER_FROM;
+  const shown = filterWorkspaces(items, filter);
+  const first = searchable ? undefined : items.find((item) => item.exists);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const typing = event.target instanceof HTMLInputElement;
+    const plain = !event.metaKey && !event.ctrlKey && !event.altKey;
+    const floors = [...grid.current!.querySelectorAll<HTMLElement>(ENTRY)];
+    const at = floors.indexOf(document.activeElement as HTMLElement);
+    const columns = getComputedStyle(grid.current!).gridTemplateColumns.split(" ").length;
+    const step = { ArrowRight: 1, ArrowLeft: -1, ArrowDown: columns, ArrowUp: -columns }[event.key];
+    const picked = !typing && plain && /^[1-9]$/.test(event.key) ? shown[Number(event.key) - 1] : undefined;
+    if (step && (!typing || event.key === "ArrowDown"))
+      floors[at < 0 ? 0 : Math.max(0, Math.min(floors.length - 1, at + step))]?.focus();
+    else if (picked?.exists) onOpen(picked.path);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    // A press beside the floors leaves the keyboard here.
+    <section className="lobby" aria-label="Choose a project for this window" tabIndex={-1} onKeyDown={onKeyDown}>
+      <div className="lobby-in">
+        <header>
+          <h1>
+            <PixelWord text="choose a floor" scale={whole(4)} />
+          </h1>
+          <p>
+            Each project is a floor of the office. Pick where this window works; your other windows keep their own
+            floor.
+          </p>
+          {searchable && (
+            <input
+              className="field"
+              aria-label="Find a project"
+              placeholder="Find a project…"
+              value={filter}
+              autoFocus
+              onChange={(event) => setFilter(event.target.value)}
+            />
+          )}
+        </header>
+        <div ref={grid} className="floors">
+          {shown.map((item, i) => (
+            <Floor
+              key={item.path}
+              item={item}
+              number={i + 1}
+              autoFocus={item === first}
+              onOpen={() => onOpen(item.path)}
+              onForget={() => onForget(item.path)}
+            />
+          ))}
+          <button type="button" className="floor new" data-floor="" autoFocus={!searchable && !first} onClick={onPick}>
+            <span className="plot">
+              <OutlineIcon name="plus" size={22} />
+            </span>
+            <span className="words">
+              <strong>Open a folder</strong>
+              <span className="where">Start a new floor</span>
+            </span>
+          </button>
+        </div>
+        {!shown.length && <p className="note">No project matches “{filter}”.</p>}
+        <p className="note">
+          Arrow keys to move · Enter to open{shown.length > 0 && ` · 1–${Math.min(9, shown.length)} to jump`}
+        </p>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,219 @@
+// The prompts that are answered with one press.
+import { type FormEvent, useState } from "react";
+import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../shared/events";
+import { late } from "../ui/late";
+import { fileAccess } from "./fileAccess";
+import { useHalfMade } from "./useHalfMade";
+
+const Markdown = late(() => import("../chat/cards").then((cards) => cards.Markdown));
+
+/** Why an answer didn't reach the program, with the way around. */
+export function NotAnswered({ error, onTerminal }: { error: string; onTerminal(): void }) {
+  return (
+    <p className="wrong" role="alert">
+      {error}{" "}
+      <button type="button" className="btn link" onClick={onTerminal}>
+        Open terminal
+      </button>
+    </p>
+  );
+}
+
+export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean): void }) {
+  return (
+    <>
+      <p>Trust this workspace before the agent starts?</p>
+      <pre className="detail">{path}</pre>
+      <div className="answers">
+        <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
+          Trust folder
+        </button>
+        <button type="button" className="btn" onClick={() => onAnswer(false)}>
+          Exit
+        </button>
+      </div>
+    </>
+  );
+}
+
+function FileRequest({ tool, detail }: PermissionCard) {
+  const { kind, path, reason, summary, diff } = fileAccess(tool, detail);
+  return (
+    <>
+      <div className="tags">
+        <span className={`pill ${kind === "NEW FILE" ? "ok" : "work"}`}>{kind}</span>
+        {reason && <span className="pill ask">{reason}</span>}
+        {summary && <span className="note">{summary}</span>}
+      </div>
+      <p className="mono path">{path}</p>
+      {diff.length > 0 && (
+        <pre className="detail diff" role="group" aria-label="The change">
+          {diff.map(({ sign, n, text }) => (
+            <span key={`${sign}${n}`} className={sign === "+" ? "add" : "del"}>
+              {`${sign === "+" ? "+" : "\u2212"} ${n}  ${text}\n`}
+            </span>
+          ))}
+        </pre>
+      )}
+    </>
+  );
+}
+
+interface PermissionProps {
+  req: PermissionCard;
+  onDecide(id: string, decision: PermissionDecision): void;
+}
+
+export function Permission({ req, onDecide }: PermissionProps) {
+  const answers: [string, PermissionDecision][] = req.options?.length
+    ? req.options.map((text, option) => [text, { option }])
+    : [
+        ["Allow", "allow"],
+        ["Deny", "deny"],
+      ];
+  return (
+    <>
+      {req.kind === "file" ? (
+        <FileRequest {...req} />
+      ) : (
+        <>
+          <p>
+            Wants to use <strong>{req.tool}</strong>
+          </p>
+          {req.detail && <pre className="detail">{req.detail}</pre>}
+        </>
+      )}
+      <div className="answers">
+        {answers.map(([text, decision], i) => (
+          <button
+            key={text}
+            type="button"
+            className={`btn ${i === 0 ? "primary" : ""}`}
+            onClick={() => onDecide(req.id, decision)}
+          >
+            {text}
+          </button>
+        ))}
+      </div>
+    </>
+  );
+}
+
+/** Runs one call at a time. */
+function useBusy(): [busy: boolean, during: (call: Promise<void>) => void] {
+  const [busy, setBusy] = useState(false);
+  const during = (call: Promise<void>) => {
+    setBusy(true);
+    void call.finally(() => setBusy(false));
+  };
+  return [busy, during];
+}
+
+interface PlanProps {
+  text: string;
+  /** The program's own answers in their order; the last one keeps planning and takes words. */
+  options: readonly string[];
+  sheet?: object;
+  onAnswer(choice: number, feedback?: string): Promise<void>;
+  onCancel(): Promise<void>;
+}
+
+export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
+  const [feedback, setFeedback] = useHalfMade(sheet, options.join("\n"), "");
+  const [busy, during] = useBusy();
+  const keepPlanning = options.length - 1;
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!busy) during(onAnswer(keepPlanning, feedback));
+  };
+  return (
+    <>
+      <p>Ready to work. Review the plan:</p>
+      {text ? (
+        <div className="detail plan">
+          <Markdown text={text} />
+        </div>
+      ) : (
+        <p className="note">The plan is shown in the terminal.</p>
+      )}
+      <div className="answers">
+        {options.slice(0, -1).map((option, i) => (
+          <button
+            key={option}
+            type="button"
+            className={`btn ${i === 0 ? "primary" : ""}`}
+            disabled={busy}
+            onClick={() => during(onAnswer(i))}
+          >
+            {option}
+          </button>
+        ))}
+        <button
+          type="button"
+          className="btn"
+          title="Reject the plan, as Esc does in the terminal"
+          disabled={busy}
+          onClick={() => during(onCancel())}
+        >
+          Reject plan
+        </button>
+      </div>
+      {options.length > 0 && (
+        <form className="feedback" onSubmit={onSubmit}>
+          <input
+            className="field"
+            placeholder="What should change?"
+            aria-label="Plan feedback"
+            value={feedback}
+            onChange={(event) => setFeedback(event.target.value)}
+          />
+          <button type="submit" className="btn" disabled={busy}>
+            {options[keepPlanning]}
+          </button>
+        </form>
+      )}
+    </>
+  );
+}
+
+interface TerminalChoiceProps {
+  menu: TerminalMenu;
+  onPick(index: number): Promise<void>;
+  onCancel(): Promise<void>;
+  onTerminal(): void;
+}
+
+export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalChoiceProps) {
+  const [busy, during] = useBusy();
+  // Some menus begin with the way out, which is never what to do next.
+  const main = menu.options.findIndex((option) => !/^no\b/i.test(option));
+  return (
+    <>
+      <p>{menu.title}</p>
+      {menu.context && <pre className="detail">{menu.context}</pre>}
+      <div className={`answers ${menu.options.length > 3 ? "many" : ""}`}>
+        {menu.terminalOnly && (
+          <button type="button" className="btn primary" onClick={onTerminal}>
+            Open terminal
+          </button>
+        )}
+        {menu.options.map((option, i) => (
+          <button
+            key={option}
+            type="button"
+            className={`btn ${i === main ? "primary" : ""}`}
+            disabled={busy}
+            onClick={() => during(onPick(i))}
+          >
+            {option}
+          </button>
+        ))}
+        {!menu.terminalOnly && menu.cancellable !== false && (
+          <button type="button" className="btn" title={menu.hint} disabled={busy} onClick={() => during(onCancel())}>
+            Cancel
+          </button>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,91 @@
+import { useState } from "react";
+import { errText } from "../../bridge/errors";
+import { questionsKey } from "../../shared/prompts";
+import { type Need, type NeedActions, needTitle } from "../state/needs";
+import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
+import { Questions } from "./Questions";
+import { useReadFirst } from "./useReadFirst";
+import "./prompts.css";
+
+interface NeedPanelProps {
+  need: Need;
+  actions: NeedActions;
+  onFinishInTerminal(): void;
+  hint?: string;
+  /** How far several questions are answered. */
+  onProgress?(text: string): void;
+}
+
+/** What the prompt says: the same one sent again reads the same. */
+function wordsOfNeed(need: Need): string {
+  if (need.kind === "question") return questionsKey(need.questions);
+  // A plan may come a moment after its menu.
+  if (need.kind === "plan") return (need.options ?? []).join("\n");
+  return JSON.stringify(need);
+}
+
+/** What an agent waits on, with the ways to answer it. */
+export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
+  const words = wordsOfNeed(need);
+  const [failed, setFailed] = useState<{ words: string; error: string }>();
+  // What went wrong with one prompt says nothing of the next.
+  const error = failed?.words === words ? failed.error : undefined;
+  const readFirst = useReadFirst(words);
+
+  /** Never fails: a view's busy state always ends. */
+  const attempt = async (call: Promise<void>) => {
+    setFailed(undefined);
+    await call.catch((failure) => setFailed({ words, error: errText(failure) }));
+  };
+
+  if (need.kind === "question")
+    return (
+      <section className="need-panel" aria-label={needTitle(need)} {...readFirst}>
+        <Questions
+          key={words}
+          questions={need.questions}
+          sheet={need.sheet}
+          onSend={(answers) => attempt(actions.answer(answers))}
+          onCancel={() => attempt(actions.cancelNeed())}
+          error={error}
+          onFinishInTerminal={onFinishInTerminal}
+          onProgress={onProgress}
+        />
+      </section>
+    );
+
+  return (
+    <section className="need-panel" aria-label={needTitle(need)} {...readFirst}>
+      {need.kind === "trust" && <Trust path={need.path} onAnswer={actions.trust} />}
+      {need.kind === "permission" && <Permission req={need.request} onDecide={actions.decide} />}
+      {need.kind === "plan" && (
+        <Plan
+          text={need.text}
+          options={need.options ?? []}
+          sheet={need.sheet}
+          onAnswer={(choice, feedback) => attempt(actions.plan(choice, feedback))}
+          onCancel={() => attempt(actions.cancelNeed())}
+        />
+      )}
+      {need.kind === "menu" && (
+        <TerminalChoice
+          key={words}
+          menu={need}
+          onPick={(index) => attempt(actions.menu(index))}
+          onCancel={() => attempt(actions.cancelMenu())}
+          onTerminal={onFinishInTerminal}
+        />
+      )}
+      {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
+      <footer>
+        <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
+          <span className="mono" aria-hidden="true">
+            {">_"}
+          </span>
+          Answer in terminal
+        </button>
+        {hint && <span className="note">{hint}</span>}
+      </footer>
+    </section>
+  );
+}

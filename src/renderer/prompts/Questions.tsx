@@ -1,0 +1,306 @@
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
+import type { AskQuestion, QuestionAnswer } from "../../shared/events";
+import { questionsKey } from "../../shared/prompts";
+import { OutlineIcon } from "../ui/Icons";
+import { typingIn } from "../ui/shortcuts";
+import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
+import { NotAnswered } from "./Cards";
+import { useHalfMade } from "./useHalfMade";
+import { READ_MS, WRITES } from "./useReadFirst";
+
+interface QuestionsProps {
+  questions: readonly AskQuestion[];
+  sheet?: object;
+  /** Neither fails: what went wrong comes back as `error`. */
+  onSend(answers: QuestionAnswer[]): Promise<void>;
+  onCancel(): Promise<void>;
+  error?: string;
+  onFinishInTerminal(): void;
+  onProgress?(text: string): void;
+}
+
+interface PageProps {
+  question: AskQuestion;
+  draft: AnswerDraft;
+  cursor: number;
+  onChoose(row: number): void;
+  onOther(text?: string): void;
+  onNext(): void;
+  /** Leaves the field for the last option. */
+  onUp(): void;
+}
+
+/** One question with its options, and a row for the person's own words. */
+function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp }: PageProps) {
+  const { multiSelect, options, header } = question;
+  const onFieldKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Enter" && draft.other.trim()) onNext();
+    else if (event.key === "ArrowUp") onUp();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return (
+    <>
+      <h3>{question.question}</h3>
+      <p className="how">
+        {header && <span className="pill">{header}</span>}
+        <span className="note">{multiSelect ? "Pick any that apply" : "Pick one"}</span>
+      </p>
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have a name */}
+      <div className="options" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
+        {options.map(({ label, description }, i) => {
+          const { title, recommended } = splitRecommended(label);
+          const chosen = !draft.useOther && draft.picks.includes(i);
+          return (
+            // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles are checked
+            <button
+              key={label}
+              type="button"
+              role={multiSelect ? "checkbox" : "radio"}
+              aria-checked={chosen}
+              className={`row ${cursor === i ? "at" : ""} ${chosen ? "on" : ""}`}
+              tabIndex={-1}
+              onClick={() => onChoose(i)}
+            >
+              <kbd>{i + 1}</kbd>
+              <span className="words">
+                <strong>{title}</strong>
+                {description && <span>{description}</span>}
+              </span>
+              {recommended && <span className="pill ok">Recommended</span>}
+              <span className="tick">
+                <OutlineIcon name="tick" size={14} />
+              </span>
+            </button>
+          );
+        })}
+        {!multiSelect && (
+          <div className={`row own ${cursor === options.length ? "at" : ""} ${draft.useOther ? "on" : ""}`}>
+            <kbd>{options.length + 1}</kbd>
+            <input
+              aria-label="Your own answer"
+              placeholder="Something else…"
+              value={draft.other}
+              onFocus={() => onOther()}
+              onChange={(event) => onOther(event.target.value)}
+              onKeyDown={onFieldKey}
+            />
+          </div>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface ReviewProps {
+  questions: readonly AskQuestion[];
+  drafts: readonly AnswerDraft[];
+  onEdit(page: number): void;
+}
+
+function Review({ questions, drafts, onEdit }: ReviewProps) {
+  return (
+    <>
+      <h3>Check your answers</h3>
+      <ul className="review">
+        {questions.map((question, i) => {
+          const words = wordsOf(question, drafts[i]!);
+          return (
+            <li key={question.question}>
+              <span>{question.question}</span>
+              <span className="tags">
+                {words.map((word) => (
+                  <span key={word} className="pill work">
+                    {word}
+                  </span>
+                ))}
+                {!words.length && <span className="pill ask">not answered yet</span>}
+              </span>
+              <button
+                type="button"
+                className="btn small quiet"
+                aria-label={`Change the answer to: ${question.question}`}
+                onClick={() => onEdit(i)}
+              >
+                Edit
+              </button>
+            </li>
+          );
+        })}
+      </ul>
+    </>
+  );
+}
+
+/** One page a question, then all answers to check and send at once. */
+export function Questions(props: QuestionsProps) {
+  const { questions, sheet, onSend, onCancel, error, onFinishInTerminal, onProgress } = props;
+  const last = questions.length;
+  const [drafts, setDrafts] = useHalfMade<readonly AnswerDraft[]>(
+    sheet,
+    questionsKey(questions),
+    questions.map(() => blank),
+  );
+  const [page, setPage] = useState(0);
+  const [cursor, setCursor] = useState(0);
+  const [busy, setBusy] = useState(false);
+  const box = useRef<HTMLDivElement>(null);
+  const turnedAt = useRef(0);
+
+  const question = questions[page];
+  const draft = drafts[page];
+  const rows = question ? question.options.length + (question.multiSelect ? 0 : 1) : 0;
+  const allReady = questions.every((one, i) => ready(one, drafts[i]!));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told once a page
+  useEffect(() => onProgress?.(page === last ? "REVIEW" : `${page + 1} OF ${last}`), [page]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew
+  useEffect(() => {
+    const { activeElement } = document;
+    // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this. An empty message box gives way.
+    const typing = typingIn(activeElement) && !activeElement?.querySelector(".cm-placeholder");
+    if (!typing && !box.current?.contains(activeElement)) box.current?.focus({ preventScroll: true });
+  }, [page]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight
+  useEffect(() => {
+    box.current?.querySelector(".row.at")?.scrollIntoView({ block: "nearest" });
+  }, [cursor]);
+
+  const turn = (to: number) => {
+    setPage(Math.max(0, Math.min(last, to)));
+    setCursor(0);
+    turnedAt.current = performance.now();
+    // The field of a page that goes would take the keyboard with it.
+    if (box.current?.contains(document.activeElement)) box.current.focus({ preventScroll: true });
+  };
+  const change = (next: AnswerDraft) => setDrafts(drafts.map((one, i) => (i === page ? next : one)));
+  const choose = (row: number) => {
+    if (!question || !draft) return;
+    setCursor(row);
+    if (row === question.options.length) return change(ownWords(draft));
+    change(pick(question, draft, row));
+    if (!question.multiSelect) turn(page + 1);
+  };
+  const during = (call: Promise<void>) => {
+    setBusy(true);
+    void call.finally(() => setBusy(false));
+  };
+  const send = () => during(onSend(questions.map((one, i) => answerOf(one, drafts[i]!))));
+
+  /** The second half of a double click was meant for the page before. */
+  const onClick = (event: MouseEvent) => {
+    const answers = (event.target as Element).closest(".row, .send") !== null;
+    if (answers && event.detail > 1 && performance.now() - turnedAt.current < READ_MS) event.stopPropagation();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target instanceof HTMLInputElement || event.metaKey || event.ctrlKey || event.altKey) return;
+    if (WRITES.test(event.key)) {
+      // Whoever writes a message hasn't seen that this took the keyboard: the next Space and Enter would answer it.
+      box.current?.closest(".chat")?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
+      return;
+    }
+    // A pressed row keeps the focus while the cursor moves on.
+    const onButton = event.target instanceof HTMLButtonElement && !event.target.matches(".row");
+    const digit = /^[1-9]$/.test(event.key) ? Number(event.key) : 0;
+    if (event.key === "ArrowDown") setCursor(Math.min(rows - 1, cursor + 1));
+    else if (event.key === "ArrowUp") setCursor(Math.max(0, cursor - 1));
+    else if (event.key === "ArrowRight") turn(page + 1);
+    else if (event.key === "ArrowLeft") turn(page - 1);
+    else if (digit && digit <= rows) choose(digit - 1);
+    else if (onButton) return;
+    else if (question && (event.key === "Enter" || (event.key === " " && cursor < question.options.length)))
+      choose(cursor);
+    else if (event.key === "Enter" && page === last && allReady && !busy) send();
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div ref={box} className="questions" tabIndex={-1} onKeyDown={onKeyDown} onClickCapture={onClick}>
+      <nav className="steps" aria-label="Questions">
+        {[...questions, undefined].map((one, i) => (
+          <button
+            key={one?.question ?? "send"}
+            type="button"
+            className={one && ready(one, drafts[i]!) ? "ready" : ""}
+            aria-current={i === page ? "step" : undefined}
+            onClick={() => turn(i)}
+          >
+            <span className="n">{i + 1}</span>
+            <span className="cut">{one ? one.header || `Q${i + 1}` : "Send"}</span>
+          </button>
+        ))}
+      </nav>
+      {question && draft ? (
+        <QuestionPage
+          key={page}
+          question={question}
+          draft={draft}
+          cursor={cursor}
+          onChoose={choose}
+          onOther={(text) => {
+            setCursor(question.options.length);
+            change(ownWords(draft, text));
+          }}
+          onNext={() => turn(page + 1)}
+          onUp={() => {
+            box.current?.focus();
+            setCursor(question.options.length - 1);
+          }}
+        />
+      ) : (
+        <Review questions={questions} drafts={drafts} onEdit={turn} />
+      )}
+      {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
+      <footer>
+        <button
+          type="button"
+          className="btn small quiet"
+          title="Decline the question, as Esc does in the terminal"
+          disabled={busy}
+          onClick={() => during(onCancel())}
+        >
+          Cancel question
+        </button>
+        <button
+          type="button"
+          className="btn small quiet"
+          title="Answer this in the agent's terminal instead"
+          onClick={onFinishInTerminal}
+        >
+          <span className="mono" aria-hidden="true">
+            {">_"}
+          </span>
+          Answer in terminal
+        </button>
+        {question && (
+          <span className="keys note">
+            <kbd>1–{rows}</kbd> choose <kbd>↑↓</kbd> move <kbd>←→</kbd> pages
+          </span>
+        )}
+        <span className="turn">
+          <button type="button" className="btn" disabled={page === 0} onClick={() => turn(page - 1)}>
+            Back
+          </button>
+          {question && draft ? (
+            <button
+              type="button"
+              className={`btn ${ready(question, draft) ? "primary" : ""}`}
+              onClick={() => turn(page + 1)}
+            >
+              {page === last - 1 ? "Review" : "Next"}
+            </button>
+          ) : (
+            <button type="button" className="btn primary send" disabled={busy || !allReady} onClick={send}>
+              {busy ? "Sending…" : "Send answers"}
+            </button>
+          )}
+        </span>
+      </footer>
+    </div>
+  );
+}

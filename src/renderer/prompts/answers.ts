@@ -1,0 +1,47 @@
+// The person's answers to an agent's questions while they are being made.
+import type { AskQuestion, QuestionAnswer } from "../../shared/events";
+
+export interface AnswerDraft {
+  /** Ascending. */
+  picks: number[];
+  other: string;
+  /** The person's own words are the answer. */
+  useOther: boolean;
+}
+
+export const blank: AnswerDraft = { picks: [], other: "", useOther: false };
+
+export function pick({ multiSelect }: AskQuestion, draft: AnswerDraft, option: number): AnswerDraft {
+  if (!multiSelect) return { ...draft, picks: [option], useOther: false };
+  const picks = draft.picks.includes(option)
+    ? draft.picks.filter((one) => one !== option)
+    : [...draft.picks, option].sort((a, b) => a - b);
+  return { ...draft, picks };
+}
+
+export const ownWords = (draft: AnswerDraft, other = draft.other): AnswerDraft => ({
+  picks: [],
+  other,
+  useOther: true,
+});
+
+export function ready({ multiSelect }: AskQuestion, draft: AnswerDraft): boolean {
+  if (multiSelect) return draft.picks.length > 0;
+  return draft.useOther ? draft.other.trim() !== "" : draft.picks.length === 1;
+}
+
+export function answerOf({ multiSelect }: AskQuestion, draft: AnswerDraft): QuestionAnswer {
+  return !multiSelect && draft.useOther ? { picks: [], other: draft.other.trim() } : { picks: draft.picks };
+}
+
+export function splitRecommended(label: string): { title: string; recommended: boolean } {
+  const title = label.replace(/\s*\(recommended\)\s*$/i, "");
+  return { title, recommended: title !== label };
+}
+
+/** What the review page shows for an answer; empty when there is none yet. */
+export function wordsOf(question: AskQuestion, draft: AnswerDraft): string[] {
+  if (!ready(question, draft)) return [];
+  if (draft.useOther) return [draft.other.trim()];
+  return draft.picks.map((option) => splitRecommended(question.options[option]!.label).title);
+}

@@ -1,0 +1,66 @@
+import {
+  type AnimationEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type SyntheticEvent,
+  useLayoutEffect,
+  useRef,
+} from "react";
+import { typingIn } from "../ui/shortcuts";
+
+/** The keys that choose or confirm. */
+const ANSWERS = /^(?:Enter| |\d)$/;
+/** The keys that only write. */
+export const WRITES = /^[^\d\s]$/u;
+
+/** Nobody reads a prompt faster than this. */
+export const READ_MS = 500;
+
+/** The second half of a double click on an answer is meant for nothing: by then something else stands under it. */
+function answerOnce(): void {
+  const keepAway = (event: globalThis.MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const parts = ["mousedown", "click", "dblclick"] as const;
+  for (const part of parts) window.addEventListener(part, keepAway, true);
+  setTimeout(() => {
+    for (const part of parts) window.removeEventListener(part, keepAway, true);
+  }, READ_MS);
+}
+
+/**
+ * Keeps away the presses that were on their way to something else when a prompt came into sight: an Enter for the
+ * message box, the second half of a double click. Goes on the element around the answers, which has to run an
+ * animation, for that starts anew whenever the element is shown. `shown` changes with what the prompt says.
+ */
+export function useReadFirst(shown: string) {
+  const since = useRef(0);
+  const begin = () => {
+    since.current = performance.now();
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words have to be read again
+  useLayoutEffect(begin, [shown]);
+
+  const isRead = () => performance.now() - since.current >= READ_MS;
+  const keepAway = (event: SyntheticEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return {
+    onAnimationStart: (event: AnimationEvent) => {
+      if (event.target === event.currentTarget) begin();
+    },
+    onClickCapture: (event: MouseEvent) => {
+      if (!isRead()) keepAway(event);
+      else if ((event.target as Element).closest(".answers, .send")) answerOnce();
+    },
+    onKeyDownCapture: (event: KeyboardEvent) => {
+      // A key that is held down was pressed for what stood here before. In a field it goes on typing.
+      const held = event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target));
+      const harmless = event.key === "Tab" || event.key === "Escape" || WRITES.test(event.key);
+      if (held || (!isRead() && !harmless)) keepAway(event);
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import type { WorkspaceList } from "../../shared/projects";
+import { gitTag, parentOf } from "../projects/words";
+import { OutlineIcon } from "../ui/Icons";
+
+interface FolderStepProps {
+  workspaces: WorkspaceList | undefined;
+  onPick(): void;
+  onOpen(path: string): void;
+}
+
+const MOST = 4;
+
+export function FolderStep({ workspaces, onPick, onOpen }: FolderStepProps) {
+  const known = (workspaces?.items ?? []).filter((item) => item.exists).slice(0, MOST);
+  return (
+    <>
+      <p className="about">Your agents work in it, each on a git branch of its own.</p>
+      <div className="folders">
+        <button type="button" className="btn primary" autoFocus onClick={onPick}>
+          Open folder…
+        </button>
+        {known.map((item) => (
+          <button key={item.path} type="button" className="btn" title={item.path} onClick={() => onOpen(item.path)}>
+            <OutlineIcon name="folder" size={14} />
+            {item.name}
+            <span className="note">
+              {parentOf(item.path)} · {gitTag(item)}
+            </span>
+          </button>
+        ))}
+      </div>
+    </>
+  );
+}

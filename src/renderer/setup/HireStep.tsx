@@ -1,0 +1,68 @@
+import { type FormEvent, useState } from "react";
+import { errText } from "../../bridge/errors";
+import type { HireOptions } from "../../shared/agents";
+import type { ProviderSummary } from "../../shared/providers";
+import { OptionCards } from "../hire/OptionCards";
+import { RISKY } from "../hire/rules";
+import { Check, Labelled } from "../ui/Controls";
+
+interface HireStepProps {
+  program: ProviderSummary;
+  name: string;
+  onName(name: string): void;
+  /** Fails with the refusal. */
+  onHire(options: HireOptions, name: string, crew: boolean): Promise<void>;
+}
+
+/** The first agent: only what matters on the first day. */
+export function HireStep({ program, name, onName, onHire }: HireStepProps) {
+  const [mode, setMode] = useState("");
+  const [crew, setCrew] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+
+  const onSubmit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (busy) return;
+    setBusy(true);
+    setError("");
+    try {
+      await onHire({ provider: program.id, ...(mode && { permissionMode: mode }) }, name, crew);
+    } catch (failure) {
+      setError(errText(failure));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <form className="first-hire" onSubmit={onSubmit}>
+      <Labelled label="Name" wrong={error}>
+        <input
+          className="field"
+          placeholder="Leave it empty and it brings its own"
+          maxLength={20}
+          autoComplete="off"
+          spellCheck={false}
+          value={name}
+          autoFocus
+          onChange={(event) => onName(event.target.value)}
+        />
+      </Labelled>
+      <OptionCards
+        legend="How much may it do alone?"
+        about="you can change it at any time"
+        name="first-mode"
+        value={mode}
+        cards={program.hireModes.filter(({ value }) => !RISKY.has(value))}
+        onChange={setMode}
+      />
+      <div className="end">
+        <Check label="Bring a starter crew too: Explorer, Test writer, Reviewer" checked={crew} onChange={setCrew} />
+        <button type="submit" className="btn primary" disabled={busy}>
+          {busy ? "Hiring…" : "Hire and begin"}
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,120 @@
+import { useEffect, useRef, useState } from "react";
+import { errText } from "../../bridge/errors";
+import type { ProviderSummary } from "../../shared/providers";
+import { TerminalView } from "../terminals/lateTerminal";
+import { isShell } from "../terminals/terminal/drawer";
+import { Spinner } from "../ui/Controls";
+import { OutlineIcon } from "../ui/Icons";
+import { qm } from "../ui/qm";
+
+interface ProgramStepProps {
+  programs: readonly ProviderSummary[];
+  /** Looks for the programs again. */
+  onRescan(): Promise<void>;
+}
+
+const STATES: Record<ProviderSummary["detection"]["state"], string> = {
+  ready: "ready",
+  "needs-sign-in": "not signed in",
+  "not-installed": "not installed",
+};
+
+/** The agent programs, each with what it needs to be ready. What installs one, or signs in, runs in a terminal right here. */
+export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
+  const [terminal, setTerminal] = useState<string>();
+  /** The program that a terminal was opened for, and whether that terminal has ended. */
+  const [tried, setTried] = useState({ id: "", ended: false });
+  const [looking, setLooking] = useState(false);
+  const [error, setError] = useState("");
+
+  const look = async () => {
+    setLooking(true);
+    await onRescan();
+    setLooking(false);
+  };
+  const open = (id: string, start: Promise<string>) => {
+    setError("");
+    setTried({ id, ended: false });
+    start.then(setTerminal, (failure) => setError(errText(failure)));
+  };
+
+  const latestLook = useRef(look);
+  latestLook.current = look;
+  useEffect(
+    () =>
+      // A command that fails at once has ended before its terminal's name is known here.
+      qm.onPtyExit((id) => {
+        if (isShell(id)) void latestLook.current().then(() => setTried((before) => ({ ...before, ended: true })));
+      }),
+    [],
+  );
+  useEffect(() => (terminal ? () => qm.closeShell(terminal) : undefined), [terminal]);
+
+  const failed = programs.find(({ id, detection }) => tried.ended && id === tried.id && detection.state !== "ready");
+  const first = programs.find(({ detection }) => detection.state !== "ready");
+  return (
+    <>
+      <ul className="programs">
+        {programs.map((program) => {
+          const { id, label, detection } = program;
+          const { state, version, hint, install } = detection;
+          return (
+            <li key={id}>
+              <span className={`state ${state}`}>
+                <OutlineIcon name={state === "ready" ? "tick" : "plug"} size={15} />
+              </span>
+              <span className="words">
+                <strong>{label}</strong>
+                <span>{[STATES[state], version].filter(Boolean).join(" · ")}</span>
+                {hint && state !== "ready" && <span>{hint}</span>}
+              </span>
+              {state === "needs-sign-in" && (
+                <button
+                  type="button"
+                  className="btn primary"
+                  autoFocus={program === first}
+                  onClick={() => open(id, qm.openSignIn(id))}
+                >
+                  Sign in
+                </button>
+              )}
+              {state === "not-installed" && install && (
+                <button
+                  type="button"
+                  className="btn primary"
+                  autoFocus={program === first}
+                  title={install}
+                  onClick={() => open(id, qm.installProvider(id))}
+                >
+                  Install
+                </button>
+              )}
+            </li>
+          );
+        })}
+      </ul>
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
+      {failed && (
+        <p className="wrong" role="alert">
+          That has ended, and {failed.label} is still {STATES[failed.detection.state]}.
+        </p>
+      )}
+      {terminal && (
+        <div className="setup-terminal">
+          <TerminalView key={terminal} ptyId={terminal} visible focusTick={0} fresh />
+        </div>
+      )}
+      <p className="again">
+        <button type="button" className="btn small quiet" disabled={looking} onClick={() => void look()}>
+          Look again
+        </button>
+        {looking && <Spinner label="Looking for the programs" />}
+        {!looking && <span className="note">after installing or signing in elsewhere</span>}
+      </p>
+    </>
+  );
+}

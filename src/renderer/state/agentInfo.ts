@@ -1,0 +1,101 @@
+// The figures and actions of one agent, as its chat gets them.
+import { type AgentActivity, type HireOptions, isTurnOver, type ListedAgent } from "../../shared/agents";
+import type { StatusReading } from "../../shared/events";
+import type { Role } from "../../shared/projects";
+import type { Capabilities, ModeInfo, ModelEntry, ProviderSummary } from "../../shared/providers";
+import type { BudgetAlert } from "./world";
+
+export interface AgentInfo {
+  model: string | null;
+  effort: string | null;
+  fast: boolean;
+  contextPct: number | null;
+  costUsd: number;
+  budgetUsd?: number;
+  budgetAlert?: BudgetAlert;
+  linesAdded: number;
+  linesRemoved: number;
+  branch: string | null;
+  /** It runs and is idle or waits: its model, effort and role can change. */
+  canSwitch: boolean;
+  asleep: boolean;
+  /** Why it can't be put to sleep now. */
+  sleepBlock?: string;
+  started: boolean;
+  role?: string;
+  tokens?: { input: number; output: number };
+  // Of its program; absent while the programs are not known yet.
+  canCompact?: boolean;
+  can?: Capabilities;
+  handbook?: string;
+  liveLimits?: boolean;
+  models?: ModelEntry[];
+  modes?: ModeInfo[];
+  /** The modes it can only be started again into. */
+  relaunch?: string[];
+}
+
+/** What a chat can do to its agent. Each tells its own failure; one that is absent is not offered. */
+export interface AgentActions {
+  switchTo(change: Pick<HireOptions, "model" | "effort">): void;
+  roles: Role[];
+  setRole(role: Role | null): void;
+  /** The other agents that are awake. */
+  reviewers: { id: string; name: string }[];
+  /** An agent's id, or "new". */
+  askReview?(reviewer: string): void;
+  handoff?(): void;
+  memory?(): void;
+  clone(model?: string): void;
+  compact(): void;
+  handbook(): void;
+  rename(): void;
+  group(): void;
+  restart(): void;
+  sleep(): void;
+  remove(): void;
+}
+
+interface Known {
+  agent: ListedAgent;
+  activity: AgentActivity;
+  reading?: StatusReading;
+  budgetAlert?: BudgetAlert;
+  program?: ProviderSummary;
+  /** An agent that this one started is awake. */
+  hasHelpers: boolean;
+}
+
+function sleepBlock(activity: AgentActivity, hasHelpers: boolean): string | undefined {
+  if (activity === "waiting") return "It is waiting for you; answer it first.";
+  if (!isTurnOver(activity)) return "Wait until it finishes its turn.";
+  return hasHelpers ? "It has agents working for it." : undefined;
+}
+
+export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }: Known): AgentInfo {
+  return {
+    model: reading?.model ?? null,
+    effort: reading?.effort ?? null,
+    fast: reading?.fast ?? false,
+    contextPct: reading?.contextPct ?? null,
+    costUsd: reading?.costUsd ?? 0,
+    budgetUsd: agent.options?.budgetUsd,
+    budgetAlert,
+    linesAdded: reading?.linesAdded ?? 0,
+    linesRemoved: reading?.linesRemoved ?? 0,
+    branch: agent.branch,
+    canSwitch: activity === "waiting" || isTurnOver(activity),
+    asleep: activity === "asleep",
+    sleepBlock: sleepBlock(activity, hasHelpers),
+    started: agent.started,
+    role: agent.options?.role,
+    tokens: reading?.tokens,
+    canCompact: program?.capabilities.compact,
+    can: program?.capabilities,
+    handbook: program?.handbook,
+    liveLimits: program?.capabilities.liveLimits,
+    models: program?.models,
+    modes: program?.modes,
+    relaunch: program?.relaunchModes,
+  };
+}

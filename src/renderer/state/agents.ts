@@ -1,0 +1,99 @@
+// The agents the window knows, and the one it looks at.
+import { useMemo } from "react";
+import { create } from "zustand";
+import type { AgentRecord, ListedAgent } from "../../shared/agents";
+import { keep, recall } from "../ui/memory";
+import { turnTo } from "./layout";
+import { folderNow, useFolder } from "./projects";
+import { showIdle } from "./world";
+
+interface Team {
+  /** Every project's. */
+  all: ListedAgent[];
+  loaded: boolean;
+  selected: string | null;
+}
+
+export const useTeam = create<Team>(() => ({ all: [], loaded: false, selected: null }));
+
+const SELECTED = "qm.selected";
+
+const inFolder = (all: ListedAgent[], folder: string | null) =>
+  folder === null ? all : all.filter((agent) => agent.repoPath === folder);
+
+/** The agents of the project that the window shows. */
+export function useAgentsHere(): ListedAgent[] {
+  const all = useTeam((team) => team.all);
+  const folder = useFolder();
+  return useMemo(() => inFolder(all, folder), [all, folder]);
+}
+
+export const agentsHere = () => inFolder(useTeam.getState().all, folderNow());
+export const agentOf = (id: string | null) => useTeam.getState().all.find((agent) => agent.id === id);
+export const useAgent = (id: string | null) => useTeam((team) => team.all.find((agent) => agent.id === id));
+/** The selected agent, when it belongs to the project that shows. */
+export const useCurrent = () => useAgent(useTeam((team) => team.selected));
+
+export function setAgents(listed: ListedAgent[]): void {
+  // A workflow's builder works behind the scenes.
+  const all = listed.filter((agent) => !agent.builder);
+  useTeam.setState(({ loaded, selected }) => {
+    const remembered = recall(SELECTED);
+    const first = !loaded && all.some((agent) => agent.id === remembered);
+    return { all, loaded: true, selected: first ? remembered : selected };
+  });
+}
+
+/** A new agent shows at once, before any event of its own. */
+export function addAgent(record: AgentRecord): void {
+  useTeam.setState(({ all }) => ({
+    all: [...all.filter((agent) => agent.id !== record.id), { ...record, online: true }],
+  }));
+  showIdle(record);
+}
+
+export function changeAgent(id: string, change: Partial<ListedAgent>): void {
+  useTeam.setState(({ all }) => ({
+    all: all.map((agent) => (agent.id === id ? { ...agent, ...change } : agent)),
+  }));
+}
+
+export function dropAgent(id: string): void {
+  useTeam.setState(({ all, selected }) => ({
+    all: all.filter((agent) => agent.id !== id),
+    selected: selected === id ? null : selected,
+  }));
+}
+
+/** Selects without more; what else a selection does is the action's business. */
+export function setSelected(id: string): void {
+  const folder = agentOf(id)?.repoPath ?? folderNow();
+  keep(SELECTED, id);
+  if (folder) keep(`${SELECTED}.${folder}`, id);
+  useTeam.setState({ selected: id });
+}
+
+let settled: string | null = null;
+
+/** After a change of project or agents: a selection from elsewhere goes, and the one left in this project comes back. */
+export function settleSelection(): void {
+  const { all, selected } = useTeam.getState();
+  const folder = folderNow();
+  if (!all.length) return;
+  const here = agentsHere();
+  const isHere = (id: string | null) => here.some((agent) => agent.id === id);
+  let next = isHere(selected) ? selected : null;
+  if (folder !== null && folder !== settled) {
+    settled = folder;
+    const left = recall(`${SELECTED}.${folder}`);
+    if (next === null && isHere(left)) next = left;
+  }
+  if (next === selected) return;
+  turnTo(next);
+  useTeam.setState({ selected: next });
+}
+
+export function forgetAgents(): void {
+  settled = null;
+  useTeam.setState({ all: [], loaded: false, selected: null });
+}

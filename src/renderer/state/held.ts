@@ -1,0 +1,100 @@
+// What the main process says agents wait on the person for, until it says that it has gone.
+import { useMemo } from "react";
+import { create } from "zustand";
+import { useShallow } from "zustand/react/shallow";
+import type { AskQuestion, PermissionCard, RemoteState, TerminalMenu } from "../../shared/events";
+import type { Need } from "./needs";
+import { useWorld } from "./world";
+
+interface Held {
+  /** In the order they came. */
+  cards: PermissionCard[];
+  trusts: Record<string, string | undefined>;
+  /** The program's own answers; present while its plan menu is open. */
+  plans: Record<string, string[] | undefined>;
+  questions: Record<string, boolean>;
+  menus: Record<string, TerminalMenu | null>;
+  remotes: Record<string, RemoteState>;
+  /** One for each opening of a prompt, the same when it is sent again: half-made answers are kept by it. */
+  sheets: Record<string, object | undefined>;
+}
+
+const nothing = (): Held => ({
+  cards: [],
+  trusts: {},
+  plans: {},
+  questions: {},
+  menus: {},
+  remotes: {},
+  sheets: {},
+});
+
+export const useHeld = create<Held>(nothing);
+
+/** Another window's resync sends every held card again: one card an id. */
+export function holdCard(card: PermissionCard): void {
+  useHeld.setState(({ cards }) => ({
+    cards: cards.some((held) => held.id === card.id)
+      ? cards.map((held) => (held.id === card.id ? card : held))
+      : [...cards, card],
+  }));
+}
+
+export function dropCard(id: string): void {
+  useHeld.setState(({ cards }) => ({ cards: cards.filter((card) => card.id !== id) }));
+}
+
+type ByAgent = Exclude<keyof Held, "cards" | "sheets">;
+const sheetKey = (what: ByAgent, agentId: string) => `${what} ${agentId}`;
+
+export function hold<K extends ByAgent>(what: K, agentId: string, value: Held[K][string]): void {
+  const key = sheetKey(what, agentId);
+  useHeld.setState((held) => {
+    const sheet = value ? (held.sheets[key] ?? {}) : undefined;
+    return { [what]: { ...held[what], [agentId]: value }, sheets: { ...held.sheets, [key]: sheet } } as Partial<Held>;
+  });
+}
+
+export function dropHeld(): void {
+  useHeld.setState(nothing());
+}
+
+/** Everything an agent waits on, the one to answer first ahead. */
+function needsFrom(id: string, held: Held, plan: string, questions: AskQuestion[]): Need[] {
+  const needs: Need[] = [];
+  const path = held.trusts[id];
+  const options = held.plans[id];
+  const menu = held.menus[id];
+  if (path) needs.push({ kind: "trust", path });
+  for (const request of held.cards) if (request.agentId === id) needs.push({ kind: "permission", request });
+  if (options) needs.push({ kind: "plan", text: plan, options, sheet: held.sheets[sheetKey("plans", id)] });
+  if (held.questions[id] && questions.length)
+    needs.push({ kind: "question", questions, sheet: held.sheets[sheetKey("questions", id)] });
+  if (menu) needs.push({ kind: "menu", ...menu });
+  return needs;
+}
+
+const NO_QUESTIONS: AskQuestion[] = [];
+
+export function needsOf(id: string): Need[] {
+  const state = useWorld.getState().world.get(id);
+  return needsFrom(id, useHeld.getState(), state?.plan ?? "", state?.questions ?? NO_QUESTIONS);
+}
+
+export function useNeeds(id: string): Need[] {
+  const mine = useHeld(
+    useShallow(({ trusts, plans, questions, menus, sheets }) => [
+      trusts[id],
+      plans[id],
+      questions[id],
+      menus[id],
+      sheets[sheetKey("questions", id)],
+      sheets[sheetKey("plans", id)],
+    ]),
+  );
+  const cards = useHeld(useShallow(({ cards }) => cards.filter((card) => card.agentId === id)));
+  const plan = useWorld(({ world }) => world.get(id)?.plan ?? "");
+  const questions = useWorld(({ world }) => world.get(id)?.questions ?? NO_QUESTIONS);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `mine` and `cards` are this agent's share of what is held
+  return useMemo(() => needsFrom(id, useHeld.getState(), plan, questions), [id, mine, cards, plan, questions]);
+}

@@ -1,0 +1,83 @@
+// The window's projects, the person's preferences, the agent programs and the roles.
+import { create } from "zustand";
+import { billboardLine, type IdentityLine, profileFor } from "../../shared/identity";
+import type { IdentityState, Preferences, PreferencesPatch, Role, WorkspaceList } from "../../shared/projects";
+import type { ProviderSummary } from "../../shared/providers";
+import { qm } from "../ui/qm";
+
+interface Surroundings {
+  workspaces?: WorkspaceList;
+  prefs?: Preferences;
+  providers?: ProviderSummary[];
+  roles: Role[];
+  identity?: IdentityState;
+}
+
+const unknown = (): Surroundings => ({
+  workspaces: undefined,
+  prefs: undefined,
+  providers: undefined,
+  roles: [],
+  identity: undefined,
+});
+
+export const useProjects = create<Surroundings>(unknown);
+
+/** The project folder that the window shows. */
+export const useFolder = () => useProjects((store) => store.workspaces?.active ?? null);
+export const folderNow = () => useProjects.getState().workspaces?.active ?? null;
+
+/** Without a project the window shows its lobby, once there is one to choose. */
+export const useInLobby = () =>
+  useProjects(({ workspaces }) => workspaces !== undefined && !workspaces.active && workspaces.items.length > 0);
+
+/** The last name of a path. */
+export function folderName(path: string | null): string {
+  return path?.split(/[\\/]/).filter(Boolean).at(-1) ?? path ?? "";
+}
+
+export function setWorkspaces(workspaces: WorkspaceList): void {
+  useProjects.setState({ workspaces });
+}
+
+export async function reloadWorkspaces(): Promise<void> {
+  setWorkspaces(await qm.getWorkspaces());
+}
+
+export function setIdentity(identity: IdentityState): void {
+  useProjects.setState({ identity });
+}
+
+/** The GitHub login that the window's project acts as. */
+export function identityLine(): IdentityLine | null {
+  const { identity, workspaces } = useProjects.getState();
+  if (!identity || !workspaces?.active) return null;
+  return billboardLine(profileFor(identity.identity, workspaces.active), identity.logins);
+}
+
+export function setPrefs(prefs: Preferences): void {
+  useProjects.setState({ prefs });
+}
+
+/** Merges a change into the preferences and sends it; two changes in one turn both land. */
+export function patchPrefs(patch: PreferencesPatch): void {
+  const { prefs } = useProjects.getState();
+  if (prefs) setPrefs({ ...prefs, ...patch });
+  qm.setPrefs(patch).catch(() => {});
+}
+
+/** Looks for the agent programs again; none counts as ready when that fails. */
+export async function scanProviders(refresh?: boolean): Promise<void> {
+  const providers = await qm.listProviders(refresh).catch((): ProviderSummary[] => []);
+  useProjects.setState({ providers });
+}
+
+export async function reloadRoles(): Promise<void> {
+  const folder = folderNow();
+  const roles = await qm.listRoles(folder ?? "").catch((): Role[] => []);
+  if (folder === folderNow()) useProjects.setState({ roles });
+}
+
+export function forgetProjects(): void {
+  useProjects.setState(unknown());
+}

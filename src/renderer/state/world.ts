@@ -1,0 +1,89 @@
+// What every agent does, folded from the agents' events.
+import { create } from "zustand";
+import type { AgentActivity, ListedAgent } from "../../shared/agents";
+import type { AgentEvent, StatusReading } from "../../shared/events";
+import { createBatcher } from "../ui/batch";
+import { applyEvent, emptyWorld, type WorldState } from "./fold";
+
+export type BudgetAlert = "near" | "over";
+
+interface Doings {
+  world: WorldState;
+  stats: ReadonlyMap<string, StatusReading>;
+  budgets: ReadonlyMap<string, BudgetAlert>;
+}
+
+const nobody = (): Doings => ({ world: emptyWorld(), stats: new Map(), budgets: new Map() });
+
+export const useWorld = create<Doings>(nobody);
+
+type Fold = (doings: Doings) => Doings;
+
+const apply = (folds: Fold[]) => useWorld.setState((doings) => folds.reduce((next, fold) => fold(next), doings));
+const WAIT_MS = 150;
+const batch = createBatcher<Fold>(WAIT_MS, apply);
+
+const folding =
+  (event: AgentEvent): Fold =>
+  (doings) => ({ ...doings, world: applyEvent(doings.world, event) });
+
+export function queueEvent(event: AgentEvent): void {
+  batch.later(folding(event));
+}
+
+/** What came until now shows at once: a prompt that opens asks what its event said. */
+export const foldWaiting = () => batch.flush();
+
+/** An event that the window makes itself. */
+export function foldNow(event: AgentEvent): void {
+  apply([folding(event)]);
+}
+
+export function queueReading(id: string, reading: StatusReading): void {
+  batch.later((doings) => ({ ...doings, stats: new Map(doings.stats).set(id, reading) }));
+}
+
+export function setBudgetAlert(id: string, alert: BudgetAlert): void {
+  useWorld.setState(({ budgets }) => ({ budgets: new Map(budgets).set(id, alert) }));
+}
+
+export function stopWorld(): void {
+  batch.stop();
+  useWorld.setState(nobody());
+}
+
+type Told = Pick<ListedAgent, "id" | "sessionId">;
+
+function own(agent: Told, activity: AgentActivity | undefined): Fold {
+  return (doings) => {
+    // Another session id would clear an open question of the agent.
+    const sessionId = doings.world.get(agent.id)?.sessionId ?? agent.sessionId;
+    const event: AgentEvent = activity
+      ? { type: "activity", agentId: agent.id, sessionId, activity }
+      : { type: "session-end", agentId: agent.id, sessionId };
+    return folding(event)(doings);
+  };
+}
+
+/** An agent the window itself knows to be there, before any event of its own. */
+export function showIdle(agent: Told): void {
+  apply([own(agent, "idle")]);
+}
+
+/** The agents as they were listed: what events told since stays. */
+export function seedWorld(agents: readonly ListedAgent[]): void {
+  const known = useWorld.getState().world;
+  apply(
+    agents
+      .filter((agent) => !known.has(agent.id))
+      .map((agent) => own(agent, agent.online ? (agent.activity ?? "idle") : undefined)),
+  );
+}
+
+export function activityOf(id: string): AgentActivity {
+  return useWorld.getState().world.get(id)?.activity ?? "asleep";
+}
+
+export function useActivity(id: string): AgentActivity {
+  return useWorld(({ world }) => world.get(id)?.activity ?? "asleep");
+}

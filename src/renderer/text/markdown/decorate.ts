@@ -1,0 +1,44 @@
+// What a drawn reply gets once it is close to being seen. Each step passes over what it has done before.
+import { linkHint, linkifyFiles } from "../../ui/links";
+import { qm } from "../../ui/qm";
+import { codeButtons, fenceOf, quoteButton } from "../code/buttons";
+import { colourCode } from "../code/colour";
+
+const decoded = (path: string) => {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+};
+
+/** A local address as the path an agent means. */
+export const pathOf = (address: string): string => decoded(address.replace(/^file:\/\//i, ""));
+
+function loadPicture(picture: HTMLImageElement, agentId: string): void {
+  const path = pathOf(picture.dataset.file!);
+  delete picture.dataset.file;
+  qm.readImage(agentId, path).then(
+    (address) => {
+      if (address) picture.src = address;
+      else picture.classList.add("missing");
+    },
+    () => picture.classList.add("missing"),
+  );
+}
+
+export function decorate(box: HTMLElement, agentId: string): void {
+  for (const link of box.querySelectorAll<HTMLAnchorElement>('a[href^="http"]:not([title])')) link.title = linkHint;
+  if (agentId) {
+    for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]")) loadPicture(picture, agentId);
+  }
+  for (const block of box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")) {
+    codeButtons(block);
+    const code = block.querySelector("code");
+    if (code) colourCode(code, code.dataset.raw!, fenceOf(code)).catch(() => {});
+  }
+  for (const quote of box.querySelectorAll<HTMLElement>("blockquote:not(:has(> .quote-copy), blockquote blockquote)")) {
+    quoteButton(quote);
+  }
+  void linkifyFiles(box, agentId).catch(() => {});
+}

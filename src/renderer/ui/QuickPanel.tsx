@@ -1,0 +1,74 @@
+import { type KeyboardEvent, type ReactNode, useRef } from "react";
+import { Popup } from "./Popup";
+import "./quick.css";
+
+interface QuickPanelProps {
+  /** The menu's accessible name. */
+  label: string;
+  title: string;
+  count: number;
+  /** Further controls of the head. */
+  actions?: ReactNode;
+  /** A box to search in is there only with `onSearch`. */
+  search?: string;
+  onSearch?(text: string): void;
+  onSearchEnter?(): void;
+  footer?: ReactNode;
+  className?: string;
+  /** Menu items; one with the data attribute `n` is picked by that digit. */
+  children: ReactNode;
+}
+
+/** A grid of tiles under a button, driven by arrow keys, Enter and digits. */
+export function QuickPanel(props: QuickPanelProps) {
+  const { label, title, count, actions, search, onSearch, onSearchEnter, footer, className = "", children } = props;
+  const grid = useRef<HTMLDivElement>(null);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target instanceof HTMLInputElement) return;
+    const tiles = [...grid.current!.querySelectorAll<HTMLElement>("[role=menuitem]:enabled")];
+    const at = tiles.indexOf(document.activeElement as HTMLElement);
+    const columns = getComputedStyle(grid.current!).gridTemplateColumns.split(" ").length;
+    const steps: Record<string, number> = {
+      ArrowRight: 1,
+      ArrowLeft: -1,
+      ArrowDown: at < 0 ? 1 : columns,
+      ArrowUp: -columns,
+    };
+    const step = steps[event.key];
+    const plain = !event.metaKey && !event.ctrlKey && !event.altKey;
+    const numbered = plain && /^[1-9]$/.test(event.key) && tiles.find((tile) => tile.dataset.n === event.key);
+    if (step) tiles[Math.max(0, Math.min(tiles.length - 1, at + step))]?.focus();
+    else if (numbered) numbered.click();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return (
+    <Popup label={label} role="menu" className={`quick ${className}`}>
+      <div className="quick-in" onKeyDown={onKeyDown}>
+        <div className="quick-head">
+          <strong>{title}</strong>
+          <span className="count plain">{count}</span>
+          <span className="grow" />
+          {actions}
+          {onSearch && (
+            <input
+              className="field"
+              placeholder="Find…"
+              aria-label={`Find in ${title.toLowerCase()}`}
+              value={search}
+              onChange={(event) => onSearch(event.target.value)}
+              onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && onSearchEnter?.()}
+            />
+          )}
+        </div>
+        <div className="quick-grid" ref={grid}>
+          {children}
+        </div>
+        {footer && <div className="quick-foot">{footer}</div>}
+      </div>
+    </Popup>
+  );
+}
