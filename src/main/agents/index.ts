@@ -1,7 +1,8 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
+import { sleepBlocker } from "../../shared/sleep";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, isAtRest, isAwake } from "./agent";
@@ -23,10 +24,9 @@ import { createRemove, type Remove } from "./remove";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
-import { sleepBlocker } from "./sleepBlocker";
 import type { SleeperAgent } from "./sleeper";
 import { startSweep } from "./sweep";
-import { createTerminals } from "./terminal";
+import { createAgentTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
 import { createUnheard } from "./unheard";
@@ -47,8 +47,8 @@ export interface Agents {
   pidOf(id: string): number | undefined;
   /** What its conversation has cost, in dollars, as its program last said. */
   costOf(id: string): number | undefined;
-  /** The commands it left running. */
-  commandsOf(id: string): Promise<AgentProc[]>;
+  /** Why it can't be put to sleep now, as a sentence; empty when it can. */
+  sleepBlocker(id: string): Promise<string>;
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
@@ -89,11 +89,12 @@ export function createAgents(given: AgentsDeps): Agents {
   };
 
   const processes = createProcesses();
-  const commandsOf = async ({ stint }: Agent) => (stint?.pid === undefined ? [] : processes.list(stint.pid));
   const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
-    const procs = (await commandsOf(agent)).length;
+    const pid = agent.stint?.pid;
+    // Counting takes its time, so that it comes first.
+    const procs = pid === undefined ? 0 : (await processes.list(pid)).length;
     const { activity } = agent.turn;
     return sleepBlocker({
       activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
@@ -173,7 +174,7 @@ export function createAgents(given: AgentsDeps): Agents {
         watch,
         lifecycle: createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher),
         rewind: createRewind(deps, roster, turns),
-        terminals: createTerminals(roster),
+        terminals: createAgentTerminals(roster),
         processes,
       },
       deps,
@@ -191,11 +192,10 @@ export function createAgents(given: AgentsDeps): Agents {
           id,
           idle: turn.activity === undefined || turn.activity === "idle",
           quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
-          wanted: hasChildren(id) || mailbox.pending(id) > 0 || services.ask.inRun(id),
         })),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
     costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
-    commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
+    sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
     sleep: (id) => void withAgent(id, launcher.stop),
