@@ -1,13 +1,18 @@
 // What the agents of a project know together: short notes, kept in one file for each project.
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
+import { join } from "node:path";
 import type { MemoryNote } from "../../shared/chat";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
 import { readJson, setAside, writeJson } from "../base/files";
+import { slug } from "../git/worktrees";
 
 const MAX_TEXT = 2_000;
 const MAX_NOTES = 200;
+
+/** Where the notes of a project lie. */
+export const memoryFile = (home: string, project: string): string => join(home, "memory", `${slug(project)}.json`);
 
 function notesIn(stored: unknown): MemoryNote[] {
   if (!Array.isArray(stored)) return [];

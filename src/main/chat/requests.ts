@@ -8,7 +8,7 @@ import { fileFor, revealTarget } from "../files/requests";
 import type { AgentProvider } from "../providers/provider";
 import { saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
-import { forget, loadMemory, remember } from "./memory";
+import { forget, loadMemory, memoryFile, remember } from "./memory";
 import { fileImage, readImage } from "./pictures";
 
 export interface ChatRequestsDeps {
@@ -17,8 +17,6 @@ export interface ChatRequestsDeps {
   chats: ChatFollower;
   byId(id: string): AgentRecord | undefined;
   providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
-  /** Names the project's files in the home folder. */
-  projectKey(repoPath: string): string;
   pageOf(asker: Asker): AskablePage | undefined;
   showInFolder(path: string): Promise<void>;
   /** A development build that logs to this file what it would have shown. */
@@ -29,7 +27,7 @@ export interface ChatRequestsDeps {
 export function chatRequests(deps: ChatRequestsDeps): Handlers {
   const { home, chats, byId, providerOf, showInFolder, revealLog } = deps;
   const folderOf = (id: string) => byId(id)?.cwd;
-  const memoryOf = ({ repoPath }: AgentRecord) => join(home, "memory", `${deps.projectKey(repoPath)}.json`);
+  const memoryOf = ({ repoPath }: AgentRecord) => memoryFile(home, repoPath);
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");

@@ -1,7 +1,6 @@
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
-import { slug } from "../git/worktrees";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder } from "./attachments";
 import { chatFollower } from "./follower";
@@ -22,7 +21,6 @@ export function startChats(app: Frame & { records: Records; services: Services }
       chats,
       byId: records.byId,
       providerOf,
-      projectKey: slug,
       pageOf,
       showInFolder: desktop.showInFolder,
       revealLog: process.env.QM_REVEAL_LOG,
