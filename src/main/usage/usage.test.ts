@@ -16,23 +16,23 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 
-test("what is recorded is read again, without the lines that aren't records", () => {
+test("what is recorded is read again, without the lines that aren't records", async () => {
   const cost = (t: number): LedgerEvent => ({ k: "cost", t, ...who, model: "m", usd: 0.1 });
   const usage = createUsage(home);
   usage.record(cost(1));
   appendFileSync(join(home, "ledger.jsonl"), '{"k":"other","t":1}\n{"k":"cost","t":"2"}\nnull\n{"k":"cost"');
   createUsage(home).record(cost(2));
-  expect(usage.events()).toEqual([cost(1), cost(2)]);
+  expect(await usage.events()).toEqual([cost(1), cost(2)]);
   usage.record(cost(3));
-  expect(usage.events()).toHaveLength(3);
+  expect(await usage.events()).toHaveLength(3);
   expect(statSync(join(home, "ledger.jsonl")).mode & 0o777).toBe(0o600);
 });
 
-test("a record that can't be written isn't forgotten", () => {
+test("a record that can't be written isn't forgotten", async () => {
   mkdirSync(join(home, "ledger.jsonl"));
   const usage = createUsage(home);
   usage.record({ k: "work", t: 1, ...who, ms: 5 });
-  expect(usage.events()).toHaveLength(1);
+  expect(await usage.events()).toHaveLength(1);
 });
 
 test("the tightest allowance counts, over all logins and starts of the app", () => {
