@@ -11,9 +11,6 @@ import { slug } from "../git/worktrees";
 const MAX_TEXT = 2_000;
 const MAX_NOTES = 200;
 
-/** Where the notes of a project lie. */
-export const memoryFile = (home: string, project: string): string => join(home, "memory", `${slug(project)}.json`);
-
 function notesIn(stored: unknown): MemoryNote[] {
   if (!Array.isArray(stored)) return [];
   return stored.flatMap((note) => {
@@ -63,4 +60,17 @@ export function recall(notes: readonly MemoryNote[], query: string, limit = 10):
     .sort((a, b) => b.score - a.score || b.note.at - a.note.at)
     .slice(0, limit)
     .map(({ note }) => note);
+}
+
+export type ProjectMemory = ReturnType<typeof projectMemory>;
+
+/** The notes of all projects; each is named by its folder. */
+export function projectMemory(home: string) {
+  const fileOf = (project: string) => join(home, "memory", `${slug(project)}.json`);
+  return {
+    all: (project: string) => loadMemory(fileOf(project)),
+    remember: (project: string, text: string, by: string) => remember(fileOf(project), text, by),
+    forget: (project: string, id: string) => forget(fileOf(project), id),
+    recall: (project: string, query: string) => recall(loadMemory(fileOf(project)), query),
+  };
 }

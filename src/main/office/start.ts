@@ -2,7 +2,7 @@ import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
-import { loadMemory, memoryFile, recall, remember } from "../chat/memory";
+import type { ProjectMemory } from "../chat/memory";
 import { startMcpServer } from "./mcpServer";
 import type { McpServerOptions } from "./options";
 
@@ -13,13 +13,14 @@ export interface Office {
 
 interface Needs extends Frame {
   agents: Agents;
+  memory: ProjectMemory;
   records: Records;
   services: Services;
 }
 
 /** The door through which agents reach the app. */
 export async function startOffice(app: Needs): Promise<{ office: Office }> {
-  const { home, agents, records, services, quit } = app;
+  const { agents, memory, records, services, quit } = app;
   const { byId, mailbox } = agents;
   const options: McpServerOptions = {
     agentForToken: agents.forToken,
@@ -40,11 +41,11 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
     },
     remember(callerId, text) {
       const caller = byId(callerId);
-      if (caller) remember(memoryFile(home, caller.repoPath), text, caller.name);
+      if (caller) memory.remember(caller.repoPath, text, caller.name);
     },
     recall(callerId, query) {
       const caller = byId(callerId);
-      return caller ? recall(loadMemory(memoryFile(home, caller.repoPath)), query) : [];
+      return caller ? memory.recall(caller.repoPath, query) : [];
     },
   };
   const server = await startMcpServer(options);

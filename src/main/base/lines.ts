@@ -83,10 +83,22 @@ export class GrowingFile {
     const now = statSync(this.path, { throwIfNoEntry: false });
     if (!now) return "same";
     const { size, inode } = this;
+    const replaced = size > 0 && (now.ino !== inode || now.size < size || (now.size > size && !this.endsLine()));
     this.size = now.size;
     this.inode = now.ino;
-    if (size > 0 && (now.ino !== inode || now.size < size)) return "other";
+    if (replaced) return "other";
     return now.size === size ? "same" : "grown";
+  }
+
+  /** What was read ended with a line break: where none stands any more, the file was written anew in its place. */
+  private endsLine(): boolean {
+    if (this.offset === 0) return true;
+    const handle = openSync(this.path, "r");
+    try {
+      return readAt(handle, this.offset - 1, 1)[0] === BREAK;
+    } finally {
+      closeSync(handle);
+    }
   }
 
   /** The whole lines that weren't read yet, a window at a time. */
