@@ -1,5 +1,5 @@
 import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/agents";
-import type { AgentEvent, AskQuestion, RemoteState, StatusReading } from "../../shared/events";
+import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
 import type { KeptOutput } from "../base/keptOutput";
 import type { Stint } from "./stint";
@@ -34,6 +34,8 @@ export interface Agent {
 /** What an agent is doing, as its program reports it. */
 export interface Turn {
   activity?: AgentActivity;
+  /** What went on when its last turn ended; absent while it does something. */
+  background?: BackgroundWork;
   /** When it last did something. */
   busyAt: number;
   /** When the person last stopped it. */

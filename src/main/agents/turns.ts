@@ -73,7 +73,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (event.type === "activity" && !event.subagentId) activity(agent, event);
   }
 
-  function activity(agent: Agent, { activity }: ActivityEvent) {
+  function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;
     roster.touch(agent);
     if (!record.started) {
@@ -85,6 +85,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
     }
     turn.activity = activity;
+    turn.background = background;
     if (!resting.has(activity)) turn.busyAt = Date.now();
     runClock(agent, activity);
     if (activity === "idle" || activity === "waiting") {
@@ -109,6 +110,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     asleep(agent) {
       runClock(agent, "asleep");
       agent.turn.activity = undefined;
+      agent.turn.background = undefined;
       agent.turn.cost = 0;
     },
     look(agent, screen) {
