@@ -2,14 +2,11 @@
 import type { StepNow } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
+import type { AskReply } from "../../shared/workflows/models";
 import type { CareDial } from "../../shared/workflows/prefs";
 import type { Run, RunPlan } from "../../shared/workflows/run";
 import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
 import type { RunLog } from "./runLog";
-
-export interface AskReply extends ModelCost {
-  text: string;
-}
 
 export interface CheckResult {
   exit: number | null;

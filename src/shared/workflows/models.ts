@@ -1,5 +1,10 @@
 // Who answers the app's own questions to a model. The care dial says how much that may cost.
+import type { ModelCost } from "./events";
 import type { CareDial } from "./prefs";
+
+export interface AskReply extends ModelCost {
+  text: string;
+}
 
 export const auditModel = (dial: CareDial): "haiku" | "sonnet" | undefined =>
   (({ economy: undefined, balanced: "haiku", max: "sonnet" }) as const)[dial];
