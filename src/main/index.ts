@@ -9,6 +9,7 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startNotes } from "./notes/start";
+import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startTerminals } from "./terminals/start";
@@ -41,6 +42,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("files", startFiles)
   .step("chats", startChats)
   .step("agents", startAgents)
+  .step("office", startOffice)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

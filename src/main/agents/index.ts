@@ -1,7 +1,7 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { AgentActivity, AgentProc, AgentRecord } from "../../shared/agents";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, isAtRest, isAwake } from "./agent";
@@ -39,6 +39,10 @@ export interface Agents {
   /** Hears what a kind of agent program reports. */
   listen(provider: AgentProvider): Promise<void>;
   byId(id: string): AgentRecord | undefined;
+  /** The agent that is talking: the token of its launch tells. */
+  forToken(token: string): string | null;
+  /** What it is doing; undefined while it sleeps. */
+  activityOf(id: string): AgentActivity | undefined;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
   /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
@@ -138,8 +142,9 @@ export function createAgents(given: AgentsDeps): Agents {
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
+  const forToken = (token: string) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null;
   const events: EventOptions = {
-    agentForToken: (token) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null,
+    agentForToken: forToken,
     permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
     onPermission: permissions.opened,
@@ -182,6 +187,8 @@ export function createAgents(given: AgentsDeps): Agents {
       sources.set(provider.id, await provider.events.start(events));
     },
     byId: (id) => roster.byId(id)?.record,
+    forToken,
+    activityOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? (agent.turn.activity ?? "idle") : undefined)),
     running: () => roster.running().map(({ record }) => record.id),
     awake: () =>
       roster
