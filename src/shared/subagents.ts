@@ -11,6 +11,18 @@ const RETURN_MS = 2_000;
 /** How a subagent's task reads in a list; also what ties a call to the subagent that it started. */
 export const spawnLabel = (task: string): string => oneLine(task).slice(0, LABEL_LENGTH);
 
+/** What an agent is told of a subagent that it started. */
+export interface SubagentResult {
+  id: string;
+  name: string;
+  status: "done" | "stopped" | "working";
+  /** Null when it shares its parent's folder. */
+  branch: string | null;
+  report?: string;
+  /** What to do next when it still works. */
+  note?: string;
+}
+
 /** The name alone, or after that of its server. */
 const names = (name: string, tool: string) => name === tool || name.endsWith(`__${tool}`);
 /** The call starts a subagent of the office. */
