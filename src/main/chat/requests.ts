@@ -1,15 +1,11 @@
-import { appendFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Asker, Handlers } from "../../bridge/table";
+import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import { type AskablePage, popUpMenu, revealItem } from "../app/menus";
-import { fileFor, revealTarget } from "../files/requests";
 import type { AgentProvider } from "../providers/provider";
 import { saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
 import { forget, loadMemory, remember } from "./memory";
-import { fileImage, readImage } from "./pictures";
 
 export interface ChatRequestsDeps {
   /** The app's home folder. */
@@ -19,17 +15,11 @@ export interface ChatRequestsDeps {
   providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
   /** Names the project's files in the home folder. */
   projectKey(repoPath: string): string;
-  pageOf(asker: Asker): AskablePage | undefined;
-  showInFolder(path: string): Promise<void>;
-  /** A development build that logs to this file what it would have shown. */
-  revealLog?: string;
 }
 
-/** What agents said, know together, and name in their words. */
-export function chatRequests(deps: ChatRequestsDeps): Handlers {
-  const { home, chats, byId, providerOf, showInFolder, revealLog } = deps;
-  const folderOf = (id: string) => byId(id)?.cwd;
-  const memoryOf = ({ repoPath }: AgentRecord) => join(home, "memory", `${deps.projectKey(repoPath)}.json`);
+/** What agents said, and what they know together. */
+export function chatRequests({ home, chats, byId, providerOf, projectKey }: ChatRequestsDeps): Handlers {
+  const memoryOf = ({ repoPath }: AgentRecord) => join(home, "memory", `${projectKey(repoPath)}.json`);
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -66,23 +56,6 @@ export function chatRequests(deps: ChatRequestsDeps): Handlers {
     "attach-save": (_, id, name, bytes, mime) => {
       if (!(bytes instanceof Uint8Array)) throw new TypeError("An attachment comes as bytes.");
       return saveAttachment(join(home, "attachments"), known(id).id, String(name ?? ""), bytes, mime);
-    },
-    "read-image": async (_, id, path) => {
-      const folder = folderOf(id);
-      return folder === undefined ? "" : readImage(folder, String(path));
-    },
-    "file:image": (_, id, path) => fileImage(fileFor(folderOf, id, path)),
-    "reveal:menu": (asker, id, path) => {
-      const target = revealTarget(folderOf, id, path);
-      if (!target) return false;
-      if (revealLog) {
-        appendFileSync(revealLog, `menu ${target.path}\n`);
-        return true;
-      }
-      const page = deps.pageOf(asker);
-      if (!page) return false;
-      popUpMenu(page, [revealItem(target.path, showInFolder)]).catch((error) => console.error("menu:", error));
-      return true;
     },
   };
 }

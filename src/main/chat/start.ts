@@ -9,24 +9,13 @@ import { chatRequests } from "./requests";
 
 /** The agents' conversations, and what belongs to them. */
 export function startChats(app: Frame & { records: Records; services: Services }) {
-  const { home, push, records, services, dispatch, desktop, pageOf } = app;
+  const { home, push, records, services, dispatch } = app;
   const chats = chatFollower({
     follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
     byId: records.byId,
     push,
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
-  dispatch.handle(
-    chatRequests({
-      home,
-      chats,
-      byId: records.byId,
-      providerOf,
-      projectKey: slug,
-      pageOf,
-      showInFolder: desktop.showInFolder,
-      revealLog: process.env.QM_REVEAL_LOG,
-    }),
-  );
+  dispatch.handle(chatRequests({ home, chats, byId: records.byId, providerOf, projectKey: slug }));
   return { chats };
 }

@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
+import type { ChatItem } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
 import type { Agents } from "../agents";
 import { writeWhole } from "../base/files";
-import type { ChatFollower } from "../chat/follower";
 import { sessionNotes } from "./sessionNotes";
 
 export interface NotesRequestsDeps {
@@ -11,7 +11,7 @@ export interface NotesRequestsDeps {
   home: string;
   /** No window is shown, and no file manager either. */
   hidden: boolean;
-  chats: Pick<ChatFollower, "itemsOf">;
+  chats: { itemsOf(id: string): readonly ChatItem[] };
   agents: Pick<Agents, "byId" | "costOf">;
   /** Names the project's files in the home folder. */
   projectKey(repoPath: string): string;

@@ -56,7 +56,7 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
       keep,
       binFor: programPath,
       accounts,
-      terminals,
+      openTerminal: terminals.start,
       // Until the office has tools to offer.
       mailState: () => "no",
     }),

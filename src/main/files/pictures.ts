@@ -1,4 +1,4 @@
-// Pictures that an agent names, read for the chat.
+// Pictures that an agent names, read for the page.
 import { readFile, stat } from "node:fs/promises";
 import { extname, resolve } from "node:path";
 import type { FileInfo } from "../../shared/projects";
