@@ -11,6 +11,7 @@ import { startCode, startGit, startSpecifications } from "./git/start";
 import { startNotes } from "./notes/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
+import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startUsage } from "./usage/start";
 
@@ -41,6 +42,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("files", startFiles)
   .step("chats", startChats)
   .step("agents", startAgents)
+  .step("subagents", startSubagents)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

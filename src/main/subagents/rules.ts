@@ -61,6 +61,7 @@ export function staleSubagents(
   runs: (id: string) => boolean,
   now: number,
 ): AgentRecord[] {
-  const isNeeded = ({ id }: AgentRecord) => runs(id) || agents.some((other) => other.parent === id && isNeeded(other));
+  const isNeeded = ({ id }: AgentRecord): boolean =>
+    runs(id) || agents.some((other) => other.parent === id && isNeeded(other));
   return agents.filter((agent) => agent.taskEnd && now - agent.taskEnd.at > HOUR_MS && !isNeeded(agent));
 }
