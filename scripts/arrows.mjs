@@ -15,7 +15,7 @@ const ARROWS = {
 const OTHERS = "others";
 /** The floors inside a folder, the lowest first: each imports only from floors below, never sideways. */
 const FLOORS = {
-  main: [["base"], ["app"], ["git", "providers"], ["agents"], [OTHERS]],
+  main: [["base"], ["app"], ["git", "providers"], ["agents"], ["office"], [OTHERS]],
 };
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =

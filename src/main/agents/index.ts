@@ -40,6 +40,8 @@ export interface Agents {
   /** Hears what a kind of agent program reports. */
   listen(provider: AgentProvider): Promise<void>;
   byId(id: string): AgentRecord | undefined;
+  /** The agent that is talking: the token of its launch tells. */
+  forToken(token: string): string | null;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
   /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
@@ -145,8 +147,9 @@ export function createAgents(given: AgentsDeps): Agents {
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
+  const forToken = (token: string) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null;
   const events: EventOptions = {
-    agentForToken: (token) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null,
+    agentForToken: forToken,
     permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
     onPermission: permissions.opened,
@@ -189,6 +192,7 @@ export function createAgents(given: AgentsDeps): Agents {
       sources.set(provider.id, await provider.events.start(events));
     },
     byId: (id) => roster.byId(id)?.record,
+    forToken,
     running: () => roster.running().map(({ record }) => record.id),
     awake: () =>
       roster

@@ -2,11 +2,11 @@
 import type { AgentRecord } from "../../shared/agents";
 import type { Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
+import type { SpawnRequest } from "../../shared/subagents";
 import type { Agents } from "../agents";
 import { cleanName } from "../agents/names";
 import { makesBranch, nameTaken, worktreeFor } from "../git/worktrees";
 import type { AgentProvider } from "../providers/provider";
-import type { SpawnRequest } from "./subagents";
 
 export interface CreateDeps {
   agents: Pick<Agents, "hiring" | "modeOf">;

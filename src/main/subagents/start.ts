@@ -5,6 +5,7 @@ import type { Agents } from "../agents";
 import { quietly, type Records } from "../agents/records";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
+import type { Office } from "../office/start";
 import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
 import { createSubagent } from "./create";
@@ -14,12 +15,13 @@ import { createSubagents } from "./subagents";
 
 interface Needs extends Frame {
   agents: Agents;
+  office: Office;
   records: Records;
   detect(provider: AgentProvider): Promise<Detection>;
 }
 
 /** Agents that other agents start, and what the windows see of them. */
-export function startSubagents({ agents, records, detect, prefs, push, quit, dispatch }: Needs) {
+export function startSubagents({ agents, records, detect, office, prefs, push, quit, dispatch }: Needs): void {
   const subagents = createSubagents({
     agents: records.all,
     create: (parent, request) => createSubagent(parent, request, { agents, providers: providers(), detect }),
@@ -44,6 +46,7 @@ export function startSubagents({ agents, records, detect, prefs, push, quit, dis
     },
     save: () => quietly(records.persist),
   });
+  office.offer({ subagents });
   dispatch.handle(subagentRequests({ subagents, byId: records.byId, providerOf }));
 
   const clearOld = () => {
@@ -56,5 +59,4 @@ export function startSubagents({ agents, records, detect, prefs, push, quit, dis
   void pause(5_000, undefined, { ref: false }).then(clearOld);
   // An answer given a moment ago is still kept.
   quit.onEnd(subagents.tick);
-  return { subagents };
 }

@@ -1,10 +1,11 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
+import type { SpawnRequest } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
 import { progressOf } from "./progress";
 import { staleSubagents } from "./rules";
-import { createSubagents, type SpawnRequest, type SubagentsDeps } from "./subagents";
+import { createSubagents, type SubagentsDeps } from "./subagents";
 
 const MINUTE = 60_000;
 let now: number;

@@ -3,9 +3,9 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord, TaskEnd } from "../../shared/agents";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
 import type { Preferences } from "../../shared/projects";
-import { DEFAULT_PROVIDER, type ProviderId } from "../../shared/providers";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
-import { type SubagentResult, spawnLabel } from "../../shared/subagents";
+import { type SpawnRequest, type SubagentResult, spawnLabel } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
 import { progressOf } from "./progress";
 import { checkSpawn, finalReport, isThrough, subagentPrompt } from "./rules";
@@ -13,18 +13,6 @@ import { checkSpawn, finalReport, isThrough, subagentPrompt } from "./rules";
 const POLL_MS = 1_500;
 /** Agent programs wait a minute for a tool; this leaves room for the answer. */
 const WAIT_MS = 45_000;
-
-export interface SpawnRequest {
-  provider: ProviderId;
-  task: string;
-  /** A branch and folder of its own, unless this is false. */
-  worktree?: boolean;
-  /** A name for its branch. */
-  branch?: string;
-  model?: string;
-  /** The answer isn't waited for. */
-  background?: boolean;
-}
 
 export interface SubagentsDeps {
   agents(): readonly AgentRecord[];

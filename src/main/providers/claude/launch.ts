@@ -22,6 +22,8 @@ const OBSERVED = [
 const OBSERVE_TIMEOUT_SEC = 5;
 /** The program waits this much longer for a permission than the app holds it. */
 const PERMISSION_GRACE_SEC = 30;
+/** Making a subagent's worktree may take its time, and then its answer is waited for. */
+const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
 
 export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
@@ -36,7 +38,8 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
 
   const mcpFile = join(dir, "mcp.json");
   const headers = { Authorization: `Bearer ${agentToken}` };
-  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor: { type: "http", url: mcpUrl, headers } } }), PRIVATE);
+  const quillmoor = { type: "http", url: mcpUrl, headers, timeout: TOOL_TIMEOUT_MS };
+  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor } }), PRIVATE);
   return { ...files, mcpFile };
 }
 
