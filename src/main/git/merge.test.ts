@@ -213,7 +213,7 @@ describe("a refused merge leaves the checkout as it was", () => {
       const merged = expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("main is unchanged");
       // Git notes where the branch stood before it asks for the lock; then it takes a moment to give up.
       await vi.waitFor(() => expect(existsSync(inGit("ORIG_HEAD"))).toBe(true), 10_000);
-      await pause(500);
+      await pause(1_000);
       // As git does it: what is staged and the end of the lock come in one moment.
       repo.write("b", "an hour's work\n");
       copyFileSync(inGit("staged"), inGit("index.lock"));
