@@ -47,8 +47,9 @@ export interface Agents {
   running(): string[];
   /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
   awake(): SleeperAgent[];
-  /** The process of the agent's program. */
+  /** The process of the agent's program, and when it was started. */
   pidOf(id: string): number | undefined;
+  startedAt(id: string): number | undefined;
   /** What its conversation has cost, in dollars, as its program last said. */
   costOf(id: string): number | undefined;
   /** The commands it left running. */
@@ -201,6 +202,7 @@ export function createAgents(given: AgentsDeps): Agents {
           wanted: hasChildren(id) || mailbox.pending(id) > 0 || services.ask.inRun(id),
         })),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
+    startedAt: (id) => roster.byId(id)?.stint?.startedAt,
     costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
     commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
