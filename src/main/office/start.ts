@@ -1,10 +1,10 @@
-import type { Agents } from "../agents";
+import type { Agents, TurnNow } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import type { ProjectMemory } from "../chat/memory";
 import { startMcpServer } from "./mcpServer";
-import type { McpServerOptions } from "./options";
+import type { McpServerOptions, OfficeAgent } from "./options";
 
 export interface Office {
   /** Fills members of what the agents can reach; each has one who fills it. */
@@ -18,19 +18,23 @@ interface Needs extends Frame {
   services: Services;
 }
 
+const whatItDoes = (turn: TurnNow | undefined): OfficeAgent["activity"] =>
+  turn ? (turn.activity ?? "idle") : "offline";
+
 /** The door through which agents reach the app. */
 export async function startOffice(app: Needs): Promise<{ office: Office }> {
   const { agents, memory, records, services, quit } = app;
   const { byId, mailbox } = agents;
   const options: McpServerOptions = {
     agentForToken: agents.forToken,
+    onToolsListed: agents.knowsOffice,
     listAgents: (callerId) =>
       records
         .all()
         .filter(({ id, builder }) => !builder || id === callerId)
         .map(({ id, name, branch }) => ({
           name,
-          activity: agents.activityOf(id) ?? "offline",
+          activity: whatItDoes(agents.turnOf(id)),
           branch,
           you: id === callerId,
         })),
