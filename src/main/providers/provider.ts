@@ -229,6 +229,8 @@ export interface PrepareInput {
   permissionTimeoutSec: number;
   platform: string;
   rules: PermissionRules;
+  /** Folders outside its own that the agent may read. */
+  folders: string[];
 }
 
 export interface LaunchFiles {
@@ -244,7 +246,6 @@ export interface LaunchInput {
   permissionMode?: string;
   options: HireOptions;
   houseRules: string;
-  addDirs: string[];
   pluginDirs: string[];
   allowTools: string[];
 }
