@@ -143,7 +143,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
-        if (words && ui.answerPlan) return ui.answerPlan(io, option, words);
+        if (words && ui.answerPlan) return stint.withRoom(io, () => ui.answerPlan!(io, option, words));
         if (!(await ui.answerMenu(io, ui.planMenu, option))) return false;
         if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
         return true;
@@ -158,7 +158,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       const took = await stint.keyboard.take((io) => {
         const asked = questionsKey(turn.questions);
         if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
-        return ui.driveAnswers(io, turn.questions, answers);
+        return stint.withRoom(io, () => ui.driveAnswers(io, turn.questions, answers));
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
     },
