@@ -55,6 +55,7 @@ export interface Stint {
    * Does a job on a screen on which the program has room for all of its menu: in a small terminal it scrolls parts of
    * it away.
    */
+  readonly hasRoom: boolean;
   withRoom<T>(io: ScreenIo, job: () => Promise<T>): Promise<T>;
   /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
   end(): Promise<void>;
@@ -155,7 +156,7 @@ export function startStint(
   );
   let shown = size;
   let roomy = false;
-  const fit = (next: Size) => {
+  const draw = (next: Size) => {
     if (!stint.over) terminal.resize(next);
   };
   const write = (keys: string) => {
@@ -193,20 +194,23 @@ export function startStint(
     write,
     resize(next) {
       shown = next;
-      if (!roomy) fit(next);
+      if (!roomy) draw(next);
+    },
+    get hasRoom() {
+      return roomy;
     },
     async withRoom(io, job) {
       if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
       roomy = true;
       try {
         const since = Date.now();
-        fit({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
+        draw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
         const drawn = () => stint.lastOutput > since && Date.now() - stint.lastOutput >= REDRAWN_MS;
         while (!drawn() && Date.now() - since < REDRAW_MS) await io.sleep(LOOK_MS);
         return await job();
       } finally {
         roomy = false;
-        fit(shown);
+        draw(shown);
       }
     },
     end() {

@@ -44,7 +44,7 @@ function barOf(lines: readonly string[]): number {
 }
 
 /** Its keys, as no other dialog names them. */
-const KEYS = /^\s*(?:↑\/↓ to navigate|←\/→ to switch|enter to (?:submit|confirm) · ctrl\+g)/;
+const KEYS = /^\s*(?:↑\/↓ to navigate|←\/→ to switch|enter to (?:submit|confirm) · ctrl\+g)/i;
 
 /** The terminal is too small for it: its upper lines, with the bar, are cut off. */
 function isCut(lines: readonly string[]): boolean {
