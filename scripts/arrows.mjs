@@ -11,13 +11,32 @@ const ARROWS = {
   main: ["desktop", "bridge", "shared"],
   renderer: ["bridge", "shared"],
 };
+/** Where the folders stand that aren't named here. */
+const OTHERS = "others";
+/** The floors inside a folder, the lowest first: each imports only from floors below, never sideways. */
+const FLOORS = {
+  main: [["base"], ["app"], ["git", "providers"], ["agents"], ["office"], [OTHERS]],
+  renderer: [["ui"], ["state"], ["text", "pixel"], ["prompts"], [OTHERS], ["shell"]],
+};
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =
-  /^\s*(?:import|export)\b[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
+  /^\s*(?:import|export)\b(\s+type\b)?[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
 
 const src = join(root, "src");
 const troubles = [];
 const imports = new Map();
+
+/** Whether no floor forbids it. What lies in no folder of its own is where all of them meet. */
+function floorsAllow(home, from, to, onlyTypes) {
+  const floors = FLOORS[home];
+  const [folder, file] = from;
+  if (!floors || from.length < 2 || to.length < 2 || folder === to[0]) return true;
+  // A domain's step of the start is handed what others made.
+  if (file === "start.ts" && onlyTypes) return true;
+  const isNamed = (name) => floors.flat().includes(name);
+  const floorOf = (name) => floors.findIndex((floor) => floor.includes(isNamed(name) ? name : OTHERS));
+  return floorOf(to[0]) < floorOf(folder);
+}
 
 function resolve(from, target) {
   const path = join(dirname(from), target.replace(/\?.*$/, ""));
@@ -33,7 +52,7 @@ for (const name of readdirSync(src, { recursive: true })) {
   const isTest = /\.test\.tsx?$/.test(name);
   const targets = [];
   for (const match of readFileSync(file, "utf8").matchAll(IMPORT)) {
-    const target = match[1] ?? match[2] ?? match[3];
+    const target = match[2] ?? match[3] ?? match[4];
     if (!target.startsWith(".")) {
       if (target.startsWith("node:") && WITHOUT_NODE.includes(home) && !isTest) {
         troubles.push(`src/${name} runs in a page and can't import ${target}.`);
@@ -42,9 +61,11 @@ for (const name of readdirSync(src, { recursive: true })) {
     }
     const found = resolve(file, target);
     if (!found) continue; // The compiler tells of it.
-    const there = relative(src, found).split(sep)[0];
+    const [there, ...place] = relative(src, found).split(sep);
     if (there !== home && !ARROWS[home]?.includes(there)) {
       troubles.push(`src/${name} imports ${relative(root, found)}: no arrow goes from ${home} to ${there}.`);
+    } else if (there === home && !isTest && !floorsAllow(home, name.split(sep).slice(1), place, match[1])) {
+      troubles.push(`src/${name} imports ${relative(root, found)}, which stands on no floor below it.`);
     }
     targets.push(found);
   }

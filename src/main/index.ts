@@ -9,8 +9,10 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startNotes } from "./notes/start";
+import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
+import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startUsage } from "./usage/start";
 
@@ -41,6 +43,8 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("files", startFiles)
   .step("chats", startChats)
   .step("agents", startAgents)
+  .step("office", startOffice)
+  .step("subagents", startSubagents)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

@@ -30,6 +30,15 @@ export interface ActivityEvent extends EventBase {
   mode?: string;
   /** Set when one of the program's own subagents is meant. */
   subagentId?: string;
+  /** What goes on although the turn is over; its end begins another turn. */
+  background?: BackgroundWork;
+}
+
+export interface BackgroundWork {
+  /** The program's own subagents that still work. */
+  subagents: number;
+  /** Everything else: a command may be a server that never ends. */
+  commands: number;
 }
 
 export type AgentEvent =

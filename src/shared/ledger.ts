@@ -1,4 +1,5 @@
 // The usage ledger's records: what agents spent, used and did, one after the other.
+import { isRecord } from "./clean";
 
 /** Who an entry is about. */
 export type LedgerAgent = {
@@ -27,16 +28,9 @@ export type LedgerEvent = { t: number } & (
 
 const KINDS: readonly unknown[] = ["cost", "work", "tokens", "req", "limit"] satisfies LedgerEvent["k"][];
 
-/** The entries of a ledger file; a line that isn't one is passed over. */
-export function parseLedger(text: string): LedgerEvent[] {
-  return text.split("\n").flatMap((line) => {
-    try {
-      const event = JSON.parse(line);
-      return KINDS.includes(event?.k) && Number.isFinite(event.t) ? [event as LedgerEvent] : [];
-    } catch {
-      return [];
-    }
-  });
+/** A line of the ledger's file; undefined when it isn't one of its entries. */
+export function ledgerEvent(line: unknown): LedgerEvent | undefined {
+  return isRecord(line) && KINDS.includes(line.k) && Number.isFinite(line.t) ? (line as LedgerEvent) : undefined;
 }
 
 /** What was added since the last reading; a lower total is a new conversation, counted from zero. */

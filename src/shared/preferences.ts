@@ -2,6 +2,8 @@
 import { entriesOf, isRecord } from "./clean";
 import type { Account, Preferences } from "./projects";
 import { DEFAULT_PROVIDER, isProviderId, PROVIDER_IDS } from "./providers";
+import { isWorkflowId } from "./workflows/definition";
+import { DIALS } from "./workflows/prefs";
 
 export const DEFAULT_PREFS: Preferences = {
   notifications: "all",
@@ -71,11 +73,6 @@ export function cleanPrefs(raw: unknown, base: Preferences = DEFAULT_PREFS): Pre
     ownNames: isRecord(given.ownNames) ? byProvider(given.ownNames, (name) => name.slice(0, 40).trim()) : base.ownNames,
     workflows: given.workflows === undefined ? base.workflows : cleanWorkflows(given.workflows, base.workflows),
   };
-}
-
-/** Lowercase letters and digits in groups joined by single dashes, as in "standard" or "none". */
-export function isWorkflowId(value: unknown): value is string {
-  return typeof value === "string" && value.length <= 40 && /^[a-z0-9]+(?:-[a-z0-9]+)*$/.test(value);
 }
 
 function flag(value: unknown, current: boolean): boolean {
@@ -159,14 +156,17 @@ function cleanAccounts(given: unknown[]): Account[] {
 function cleanWorkflows(raw: unknown, current: Preferences["workflows"]): Preferences["workflows"] {
   const given = isRecord(raw) ? raw : {};
   const off = entriesOf(given.off)
-    .map(([project, ids]) => [project, Array.isArray(ids) ? ids.filter(isWorkflowId).slice(0, 50) : []] as const)
+    .map(
+      ([project, ids]) =>
+        [project, Array.isArray(ids) ? ids.filter((id) => isWorkflowId(id)).slice(0, 50) : []] as const,
+    )
     .filter(([project, ids]) => project && ids.length > 0);
   const offAll = Array.isArray(given.offAll)
     ? given.offAll.filter((project) => typeof project === "string" && project !== "")
     : [];
   return {
     enabled: flag(given.enabled, current.enabled),
-    dial: oneOf(given.dial, ["economy", "balanced", "max"], current.dial),
+    dial: oneOf(given.dial, DIALS, current.dial),
     since: typeof given.since === "number" && given.since >= 0 ? given.since : current.since,
     defaults: Object.fromEntries(
       entriesOf(given.defaults)

@@ -1,5 +1,6 @@
 // Projects, accounts, identities, roles and preferences, as they cross the bridge.
 import type { HireOptions } from "./agents";
+import type { WorkflowPrefs } from "./workflows/prefs";
 
 export interface WorkspaceItem {
   path: string;
@@ -94,14 +95,7 @@ export interface Preferences {
   };
   accounts: Account[];
   ownNames: Record<string, string>;
-  workflows: {
-    enabled: boolean;
-    dial: "economy" | "balanced" | "max";
-    since: number;
-    defaults: Record<string, string>;
-    off?: Record<string, string[]>;
-    offAll?: string[];
-  };
+  workflows: WorkflowPrefs;
 }
 
 /** A window sends only the top-level keys that it changed. */

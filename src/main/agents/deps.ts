@@ -1,9 +1,9 @@
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import type { PtyBuffer } from "../../shared/events";
+import type { AccountLimits, PtyBuffer } from "../../shared/events";
+import type { LedgerEvent } from "../../shared/ledger";
 import type { Preferences } from "../../shared/projects";
 import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
-import type { Usage } from "../usage/usage";
 import type { Mailbox } from "./mailbox";
 import type { Records } from "./records";
 import type { OwnServices } from "./services";
@@ -48,7 +48,13 @@ export interface AgentsDeps {
   identityFor(folder: string): Environment;
   /** Makes the folder the active and newest remembered project. */
   rememberProject(folder: string): void;
-  usage: Pick<Usage, "record" | "noteLimits" | "estimate">;
+  usage: {
+    record(event: LedgerEvent): void;
+    /** Keeps a login's reading; gives the tightest of all logins. */
+    noteLimits(account: string, limits: AccountLimits): AccountLimits;
+    /** Dollars for the tokens, or null when the model has no price. */
+    estimate(model: string, input: number, output: number): number | null;
+  };
   desktop: DesktopForAgents;
   /** The person's own terminals, which share the agents' requests. */
   shells?: {

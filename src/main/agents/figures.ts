@@ -4,10 +4,10 @@ import type { AgentRecord, TokenTotals } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import { costDelta, type LedgerAgent } from "../../shared/ledger";
 import type { RequestRecord } from "../providers/provider";
-import { requestEvents } from "../usage/requestEvents";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
+import { requestEvents } from "./requestEvents";
 import type { Roster } from "./roster";
 
 /** What a young agent has spent is all its own; an old one seen for the first time brings costs that were counted before. */

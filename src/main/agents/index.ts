@@ -2,9 +2,10 @@
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { StatusReading } from "../../shared/events";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, isAtRest, isAwake } from "./agent";
+import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
@@ -32,21 +33,29 @@ import { createTurns } from "./turns";
 import { createUnheard } from "./unheard";
 import { createWatch } from "./watch";
 
-export type { AgentsDeps };
+export type { AgentsDeps, TurnNow };
 
 export interface Agents {
   requests: Handlers;
   /** Hears what a kind of agent program reports. */
   listen(provider: AgentProvider): Promise<void>;
   byId(id: string): AgentRecord | undefined;
+  /** The agent that is talking: the token of its launch tells. */
+  forToken(token: string): string | null;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
   /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
   awake(): SleeperAgent[];
+  /** Its program has asked which tools the office has. */
+  knowsOffice(id: string): void;
   /** The process of the agent's program. */
   pidOf(id: string): number | undefined;
-  /** What its conversation has cost, in dollars, as its program last said. */
-  costOf(id: string): number | undefined;
+  /** What its turn has come to; undefined while it sleeps. */
+  turnOf(id: string): TurnNow | undefined;
+  /** The permission mode that its program shows, else the one it was launched in. */
+  modeOf(id: string): string | undefined;
+  /** Its running figures, as its program last reported them. */
+  statsOf(id: string): StatusReading | undefined;
   /** The commands it left running. */
   commandsOf(id: string): Promise<AgentProc[]>;
   /** Starts an agent's program. */
@@ -90,14 +99,15 @@ export function createAgents(given: AgentsDeps): Agents {
 
   const processes = createProcesses();
   const commandsOf = async ({ stint }: Agent) => (stint?.pid === undefined ? [] : processes.list(stint.pid));
-  const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
+  const hasChildren = (agent: Agent) =>
+    delegates(agent) || roster.running().some(({ record }) => record.parent === agent.record.id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
     const procs = (await commandsOf(agent)).length;
     const { activity } = agent.turn;
     return sleepBlocker({
       activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
-      hasChildren: hasChildren(id),
+      hasChildren: hasChildren(agent),
       pending: mailbox.pending(id) > 0,
       inRun: services.ask.inRun(id),
       procs,
@@ -138,8 +148,9 @@ export function createAgents(given: AgentsDeps): Agents {
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
+  const forToken = (token: string) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null;
   const events: EventOptions = {
-    agentForToken: (token) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null,
+    agentForToken: forToken,
     permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
     onPermission: permissions.opened,
@@ -182,19 +193,27 @@ export function createAgents(given: AgentsDeps): Agents {
       sources.set(provider.id, await provider.events.start(events));
     },
     byId: (id) => roster.byId(id)?.record,
+    forToken,
     running: () => roster.running().map(({ record }) => record.id),
     awake: () =>
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id }, stint, turn }) => ({
-          id,
-          idle: turn.activity === undefined || turn.activity === "idle",
-          quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
-          wanted: hasChildren(id) || mailbox.pending(id) > 0 || services.ask.inRun(id),
-        })),
+        .map((agent) => {
+          const { record, stint, turn } = agent;
+          const { id } = record;
+          return {
+            id,
+            idle: turn.activity === undefined || turn.activity === "idle",
+            quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
+            wanted: hasChildren(agent) || mailbox.pending(id) > 0 || services.ask.inRun(id),
+          };
+        }),
+    knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
-    costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
+    turnOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? agent.turn : undefined)),
+    modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
+    statsOf: (id) => roster.byId(id)?.turn.stats,
     commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),

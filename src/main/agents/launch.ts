@@ -143,7 +143,10 @@ export function createLauncher(
         rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
         folders: all(parts, "folders"),
       })
-      .then((files) => ({ ...files, env: { QM_AGENT_TOKEN: token, ...files.env } }));
+      .then((files) => ({
+        ...files,
+        env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env },
+      }));
   }
 
   const environmentOf = async (

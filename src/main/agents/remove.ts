@@ -1,8 +1,5 @@
-import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Removal, RemovalMode } from "../../shared/agents";
-import { isFolder } from "../base/files";
-import { isBelow } from "../base/folders";
 import { shared } from "../base/once";
 import { git } from "../git/git";
 import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
@@ -17,16 +14,11 @@ export type Remove = (id: string, mode?: RemovalMode, merged?: boolean) => Promi
 type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services">;
 
 export function createRemove({ home, chats, services }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
-  const worktrees = join(home, "worktrees");
+  const rootDir = join(home, "worktrees");
 
   async function removePlace({ record }: Agent, force: boolean, merged: boolean) {
     const { repoPath, cwd, branch } = record;
-    if (!isFolder(repoPath)) {
-      // Without the project there is no git to ask; the folder is the app's own.
-      if (isBelow(worktrees, cwd)) await rm(cwd, { recursive: true, force: true });
-      return;
-    }
-    await removeWorktree({ repoPath, path: cwd, force });
+    await removeWorktree({ repoPath, path: cwd, rootDir, force });
     // Git keeps a branch whose commits are nowhere else, and that is right.
     await git(repoPath, "branch", merged ? "-D" : "-d", "--", branch!).catch(() => {});
   }

@@ -8,6 +8,7 @@ import type { ScreenMenu } from "../providers/provider";
 import { mayTrust, shownTo } from "./family";
 import { budgetAlert } from "./figures";
 import { createMenuTracker } from "./menuTracker";
+import { commandLine } from "./palette";
 import { hiredAtOf, profileCounts } from "./profile";
 import { lastLines } from "./terminal";
 import { finishedTurn } from "./turns";
@@ -135,6 +136,15 @@ test("a profile names the three tools used most, and each file once", () => {
   ];
   expect(profileCounts(items)).toEqual({ turns: 0, files: 1, tools });
   expect(hiredAtOf({}, null, items)).toEqual({ hiredAt: 5, hiredEstimated: true });
+});
+
+test("types a palette command as one line that presses no key of its own", () => {
+  expect(commandLine("review", "  two   words\r\nmore ")).toBe("/review two words more");
+  expect(commandLine("plugin:do-it", "\x1b[200~a\x1b[201~\x03")).toBe("/plugin:do-it a");
+  expect(commandLine("clear", " \n ")).toBe("/clear");
+  for (const name of ["two words", "", "a\r", "a::b", "/a"]) {
+    expect(() => commandLine(name), name).toThrow(`Not a command name: ${name}`);
+  }
 });
 
 test("the last lines of a screen are those that say something", () => {

@@ -26,6 +26,8 @@ export interface Stint {
   stopping: boolean;
   /** Its input box has shown. */
   ready: boolean;
+  /** It has asked which tools the office has, or doesn't seem to. */
+  knowsOffice: boolean;
   lastOutput: number;
   /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
   worksSince: number;
@@ -173,6 +175,7 @@ export function startStint(
     broken: false,
     stopping: false,
     ready: false,
+    knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,
     typedAt: 0,

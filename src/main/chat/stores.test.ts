@@ -1,21 +1,9 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  truncateSync,
-  writeFileSync,
-} from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import type { Handlers } from "../../bridge/table";
-import type { AgentRecord } from "../../shared/agents";
 import { saveAttachment } from "./attachments";
 import { forget, loadMemory, recall, remember } from "./memory";
-import { chatRequests } from "./requests";
 
 let home: string;
 beforeEach(() => {
@@ -86,33 +74,4 @@ describe("an attachment", () => {
       "That file is too large to attach (25 MB at most).",
     );
   });
-});
-
-test("pictures that an agent names", async () => {
-  const cwd = join(home, "shop");
-  mkdirSync(cwd);
-  writeFileSync(join(cwd, "a.JPG"), "x");
-  writeFileSync(join(cwd, "a.svg"), "x");
-  for (const [name, size] of [
-    ["nine.png", 9],
-    ["thirteen.png", 13],
-  ] as const) {
-    writeFileSync(join(cwd, name), "");
-    truncateSync(join(cwd, name), size * 1024 * 1024);
-  }
-  const agent = { id: "a", cwd, repoPath: cwd } as AgentRecord;
-  const handlers = chatRequests({
-    home,
-    byId: (id: string) => (id === "a" ? agent : undefined),
-    showInFolder: async () => {},
-  } as unknown as Parameters<typeof chatRequests>[0]);
-  const ask = async <C extends keyof Handlers>(channel: C, id: string, path: string) =>
-    (handlers[channel] as (asker: object, id: string, path: string) => unknown)({}, id, path);
-
-  expect(await ask("read-image", "a", "a.JPG")).toBe("data:image/jpeg;base64,eA==");
-  for (const path of ["a.svg", "nine.png", "none.png"]) expect(await ask("read-image", "a", path)).toBe("");
-  expect(await ask("read-image", "nobody", "a.JPG")).toBe("");
-  expect(await ask("file:image", "a", "a.svg")).toMatchObject({ name: "a.svg", src: "data:image/svg+xml;base64,eA==" });
-  await expect(ask("file:image", "a", "thirteen.png")).rejects.toThrow("That picture is too large to show here.");
-  await expect(ask("file:image", "a", "none.png")).rejects.toThrow("That file is not there any more.");
 });

@@ -1,10 +1,12 @@
 import { appendFileSync } from "node:fs";
 import { homedir } from "node:os";
-import type { Handlers } from "../../bridge/table";
+import type { Asker, Handlers } from "../../bridge/table";
 import type { FileInfo } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
+import { type AskablePage, popUpMenu, revealItem } from "../app/menus";
 import { readText, resolveEntry, resolveFile } from "./localFiles";
 import type { PageServer } from "./pageServer";
+import { fileImage, readImage } from "./pictures";
 
 const MAX_MENTIONS = 60;
 const MAX_PATH = 4096;
@@ -17,12 +19,13 @@ export interface FilesRequestsDeps {
   /** Opens a file in the system's program for it: empty text, or what went wrong. */
   openPath(path: string): Promise<string>;
   showInFolder(path: string): Promise<void>;
+  pageOf(asker: Asker): AskablePage | undefined;
   /** A development build that logs to this file what it would have shown. */
   revealLog?: string;
 }
 
 /** The file that an agent's words mean, or a refusal. */
-export function fileFor(folderOf: FilesRequestsDeps["folderOf"], agentId: string, written: string): FileInfo {
+function fileFor(folderOf: FilesRequestsDeps["folderOf"], agentId: string, written: string): FileInfo {
   const folder = folderOf(agentId);
   const info = folder === undefined ? undefined : resolveFile(folder, String(written));
   if (!info) throw new Refusal("That file is not there any more.");
@@ -30,7 +33,7 @@ export function fileFor(folderOf: FilesRequestsDeps["folderOf"], agentId: string
 }
 
 /** What is to be shown in the file manager; seen from the person's home when the id names no agent. */
-export function revealTarget(
+function revealTarget(
   folderOf: FilesRequestsDeps["folderOf"],
   agentId: string,
   written: unknown,
@@ -40,7 +43,8 @@ export function revealTarget(
 }
 
 /** Files that agents name. */
-export function filesRequests({ folderOf, pages, openPath, showInFolder, revealLog }: FilesRequestsDeps): Handlers {
+export function filesRequests(deps: FilesRequestsDeps): Handlers {
+  const { folderOf, pages, openPath, showInFolder, pageOf, revealLog } = deps;
   return {
     "file:info": (_, id, paths) => {
       const written = Array.isArray(paths) ? paths : [];
@@ -59,6 +63,23 @@ export function filesRequests({ folderOf, pages, openPath, showInFolder, revealL
       return { info, url: pages.urlFor(info.path) };
     },
     "file:open-external": (_, id, path) => openPath(fileFor(folderOf, id, path).path),
+    "read-image": async (_, id, path) => {
+      const folder = folderOf(id);
+      return folder === undefined ? "" : readImage(folder, String(path));
+    },
+    "file:image": (_, id, path) => fileImage(fileFor(folderOf, id, path)),
+    "reveal:menu": (asker, id, path) => {
+      const target = revealTarget(folderOf, id, path);
+      if (!target) return false;
+      if (revealLog) {
+        appendFileSync(revealLog, `menu ${target.path}\n`);
+        return true;
+      }
+      const page = pageOf(asker);
+      if (!page) return false;
+      popUpMenu(page, [revealItem(target.path, showInFolder)]).catch((error) => console.error("menu:", error));
+      return true;
+    },
     "reveal:show": async (_, id, path) => {
       const target = revealTarget(folderOf, id, path);
       if (!target) return false;

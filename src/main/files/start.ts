@@ -15,13 +15,14 @@ interface Needs extends Frame {
   records: { byId(id: string): AgentRecord | undefined };
 }
 
-export function startFiles({ dispatch, desktop, pages, records }: Needs): void {
+export function startFiles({ dispatch, desktop, pageOf, pages, records }: Needs): void {
   dispatch.handle(
     filesRequests({
       folderOf: (id) => records.byId(id)?.cwd,
       pages,
       openPath: desktop.openPath,
       showInFolder: desktop.showInFolder,
+      pageOf,
       revealLog: process.env.QM_REVEAL_LOG,
     }),
   );

@@ -1,7 +1,8 @@
 import { existsSync } from "node:fs";
 import { readdir, realpath, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { isFile } from "../base/files";
+import { isFile, isFolder } from "../base/files";
+import { isBelow } from "../base/folders";
 import { GitError, git, gitRun, pieces, raw } from "./git";
 import { shortStatus } from "./repository";
 
@@ -42,9 +43,24 @@ const isTied = (path: string): boolean => isFile(join(path, ".git"));
 export const isWorktree = async (repoPath: string, path: string): Promise<boolean> =>
   isTied(path) && (await isListed(repoPath, path));
 
+export interface Removed {
+  repoPath: string;
+  path: string;
+  /** Where the app keeps its worktrees: nothing else is deleted without git. */
+  rootDir: string;
+  force?: boolean;
+}
+
 /** Removes one agent's worktree; without `force` one with work that would be lost is left alone. */
-export async function removeWorktree(options: { repoPath: string; path: string; force?: boolean }): Promise<void> {
-  const { repoPath, path, force = false } = options;
+export async function removeWorktree({ repoPath, path, rootDir, force = false }: Removed): Promise<void> {
+  // The project may be away or cloned anew, or git was stopped while it forgot the worktree.
+  const known = isFolder(repoPath) && (await isListed(repoPath, path).catch(() => false));
+  if (!known) {
+    if (!isBelow(rootDir, path)) return;
+    const left = force ? [] : await everythingIn(path);
+    if (left.length) throw new DirtyWorktreeError(path, left.join("\n"));
+    return deleteFolder(path);
+  }
   const hasFolder = existsSync(path);
   const modules = hasFolder && !force ? await submodules(path) : [];
   if (hasFolder && !force) {
@@ -57,7 +73,7 @@ export async function removeWorktree(options: { repoPath: string; path: string; 
 
 /** What would go with the folder, in lines of git's short status. */
 async function unsaved(path: string, modules: string[]): Promise<string[]> {
-  if (!isTied(path)) return (await readdir(path)).map((name) => `?? ${name}`);
+  if (!isTied(path)) return everythingIn(path);
   const status = await shortStatus(path, [], "--ignore-submodules=none");
   if (status.length) return status;
   // With the folder goes the only trace of commits that were made beside every branch.
@@ -69,6 +85,13 @@ async function unsaved(path: string, modules: string[]): Promise<string[]> {
     modules.map((name) => git(join(path, name), "rev-list", "-n1", "HEAD", "--branches", "--not", "--remotes")),
   );
   return modules.filter((_, i) => only[i]).map((name) => ` M ${name} (holds commits that were never pushed)`);
+}
+
+/** Where git can't tell what is committed, all of it may be the only copy. */
+async function everythingIn(path: string): Promise<string[]> {
+  const names = (await readdir(path).catch(() => [])).filter((name) => name !== ".git");
+  if (names.length === 0) return [];
+  return ["Git can't tell what of this is committed:", ...names.map((name) => `?? ${name}`)];
 }
 
 /** The repositories inside a worktree that its commits refer to and that are checked out there. */

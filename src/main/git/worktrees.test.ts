@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
@@ -114,10 +114,10 @@ describe("a worktree whose agent put a repository of its own into it", () => {
     const { path } = (await worktreeFor(place))!;
     rmSync(join(path, ".git"));
     if (left === "a repository") newRepo(path).commit("mine");
-    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toThrow("has uncommitted changes");
+    await expect(removeWorktree({ ...place, path })).rejects.toThrow("has uncommitted changes");
     expect(existsSync(join(path, "a"))).toBe(true);
     await expect(attachLeftover(place)).rejects.toThrow("is not one git knows");
-    await removeWorktree({ repoPath: repo.dir, path, force: true });
+    await removeWorktree({ ...place, path, force: true });
     expect(existsSync(path)).toBe(false);
     await removeLeftover(place);
     expect(await nameTaken(place)).toBe(false);
@@ -136,15 +136,15 @@ describe("removing a worktree", () => {
     work.git("submodule", "update", "-q", "--init");
     const module = newRepo(join(path, "module"));
     module.write("lib.txt", "2");
-    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toMatchObject({ status: " M module" });
+    await expect(removeWorktree({ ...place, path })).rejects.toMatchObject({ status: " M module" });
     module.commit("newer");
     work.git("add", "-f", "module");
     work.git("commit", "-q", "-m", "newer module");
-    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toMatchObject({
+    await expect(removeWorktree({ ...place, path })).rejects.toMatchObject({
       status: " M module (holds commits that were never pushed)",
     });
     module.git("push", "-q", "origin", "HEAD:refs/heads/newer");
-    await removeWorktree({ repoPath: repo.dir, path });
+    await removeWorktree({ ...place, path });
     expect(existsSync(path)).toBe(false);
   });
 
@@ -153,11 +153,11 @@ describe("removing a worktree", () => {
     repo.git("config", "status.showUntrackedFiles", "no");
     const { path } = (await worktreeFor(place))!;
     repoAt(path).write("draft", "mine");
-    const refusal = await removeWorktree({ repoPath: repo.dir, path }).catch((error) => error);
+    const refusal = await removeWorktree({ ...place, path }).catch((error) => error);
     expect(refusal).toBeInstanceOf(DirtyWorktreeError);
     expect(refusal).toMatchObject({ path, status: "?? draft" });
     expect(existsSync(join(path, "draft"))).toBe(true);
-    await removeWorktree({ repoPath: repo.dir, path, force: true });
+    await removeWorktree({ ...place, path, force: true });
     expect(existsSync(path)).toBe(false);
   });
 
@@ -167,22 +167,41 @@ describe("removing a worktree", () => {
     const work = repoAt(path);
     work.git("checkout", "-q", "--detach");
     work.commit("beside the branch");
-    await expect(removeWorktree({ repoPath: repo.dir, path })).rejects.toMatchObject({
+    await expect(removeWorktree({ ...place, path })).rejects.toMatchObject({
       status: " M HEAD (holds commits that are on no branch)",
     });
     work.git("branch", "kept");
-    await removeWorktree({ repoPath: repo.dir, path });
+    await removeWorktree({ ...place, path });
     expect(existsSync(path)).toBe(false);
+  });
+
+  it.each([
+    ["the project is away", (dir: string) => renameSync(dir, `${dir}.away`)],
+    ["git forgot it", (dir: string) => rmSync(join(dir, ".git/worktrees"), { recursive: true })],
+    ["the project is no repository now", (dir: string) => rmSync(join(dir, ".git"), { recursive: true })],
+  ])("asks first where git can't tell what would be lost: %s", async (_, lose) => {
+    repo.commit("one", { a: "1" });
+    const { path } = (await worktreeFor(place))!;
+    repoAt(path).write("draft", "mine");
+    lose(repo.dir);
+    const refusal = await removeWorktree({ ...place, path }).catch((error) => error);
+    expect(refusal).toBeInstanceOf(DirtyWorktreeError);
+    expect(refusal.status).toContain("?? draft");
+    expect(readFileSync(join(path, "draft"), "utf8")).toBe("mine");
+    await removeWorktree({ ...place, path, force: true });
+    expect(existsSync(path)).toBe(false);
+    // A removal that was cut short can be asked for again.
+    await removeWorktree({ ...place, path });
   });
 
   it("removes one whose folder is gone, and never a folder that is no worktree", async () => {
     repo.commit("one");
     const { path } = (await worktreeFor(place))!;
     rmSync(path, { recursive: true });
-    await removeWorktree({ repoPath: repo.dir, path });
+    await removeWorktree({ ...place, path });
     expect(repo.git("worktree", "list", "--porcelain")).not.toContain("qm/scout");
     const other = tempFolder();
-    await expect(removeWorktree({ repoPath: repo.dir, path: other, force: true })).rejects.toThrow();
+    await removeWorktree({ ...place, path: other, force: true });
     expect(existsSync(other)).toBe(true);
   });
 });

@@ -1,9 +1,9 @@
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
+import type { ChatItem } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
 import type { Agents } from "../agents";
 import { writeWhole } from "../base/files";
-import type { ChatFollower } from "../chat/follower";
 import { sessionNotes } from "./sessionNotes";
 
 export interface NotesRequestsDeps {
@@ -11,8 +11,8 @@ export interface NotesRequestsDeps {
   home: string;
   /** No window is shown, and no file manager either. */
   hidden: boolean;
-  chats: Pick<ChatFollower, "itemsOf">;
-  agents: Pick<Agents, "byId" | "costOf">;
+  chats: { itemsOf(id: string): readonly ChatItem[] };
+  agents: Pick<Agents, "byId" | "statsOf">;
   /** Names the project's files in the home folder. */
   projectKey(repoPath: string): string;
   showInFolder(path: string): Promise<void>;
@@ -29,7 +29,7 @@ export function notesRequests({ home, hidden, chats, agents, projectKey, showInF
       const { name, branch, sessionId, repoPath } = agent;
       const day = new Date().toISOString().slice(0, 10);
       const file = join(home, "notes", projectKey(repoPath), `${day}-${name}-${sessionId.slice(0, 6)}.md`);
-      writeWhole(file, sessionNotes(items, { name, branch, cost: agents.costOf(id) }));
+      writeWhole(file, sessionNotes(items, { name, branch, cost: agents.statsOf(id)?.costUsd }));
       if (!hidden) showInFolder(file).catch((error) => console.error("notes:", error));
       return file;
     },

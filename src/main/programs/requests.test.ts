@@ -71,7 +71,7 @@ function requests() {
     taken: async () => {},
   });
   const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn });
-  const deps = { home, providers: [claude], detect: detector, keep, binFor, accounts, terminals };
+  const deps = { home, providers: [claude], detect: detector, keep, binFor, accounts, openTerminal: terminals.start };
   const handlers = programsRequests({ ...deps, mailState: () => "no" });
   const state = async () => (await handlers["list-providers"]!(asker))[0]!.detection.state;
   return { handlers, accounts, state };

@@ -5,8 +5,7 @@ import type { Handlers } from "../../bridge/table";
 import type { MailState, ProviderSummary } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { resolveCommand } from "../base/command";
-import type { AgentProvider } from "../providers/provider";
-import type { Terminals } from "../terminals/terminals";
+import type { AgentProvider, Environment } from "../providers/provider";
 import type { Accounts } from "./accounts";
 import { type Detector, installCommand, installLaunch, type ProgramKeep } from "./programs";
 
@@ -18,13 +17,14 @@ export interface ProgramsRequestsDeps {
   keep: ProgramKeep;
   binFor(provider: AgentProvider): string;
   accounts: Pick<Accounts, "signIn" | "lookAgain">;
-  terminals: Pick<Terminals, "start">;
+  /** Opens a terminal on a program, which ends with it; gives the terminal's id. */
+  openTerminal(program: { file: string; args: string[]; folder: string; env?: Environment; onEnd(): void }): string;
   mailState(provider: AgentProvider): MailState;
 }
 
 /** The agent programs: which are there, and the terminals in which a person installs them and signs in. */
 export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
-  const { home, providers, detect, keep, binFor, accounts, terminals, mailState } = deps;
+  const { home, providers, detect, keep, binFor, accounts, openTerminal, mailState } = deps;
 
   function known(id: string): AgentProvider {
     const provider = providers.find((each) => each.id === id);
@@ -67,7 +67,7 @@ export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
       const { file, prefix } = resolveCommand(binFor(provider));
       const folder = join(home, "sign-in");
       mkdirSync(folder, { recursive: true });
-      return terminals.start({ file, args: [...prefix, ...signIn.args], folder, env: signIn.env, onEnd: lookAgain });
+      return openTerminal({ file, args: [...prefix, ...signIn.args], folder, env: signIn.env, onEnd: lookAgain });
     },
 
     "provider:install": async (_, id) => {
@@ -78,7 +78,7 @@ export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
       if (!command) throw new Refusal(`${provider.label} has to be installed by hand.`);
       const launch = installLaunch(command, process.platform, process.env.SHELL);
       if (!launch) throw new Refusal(`Copy this into PowerShell to install it: ${command}`);
-      return terminals.start({ ...launch, folder: homedir(), onEnd: lookAgain });
+      return openTerminal({ ...launch, folder: homedir(), onEnd: lookAgain });
     },
   };
 }

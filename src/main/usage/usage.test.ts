@@ -5,7 +5,6 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { costDelta, type LedgerEvent, limitDue } from "../../shared/ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
-import { requestEvents } from "./requestEvents";
 import { createUsage } from "./usage";
 
 const who = { agent: "a1", project: "p", provider: "agy", name: "ann" };
@@ -16,23 +15,23 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 
-test("what is recorded is read again, without the lines that aren't records", () => {
+test("what is recorded is read again, without the lines that aren't records", async () => {
   const cost = (t: number): LedgerEvent => ({ k: "cost", t, ...who, model: "m", usd: 0.1 });
   const usage = createUsage(home);
   usage.record(cost(1));
   appendFileSync(join(home, "ledger.jsonl"), '{"k":"other","t":1}\n{"k":"cost","t":"2"}\nnull\n{"k":"cost"');
   createUsage(home).record(cost(2));
-  expect(usage.events()).toEqual([cost(1), cost(2)]);
+  expect(await usage.events()).toEqual([cost(1), cost(2)]);
   usage.record(cost(3));
-  expect(usage.events()).toHaveLength(3);
+  expect(await usage.events()).toHaveLength(3);
   expect(statSync(join(home, "ledger.jsonl")).mode & 0o777).toBe(0o600);
 });
 
-test("a record that can't be written isn't forgotten", () => {
+test("a record that can't be written isn't forgotten", async () => {
   mkdirSync(join(home, "ledger.jsonl"));
   const usage = createUsage(home);
   usage.record({ k: "work", t: 1, ...who, ms: 5 });
-  expect(usage.events()).toHaveLength(1);
+  expect(await usage.events()).toHaveLength(1);
 });
 
 test("the tightest allowance counts, over all logins and starts of the app", () => {
@@ -62,23 +61,6 @@ test("prices: the closest name counts, the person's list first", () => {
   expect(million("claude-opus-4-6-thinking")).toBe(30);
   expect(million("Claude Sonnet 4.6")).toBe(18);
   expect(million("something new")).toBeNull();
-});
-
-test("each request is booked once, with a price only where the program tells none", () => {
-  const seen = new Set<string>();
-  const request = (id: string, more = {}) => ({ id, at: 7, model: "m", input: 10, output: 2, ...more });
-  const req = { k: "req", t: 7, ...who, model: "m", input: 10, output: 2 };
-  expect(requestEvents([request("1"), request("1")], who, seen)).toEqual([req]);
-  expect(
-    requestEvents([request("1"), request("2", { cacheRead: 5 })], who, seen, (_, input, output) => input + output),
-  ).toEqual([
-    { ...req, cacheRead: 5 },
-    { k: "cost", t: 7, ...who, model: "m", usd: 17, est: true },
-  ]);
-  expect(requestEvents([request("3")], who, seen, () => null)).toEqual([req]);
-  const many = Array.from({ length: 2_000 }, (_, n) => request(`n${n}`));
-  expect(requestEvents(many, who, seen)).toHaveLength(2_000);
-  expect([seen.size, seen.has("n1999"), seen.has("1")]).toEqual([1_000, true, false]);
 });
 
 test("totals grow or begin anew; an allowance is noted when it moved or half an hour is over", () => {

@@ -1,9 +1,9 @@
 // What the agents' programs spend and how much of each allowance is left.
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { AccountLimits } from "../../shared/events";
-import { type LedgerEvent, parseLedger } from "../../shared/ledger";
+import { type LedgerEvent, ledgerEvent } from "../../shared/ledger";
 import { jsonLog, readJson, writeJson } from "../base/files";
+import { logReader } from "../base/logReader";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
 
@@ -11,8 +11,8 @@ const PRIVATE = 0o600;
 
 export interface Usage {
   record(event: LedgerEvent): void;
-  /** Everything recorded, oldest first; the file is read when this is first asked. */
-  events(): readonly LedgerEvent[];
+  /** Everything recorded, oldest first. */
+  events(): Promise<readonly LedgerEvent[]>;
   /** Keeps a login's reading; gives the tightest of all logins. */
   noteLimits(account: string, limits: AccountLimits): AccountLimits;
   /** The tightest allowance over all logins. */
@@ -28,30 +28,21 @@ export function createUsage(home: string): Usage {
   const book = LimitsBook.from(readJson(limitsFile));
   const rates = cleanRates(readJson(join(home, "prices.json")));
   const log = jsonLog(ledgerFile, PRIVATE);
-  let read: LedgerEvent[] | undefined;
+  const ledger = logReader(ledgerFile, ledgerEvent);
   /** What a full disk kept out of the file. */
   const unsaved: LedgerEvent[] = [];
 
   return {
     record(event) {
-      read?.push(event);
       try {
         log.append(event);
       } catch {
-        if (!read) unsaved.push(event);
+        unsaved.push(event);
       }
     },
-    events() {
-      if (!read) {
-        let text = "";
-        try {
-          text = readFileSync(ledgerFile, "utf8");
-        } catch {
-          // Nothing was recorded yet.
-        }
-        read = [...parseLedger(text), ...unsaved.splice(0)];
-      }
-      return read;
+    async events() {
+      const saved = await ledger.read();
+      return unsaved.length > 0 ? [...saved, ...unsaved] : saved;
     },
     noteLimits(account, limits) {
       book.record(account, limits);

@@ -13,11 +13,11 @@ import { useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
 import { useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
+import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { AskContext } from "./AskContext";
-import { clone, needActions, openHandbook, remove, restart, showTerminal, sleep, wake } from "./actions";
+import { askToRemove, clone, needActions, openHandbook, restart, showTerminal, sleep, wake } from "./actions";
 
 const ChatView = memo(late(() => import("../chat/ChatView").then((chat) => chat.ChatView)));
 const OFF: RemoteState = { state: "off" };
@@ -44,7 +44,7 @@ function useActions(agent: ListedAgent): AgentActions {
       group: () => open({ grouping: id }),
       restart: () => restart(id, ask),
       sleep: () => sleep(id),
-      remove: () => remove(id),
+      remove: () => askToRemove(id, ask),
     }),
     [id, ask, roles, awake],
   );

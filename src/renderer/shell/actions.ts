@@ -4,19 +4,18 @@ import { menuKey, questionsKey } from "../../shared/prompts";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "../state/agents";
 import { close, open } from "../state/dialogs";
+import { isAtWork } from "../state/fold";
 import { dropCard, needsOf } from "../state/held";
 import { chooseTalk, showPanel, showView, takeFocus, useLayout } from "../state/layout";
 import type { NeedActions } from "../state/needs";
 import { folderNow, reloadRoles, reloadWorkspaces, setWorkspaces, useProjects } from "../state/projects";
 import { showIdle, useWorld } from "../state/world";
-import type { Question } from "../ui/Modal";
+import type { Ask } from "../ui/AskContext";
 import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
-
-export type Ask = (question: Question) => Promise<boolean>;
 
 // Agents
 
@@ -122,21 +121,43 @@ export function sleepOrWakeSelected(): void {
   void (sleepOrWake(activity) === "wake" ? wake(selected) : sleep(selected));
 }
 
+/** What else ends with an agent's terminal. */
+async function commandsToo(id: string): Promise<string> {
+  const running = (await qm.listProcs(id)).length;
+  if (running === 0) return "";
+  return running === 1
+    ? " A command it is running will be stopped."
+    : ` ${running} commands it is running will be stopped.`;
+}
+
 export function restart(id: string, ask: Ask): Promise<void> {
   return run(async () => {
-    const running = (await qm.listProcs(id)).length;
-    const stopped =
-      running === 0
-        ? ""
-        : running === 1
-          ? " A command it is running will be stopped."
-          : ` ${running} commands it is running will be stopped.`;
+    const stopped = await commandsToo(id);
     const sure = await ask({
       title: `Restart ${agentOf(id)?.name}?`,
       body: `Its terminal stops and starts again on the same conversation.${stopped} Nothing is lost from its worktree.`,
       confirm: "Restart",
     });
     if (sure) await qm.restartAgent(id);
+  });
+}
+
+/** Removes an agent, and asks first when that ends its work. */
+export function askToRemove(id: string, ask: Ask): Promise<void> {
+  return run(async () => {
+    const { world } = useWorld.getState();
+    // Its helpers go with it.
+    const going = useTeam.getState().all.filter((one) => one.id === id || one.parent === id);
+    if (going.some((one) => isAtWork(world.get(one.id)))) {
+      const sure = await ask({
+        title: `Remove ${agentOf(id)?.name}?`,
+        body: `It is working, and its terminal stops at once.${await commandsToo(id)}`,
+        confirm: "Remove",
+        danger: true,
+      });
+      if (!sure) return;
+    }
+    await remove(id);
   });
 }
 

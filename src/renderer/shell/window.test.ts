@@ -11,7 +11,7 @@ import { forgetProjects, setWorkspaces } from "../state/projects";
 import { queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "../state/world";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
-import { forgetProject, hireCrew, remove, select } from "./actions";
+import { askToRemove, forgetProject, hireCrew, remove, select } from "./actions";
 
 type Answer = (...args: never[]) => unknown;
 let asked: unknown[][];
@@ -169,6 +169,25 @@ test("a removal that git refuses keeps the agent and says why", async () => {
   await remove("x", "discard");
   expect(useDialogs.getState().dirty).toBeUndefined();
   expect(useTeam.getState()).toMatchObject({ all: [{ id: "y" }], selected: null });
+});
+
+test("an agent is removed in the middle of its work only when the person is sure", async () => {
+  const kid = { ...agent("kid"), parent: "x" };
+  setAgents([agent("x"), kid]);
+  answers["workspaces:get"] = () => ({ active: "/a", items: [] });
+  answers["remove-agent"] = () => ({ ok: true });
+  answers["procs:list"] = () => [{ pid: 1 }];
+  const ask = vi.fn(async () => false);
+  seedWorld([{ ...kid, activity: "running" }]);
+  await askToRemove("x", ask);
+  expect(ask).toHaveBeenCalledWith(
+    expect.objectContaining({ body: expect.stringContaining("A command it is running") }),
+  );
+  expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
+  showIdle(kid);
+  await askToRemove("x", ask);
+  expect(ask).toHaveBeenCalledTimes(1);
+  expect(asked.map(([channel]) => channel)).toContain("remove-agent");
 });
 
 test("the starter crew goes on after a refused hire", async () => {

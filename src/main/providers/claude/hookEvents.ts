@@ -1,6 +1,6 @@
 // What one hook call of the program means to the office.
 import type { AgentActivity } from "../../../shared/agents";
-import type { AgentEvent, AskQuestion, TaskStatus } from "../../../shared/events";
+import type { ActivityEvent, AgentEvent, AskQuestion, BackgroundWork, TaskStatus } from "../../../shared/events";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
 type WithoutAgent<E> = E extends unknown ? Omit<E, "agentId"> : never;
@@ -60,6 +60,13 @@ export function questionsOf(raw: unknown): AskQuestion[] {
   });
 }
 
+function backgroundOf(tasks: unknown): BackgroundWork | undefined {
+  const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
+  if (!running.length) return undefined;
+  const subagents = running.filter(({ type }) => type === "subagent").length;
+  return { subagents, commands: running.length - subagents };
+}
+
 export function planSteps(plan: string): string[] {
   return plan
     .split("\n")
@@ -77,7 +84,8 @@ export function normalize(payload: Json): HookEvent | null {
   const mode = wordOf(payload.permission_mode);
   const input = recordOf(payload.tool_input);
 
-  const activity = (word: AgentActivity, more: { tool?: string; detail?: string; target?: string } = {}): HookEvent => {
+  type More = Partial<Pick<ActivityEvent, "tool" | "detail" | "target" | "background">>;
+  const activity = (word: AgentActivity, more: More = {}): HookEvent => {
     const said = Object.fromEntries(Object.entries({ ...more, mode, subagentId }).filter(([, value]) => value));
     return { type: "activity", sessionId, activity: word, ...said };
   };
@@ -101,7 +109,7 @@ export function normalize(payload: Json): HookEvent | null {
     case "UserPromptSubmit":
       return activity("thinking");
     case "Stop":
-      return activity("idle");
+      return activity("idle", { background: backgroundOf(payload.background_tasks) });
     case "StopFailure":
       return activity("blocked", { detail: (textOf(payload.error_type) ?? "error").replaceAll("_", " ") });
     case "PreCompact":

@@ -22,6 +22,8 @@ const OBSERVED = [
 const OBSERVE_TIMEOUT_SEC = 5;
 /** The program waits this much longer for a permission than the app holds it. */
 const PERMISSION_GRACE_SEC = 30;
+/** Making a subagent's worktree may take its time, and then its answer is waited for. */
+const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
 
 export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
@@ -36,7 +38,8 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
 
   const mcpFile = join(dir, "mcp.json");
   const headers = { Authorization: `Bearer ${agentToken}` };
-  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor: { type: "http", url: mcpUrl, headers } } }), PRIVATE);
+  const quillmoor = { type: "http", url: mcpUrl, headers, timeout: TOOL_TIMEOUT_MS };
+  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor } }), PRIVATE);
   return { ...files, mcpFile };
 }
 
@@ -80,6 +83,9 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
 
+/** Nobody would see what a subagent asks in its own terminal, and it would wait for ever. */
+const ASKS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
+
 /** The program exports its requests and tool results as logs, and nothing else. */
 function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
   if (!hookUrl) return {};
@@ -112,6 +118,7 @@ export function launchArgs(input: LaunchInput): string[] {
     ...(options.chrome ? ["--chrome"] : []),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
+    ...(agent.parent ? ["--disallowedTools", ...ASKS] : []),
   ];
 }
 

@@ -1,5 +1,6 @@
 // What the program's reports mean: hooks, status lines, telemetry.
 import { describe, expect, test } from "vitest";
+import type { ActivityEvent } from "../../../shared/events";
 import { describeTool, normalize, planSteps, questionsOf, wholeCall } from "./hookEvents";
 import { parseStatus, statusText } from "./status";
 import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
@@ -30,6 +31,15 @@ describe("hook events", () => {
       { type: "plan", steps: ["Go"] },
     ],
   ])("a tool call %j", (call, expected) => expect(event("PreToolUse", call)).toMatchObject(expected));
+
+  const task = (type: string, status = "running") => ({ id: "b1", type, status });
+  test.each([
+    ["Stop", { background_tasks: [task("shell"), task("subagent"), task("subagent", "completed")] }, "1 1"],
+    ["Stop", { background_tasks: [] }, "none"],
+  ])("%s %j leaves %s at work", (name, more, expected) => {
+    const { background } = event(name, more) as ActivityEvent;
+    expect(background ? `${background.subagents} ${background.commands}` : "none").toBe(expected);
+  });
 
   test.each([
     ["StopFailure", { error_type: "rate_limit" }, { activity: "blocked", detail: "rate limit" }],

@@ -2,8 +2,8 @@
 // stays in the file. Shown is the branch that ends with the newest message.
 import type { ChatItem } from "../../../../shared/chat";
 import { hasPicture, trimImages, withoutPicture } from "../../../../shared/pictures";
+import type { Line } from "../../../base/lines";
 import { parseJson, recordOf, textOf } from "../json";
-import type { Line } from "./lines";
 import { blocksOf, itemsOf, type ParseOptions } from "./parse";
 
 export interface TranscriptNode {

@@ -3,8 +3,8 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
 import { changeQueue } from "../../../../shared/queue";
+import { endOfLines, linesBefore } from "../../../base/lines";
 import { parseJson, recordOf, textOf } from "../json";
-import { endOfLines, linesBefore } from "./lines";
 import { itemsOf } from "./parse";
 
 const COUNTS = /"type":"(?:queue-operation|user)"/;

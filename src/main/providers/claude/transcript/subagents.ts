@@ -3,9 +3,9 @@ import { readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { SubagentInfo } from "../../../../shared/chat";
 import { modelLabel } from "../../../../shared/models";
+import { GrowingFile } from "../../../base/lines";
 import { singleFlight } from "../../../base/once";
 import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
-import { GrowingFile } from "./lines";
 import { blocksOf, textsOf } from "./parse";
 import { listNames } from "./places";
 

@@ -2,9 +2,9 @@
 import { closeSync, type FSWatcher, openSync, watch } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { ChatItem } from "../../../../shared/chat";
+import { endOfLines, GrowingFile, linesBefore, WINDOW } from "../../../base/lines";
 import type { OnItems, TranscriptFollower } from "../../provider";
 import { Conversation, lineNode, opens, type TranscriptNode } from "./conversation";
-import { endOfLines, GrowingFile, linesBefore, WINDOW } from "./lines";
 import type { ParseOptions } from "./parse";
 
 /** How many items a look back is after. */

@@ -1,7 +1,7 @@
 import type { ChatItem } from "../../../../shared/chat";
+import { GrowingFile } from "../../../base/lines";
 import { singleFlight } from "../../../base/once";
 import { Conversation, lineNode } from "./conversation";
-import { GrowingFile } from "./lines";
 import type { ParseOptions } from "./parse";
 
 /** Reads a whole conversation; asked again, only what was added. */

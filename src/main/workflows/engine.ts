@@ -1,0 +1,128 @@
+// What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
+import type { StepNow } from "../../shared/workflows/brief";
+import type { RunWorkflow } from "../../shared/workflows/definition";
+import type { ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
+import type { AskReply } from "../../shared/workflows/models";
+import type { CareDial } from "../../shared/workflows/prefs";
+import type { Run, RunPlan } from "../../shared/workflows/run";
+import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
+import type { RunLog } from "./runLog";
+
+export interface CheckResult {
+  exit: number | null;
+  timedOut: boolean;
+  ms: number;
+  tail: string;
+}
+
+export interface WorkflowsDeps {
+  /** Runs a check command in a folder; a failure is a result, too. */
+  run(command: string, cwd: string): Promise<CheckResult>;
+  /** The workflow may run its check commands. */
+  approved(workflow: RunWorkflow): boolean;
+  cwd(agentId: string): string | undefined;
+  /** The workflow that a new task follows: the one it asked for, else the project's. */
+  pick(agentId: string, requested?: string): RunWorkflow | undefined;
+  enabled(): boolean;
+  /** The agent's project uses none. */
+  noWorkflow(agentId: string): boolean;
+  /** When workflows were switched on. */
+  since(): number;
+  dial(): CareDial;
+  /** One question to a model. */
+  ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
+  now(): number;
+  newId(): string;
+  /** The todo that the agent is on. */
+  todoOf(agentId: string): string | undefined;
+  who(agentId: string): { name: string; project: string } | undefined;
+}
+
+/** What every part of the engine stands on. */
+export interface Core extends RunLog {
+  deps: WorkflowsDeps;
+  /** Under what its steps are judged. */
+  ctx(run: Run, head?: string): StepCtx;
+  states(run: Run, head?: string): StepView[];
+  lanes(run: Run): Lane[];
+  /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
+  left(run: Run): number;
+  nextLeft(run: Run): NextStep | undefined;
+}
+
+export interface Tasks {
+  applies(agentId: string, requested?: string): boolean;
+  /** Takes the request into the agent's open run; undefined when it is a task of its own. */
+  addition(agentId: string, title: string, followUp?: boolean): Run | undefined;
+  begin(agentId: string, title: string, opts?: { followUp?: boolean; workflow?: string }): string;
+  link(runId: string, agentId: string, have?: readonly string[]): void;
+  done(agentId: string, summary?: string, o?: { byApp?: boolean }): void;
+  endRun(runId: string, why: string): string[];
+  endByAgent(
+    agentId: string,
+    why: string,
+    o: { changed: boolean; asked: boolean },
+  ): { outcome: "dropped" | "ended"; title: string };
+  noWorkflowNeeded(runId: string): boolean;
+  dropRun(runId: string): string;
+  stopAll(): void;
+  trouble(agentId: string, trouble: { label: TroubleKind; command: string; error: string }): void;
+  planRequired(run: Run): boolean;
+  planWanted(agentId: string): boolean;
+  currentStep(agentId: string): StepNow | undefined;
+  /** The skills that the workflow of the agent's open run names. */
+  skillsOf(agentId: string): string[];
+  /** The workflow of the agent's open run. */
+  openFlow(agentId: string): RunWorkflow | undefined;
+}
+
+export interface StepDoneResult {
+  done: string;
+  skipped?: true;
+  next?: NextStep;
+  /** A step that waits for the person now. */
+  waiting?: string;
+  /** Checks are due. */
+  checking?: true;
+}
+
+export interface StepReports {
+  stepDone(agentId: string, step?: string, o?: { skipped?: boolean; why?: string; item?: number }): StepDoneResult;
+  reopenStep(agentId: string, step: string, why: string): string;
+  askSkip(agentId: string, steps: readonly string[], why: string): string[];
+}
+
+export interface StepDecisions {
+  startStep(runId: string, step: string): string;
+  skipStep(runId: string, step: string): string;
+  askAgain(runId: string, step: string): string;
+  answerSkip(runId: string, approve: boolean): { names: string[]; why: string; approved: boolean };
+  closeStep(runId: string, step: string): { name: string; next?: NextStep };
+  declineStep(runId: string, step: string): string;
+  approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
+  skipRefused(runId: string, step: string): string;
+  deferRefused(runId: string, step: string): string;
+  waitingStep(agentId: string): { run: string; step: string; name: string; toRun: boolean } | undefined;
+  skipAsked(agentId: string): { run: string; names: string[]; why: string } | undefined;
+  refusedFor(
+    agentId: string,
+  ): { run: string; id: string; name: string; skippable: boolean; rest: string[] } | undefined;
+  refusedSteps(agentId: string): string[];
+}
+
+export type IntentOutcome = ({ questions: PlanQuestion[] } & ModelCost) | { failed: string };
+
+export interface PlanDecision {
+  note?: string;
+  answers?: PlanAnswer[];
+  /** When the plan that the person read was handed in: another one is not decided with it. */
+  submittedAt?: number;
+}
+
+export interface Plans {
+  submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
+  decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
+}
+
+export interface Workflows extends Core, Tasks, StepReports, StepDecisions, Plans {}

@@ -1,0 +1,146 @@
+// The run log: everything that ever happened to a task, one event a line. What a run is follows from it alone.
+import { isRecord } from "../clean";
+import type { RunWorkflow } from "./definition";
+
+export type StepLogState = "done" | "skipped" | "declined" | "approved" | "changes" | "reopen" | "rerun";
+
+export interface StepLogEntry {
+  step: string;
+  state: StepLogState;
+  t: number;
+  note?: string;
+  /** Logged by the app when the task finished. */
+  implicit?: true;
+  /** The person marked it done. */
+  byPerson?: true;
+  /** The number of the added work it is about, from 2; absent for the task's own steps. */
+  item?: number;
+}
+
+export interface CheckRecord {
+  step: string;
+  t: number;
+  /** The commit that was checked. */
+  head: string;
+  attempt: number;
+  ok: boolean;
+  exit: number | null;
+  timedOut: boolean;
+  ms: number;
+  /** The end of what it printed. */
+  tail: string;
+}
+
+export interface PlanQuestion {
+  text: string;
+  options: string[];
+  /** A model found it missing in the plan. */
+  source?: "check";
+}
+
+export interface PlanReadback {
+  goal: string;
+  assumptions: { kind: "given" | "guessed"; text: string }[];
+  outOfScope: string[];
+  questions: PlanQuestion[];
+}
+
+export interface PlanAnswer {
+  question: string;
+  answer: string;
+}
+
+export type AuditFindingKind = "out-of-scope" | "goal-unmet" | "guess-wrong";
+
+export interface AuditFinding {
+  kind: AuditFindingKind;
+  text: string;
+  file?: string;
+  files?: string[];
+}
+
+/** What a question to a model cost, as far as its program says. */
+export interface ModelCost {
+  cost?: number;
+  tokens?: number;
+  model?: string;
+}
+
+/** How a model's look at the plan went: the questions it added, or why there are none. */
+export type PlanCheck = ({ added: number } & ModelCost) | { failed: string };
+
+export type TroubleKind = "hook" | "identity" | "permission" | "network" | "other" | "tests" | "build" | "lint";
+
+type Event<K extends string, Fields = unknown> = { k: K; t: number; run: string } & Fields;
+/** About one round of the run. */
+type InRound<K extends string, Fields = unknown> = Event<K, { round: number } & Fields>;
+
+export type RunEvent =
+  | Event<"begin", { agent: string; name: string; project: string; title: string; workflow?: RunWorkflow; auto?: true }>
+  | Event<"round">
+  | Event<"workflow", { workflow: RunWorkflow }>
+  | Event<"todo", { todo: string }>
+  | Event<"done", { summary?: string }>
+  | Event<"reopen">
+  | Event<"stop">
+  | Event<"drop">
+  | Event<"item", { title: string }>
+  | InRound<"plan", { state: "submitted"; path: string; readback: PlanReadback; check?: PlanCheck }>
+  | InRound<"plan", { state: "approved" | "changes" | "released"; note?: string; answers?: PlanAnswer[] }>
+  | InRound<"step", Omit<StepLogEntry, "t">>
+  | InRound<"start", { step: string }>
+  | InRound<"check", Omit<CheckRecord, "t">>
+  /** Its time is the commit's own. */
+  | InRound<"commit", { sha: string; subject: string; flagged?: true }>
+  | Event<"audit", { head: string; state: "failed"; reason: string }>
+  | Event<
+      "audit",
+      {
+        head: string;
+        state: "done";
+        findings: AuditFinding[];
+        files: number;
+        lines: number;
+        truncated: boolean;
+      } & ModelCost
+    >
+  | Event<"seen", { head: string; which: number[] }>
+  | Event<"scope", { text: string }>
+  | Event<"merge", { head: string; how: "checked" | "anyway"; held: string[] }>
+  | InRound<"skipask", { steps: string[]; why: string }>
+  | InRound<"skipans", { state: "approved" | "declined" }>
+  | Event<"trouble", { step?: string; label: TroubleKind; command: string; error: string }>;
+
+export type RunEventKind = RunEvent["k"];
+
+const KINDS: readonly unknown[] = [
+  ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start"],
+  ...["check", "commit", "audit", "seen", "scope", "merge", "skipask", "skipans", "trouble"],
+];
+
+/** The event that a line of the log holds; undefined for anything else. */
+export function runEvent(line: unknown): RunEvent | undefined {
+  if (!isRecord(line) || !KINDS.includes(line.k) || !Number.isFinite(line.t)) return undefined;
+  const event = line as RunEvent;
+  return isWhole(event) ? event : undefined;
+}
+
+/** Whoever reads a run goes through these; a line without them was not written by this app. */
+function isWhole(event: RunEvent): boolean {
+  switch (event.k) {
+    case "workflow":
+      return Array.isArray(event.workflow?.steps);
+    case "plan":
+      return event.state !== "submitted" || Array.isArray(event.readback?.questions);
+    case "audit":
+      return event.state !== "done" || Array.isArray(event.findings);
+    case "seen":
+      return Array.isArray(event.which);
+    case "merge":
+      return Array.isArray(event.held);
+    case "skipask":
+      return Array.isArray(event.steps);
+    default:
+      return true;
+  }
+}
