@@ -48,8 +48,9 @@ export interface Agents {
   awake(): SleeperAgent[];
   /** Its program has asked which tools the office has. */
   knowsOffice(id: string): void;
-  /** The process of the agent's program. */
+  /** The process of the agent's program, and when it was started. */
   pidOf(id: string): number | undefined;
+  startedAt(id: string): number | undefined;
   /** What its turn has come to; undefined while it sleeps. */
   turnOf(id: string): TurnNow | undefined;
   /** The permission mode that its program shows, else the one it was launched in. */
@@ -211,6 +212,7 @@ export function createAgents(given: AgentsDeps): Agents {
         }),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
+    startedAt: (id) => roster.byId(id)?.stint?.startedAt,
     turnOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? agent.turn : undefined)),
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
     statsOf: (id) => roster.byId(id)?.turn.stats,
