@@ -6,7 +6,7 @@ import type { StatusReading } from "../../shared/events";
 import { sleepBlocker } from "../../shared/sleep";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, isAtRest, isAwake, type TurnNow } from "./agent";
+import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
@@ -99,7 +99,8 @@ export function createAgents(given: AgentsDeps): Agents {
   };
 
   const processes = createProcesses();
-  const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
+  const hasChildren = (agent: Agent) =>
+    delegates(agent) || roster.running().some(({ record }) => record.parent === agent.record.id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
     const pid = agent.stint?.pid;
@@ -108,7 +109,7 @@ export function createAgents(given: AgentsDeps): Agents {
     const { activity } = agent.turn;
     return sleepBlocker({
       activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
-      hasChildren: hasChildren(id),
+      hasChildren: hasChildren(agent),
       pending: mailbox.pending(id) > 0,
       inRun: services.ask.inRun(id),
       procs,
