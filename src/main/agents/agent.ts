@@ -72,7 +72,7 @@ export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
 
 /** Its program starts, or starts again: what is typed now would be lost. */
 export const isStarting = ({ stint, relaunch, starting }: Agent): boolean =>
-  relaunch !== undefined || (stint ? !stint.ready : starting?.stopped === false);
+  relaunch !== undefined || (stint ? !stint.readyAt : starting?.stopped === false);
 
 /** What a window hears about the agent's activity. */
 export function activityEvent(

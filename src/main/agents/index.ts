@@ -41,6 +41,8 @@ export interface Agents {
   byId(id: string): AgentRecord | undefined;
   /** The agent that is talking: the token of its launch tells. */
   forToken(token: string): string | null;
+  /** Its program has asked for the office's tools: what it is told now can count on them. */
+  gotTools(id: string): void;
   /** What it is doing; undefined while it sleeps. */
   activityOf(id: string): AgentActivity | undefined;
   /** The ids of the agents whose program runs, in the order the programs were started. */
@@ -188,6 +190,10 @@ export function createAgents(given: AgentsDeps): Agents {
     },
     byId: (id) => roster.byId(id)?.record,
     forToken,
+    gotTools: (id) =>
+      withAgent(id, ({ stint }) => {
+        if (stint) stint.lacksTools = false;
+      }),
     activityOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? (agent.turn.activity ?? "idle") : undefined)),
     running: () => roster.running().map(({ record }) => record.id),
     awake: () =>

@@ -24,8 +24,10 @@ export interface Stint {
   broken: boolean;
   /** It was told to end. */
   stopping: boolean;
-  /** Its input box has shown. */
-  ready: boolean;
+  /** When its input box first showed; 0 before. */
+  readyAt: number;
+  /** It can use the office's tools, and hasn't asked for them yet. */
+  lacksTools: boolean;
   lastOutput: number;
   /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
   worksSince: number;
@@ -93,6 +95,8 @@ export interface Command {
   env: Environment;
   size: Size;
   token: string;
+  /** It can use the office's tools. */
+  tools: boolean;
 }
 
 export interface StintEvents {
@@ -107,7 +111,7 @@ const KILL_AFTER_MS = 4_000;
 export const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, ...command }: Command,
+  { file, args, cwd, size, token, tools, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -154,7 +158,8 @@ export function startStint(
     over: false,
     broken: false,
     stopping: false,
-    ready: false,
+    readyAt: 0,
+    lacksTools: tools,
     lastOutput: 0,
     worksSince: 0,
     typedAt: 0,

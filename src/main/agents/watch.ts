@@ -141,8 +141,8 @@ export function createWatch(
       permissionMode(agent, stint, provider, screen);
       remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
-        if (!stint.ready) onReady(agent);
-        stint.ready = true;
+        if (!stint.readyAt) onReady(agent);
+        stint.readyAt ||= Date.now();
         mailbox.started(agent.record.id);
       }
       trust(agent, stint, provider, screen);

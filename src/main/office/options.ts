@@ -12,6 +12,11 @@ export interface McpServerOptions {
   /** The agent that this launch's token names: the only thing that tells who calls. */
   agentForToken(token: string): string | null;
 
+  /** Its program has its list of tools now. */
+  toolsListed?(callerId: string): void;
+  /** Its program was launched to plan only. */
+  plansFirst?(callerId: string): boolean;
+
   listAgents(callerId: string): OfficeAgent[];
   send(fromId: string, toName: string, message: string, expectsReply: boolean): "delivered" | "queued";
   broadcast?(fromId: string, message: string, expectsReply: boolean): { id: string; results: Told[] };
