@@ -15,7 +15,7 @@ test("what the office says first waits until the program has asked for its tools
   office = await openOffice({}, ({ services }) => services.answer({ officeUrl: () => server.url }));
   server = await startMcpServer({
     agentForToken: office.agents.forToken,
-    toolsListed: (id) => listed.push(id),
+    onToolsListed: (id) => listed.push(id),
     listAgents: () => [],
     send(...mail) {
       said.push(mail);
@@ -26,12 +26,11 @@ test("what the office says first waits until the program has asked for its tools
   });
   const { id } = await office.ask("add-agent", office.project, {}, "bob");
   const program = await office.standins.run(1);
-  await office.ready(id);
   await office.until(() => listed.includes(id));
   office.agents.mailbox.fromOffice(id, 'go\ncall mcp__quillmoor__send_message {"to":"anna","message":"gone"}');
   await new Promise((resolve) => setTimeout(resolve, 1_500));
   expect(program.typed()).toBe("");
-  office.agents.gotTools(id);
+  office.agents.knowsOffice(id);
   await office.until(() => said.length > 0);
   expect(said).toEqual([[id, "anna", "gone", true]]);
 });

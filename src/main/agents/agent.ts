@@ -34,6 +34,8 @@ export interface Agent {
 /** What an agent is doing, as its program reports it. */
 export interface Turn {
   activity?: AgentActivity;
+  /** Since when its activity is what it is. */
+  since: number;
   /** What went on when its last turn ended; absent while it does something. */
   background?: BackgroundWork;
   /** When it last did something. */
@@ -50,6 +52,14 @@ export interface Turn {
   /** Its program reports each request exactly, so the totals of its status readings don't count. */
   exact: boolean;
   seenRequests: Set<string>;
+}
+
+export type TurnNow = Pick<Turn, "activity" | "since" | "background">;
+
+export function becomes({ turn }: Agent, activity: AgentActivity | undefined): void {
+  if (activity !== turn.activity) turn.since = Date.now();
+  turn.activity = activity;
+  turn.background = undefined;
 }
 
 /** By what its program last reported. */
@@ -72,7 +82,7 @@ export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
 
 /** Its program starts, or starts again: what is typed now would be lost. */
 export const isStarting = ({ stint, relaunch, starting }: Agent): boolean =>
-  relaunch !== undefined || (stint ? !stint.readyAt : starting?.stopped === false);
+  relaunch !== undefined || (stint ? !stint.ready : starting?.stopped === false);
 
 /** What a window hears about the agent's activity. */
 export function activityEvent(

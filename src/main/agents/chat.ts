@@ -6,7 +6,6 @@ import { type Agent, isAtRest, isStarting } from "./agent";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
-import type { Stint } from "./stint";
 import { type Delivery, type Typed, type TypedText, tryType } from "./typing";
 import type { Unheard } from "./unheard";
 
@@ -21,8 +20,6 @@ const AGAIN_MS = 1_000;
 const MAIL_DELAY_MS = 700;
 const MAIL_LOOK_MS = 1_000;
 const MAIL_LOOKS = 60;
-/** How long after its input box a program may take to ask for the office's tools. */
-const TOOLS_WAIT_MS = 5_000;
 
 const ASLEEP = "That agent is not running. Wake it first.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
@@ -59,7 +56,7 @@ export function createChat(
         continue;
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
-      if (what.own) patience ||= Date.now() + (agent.stint.readyAt ? PATIENCE_MS : SLOW_START_MS);
+      if (what.own) patience ||= Date.now() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
       if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
@@ -109,7 +106,6 @@ export function createChat(
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
           return agent.stint || isStarting(agent) ? "restarted" : "gone";
-        while (comesWithoutTools(stint)) await pause(LOOK_MS);
         if ((await attempt(agent, { text, own: false }).catch(whenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }
@@ -125,10 +121,6 @@ export function createChat(
     },
   };
 }
-
-/** It takes input already, and will have the tools in a moment that the mail may want it to use. */
-const comesWithoutTools = ({ lacksTools, over, readyAt }: Stint): boolean =>
-  lacksTools && !over && readyAt > 0 && Date.now() - readyAt < TOOLS_WAIT_MS;
 
 /** The next look finds out what became of the program. */
 function whenGone(error: unknown): Typed {

@@ -3,7 +3,7 @@ import type { Push } from "../../bridge/table";
 import { OFFICE } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { AgentProvider } from "../providers/provider";
-import { type Agent, activityEvent, isAtRest } from "./agent";
+import { type Agent, activityEvent, becomes, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
@@ -52,7 +52,7 @@ export function createControl(
     agent.turn.stoppedAt = Date.now();
     permissions.denyAll(agent.record.id);
     if (agent.turn.activity !== "permission") return;
-    agent.turn.activity = "thinking";
+    becomes(agent, "thinking");
     push("agent-event", activityEvent(agent, "thinking"));
   }
 

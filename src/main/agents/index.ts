@@ -1,10 +1,11 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { AgentActivity, AgentProc, AgentRecord } from "../../shared/agents";
+import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { StatusReading } from "../../shared/events";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, isAtRest, isAwake } from "./agent";
+import { type Agent, isAtRest, isAwake, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
@@ -32,7 +33,7 @@ import { createTurns } from "./turns";
 import { createUnheard } from "./unheard";
 import { createWatch } from "./watch";
 
-export type { AgentsDeps };
+export type { AgentsDeps, TurnNow };
 
 export interface Agents {
   requests: Handlers;
@@ -41,18 +42,21 @@ export interface Agents {
   byId(id: string): AgentRecord | undefined;
   /** The agent that is talking: the token of its launch tells. */
   forToken(token: string): string | null;
-  /** Its program has asked for the office's tools: what it is told now can count on them. */
-  gotTools(id: string): void;
-  /** What it is doing; undefined while it sleeps. */
-  activityOf(id: string): AgentActivity | undefined;
   /** The ids of the agents whose program runs, in the order the programs were started. */
   running(): string[];
   /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
   awake(): SleeperAgent[];
-  /** The process of the agent's program. */
+  /** Its program has asked which tools the office has. */
+  knowsOffice(id: string): void;
+  /** The process of the agent's program, and when it was started. */
   pidOf(id: string): number | undefined;
-  /** What its conversation has cost, in dollars, as its program last said. */
-  costOf(id: string): number | undefined;
+  startedAt(id: string): number | undefined;
+  /** What its turn has come to; undefined while it sleeps. */
+  turnOf(id: string): TurnNow | undefined;
+  /** The permission mode that its program shows, else the one it was launched in. */
+  modeOf(id: string): string | undefined;
+  /** Its running figures, as its program last reported them. */
+  statsOf(id: string): StatusReading | undefined;
   /** The commands it left running. */
   commandsOf(id: string): Promise<AgentProc[]>;
   /** Starts an agent's program. */
@@ -190,11 +194,6 @@ export function createAgents(given: AgentsDeps): Agents {
     },
     byId: (id) => roster.byId(id)?.record,
     forToken,
-    gotTools: (id) =>
-      withAgent(id, ({ stint }) => {
-        if (stint) stint.lacksTools = false;
-      }),
-    activityOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? (agent.turn.activity ?? "idle") : undefined)),
     running: () => roster.running().map(({ record }) => record.id),
     awake: () =>
       roster
@@ -206,8 +205,12 @@ export function createAgents(given: AgentsDeps): Agents {
           quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
           wanted: hasChildren(id) || mailbox.pending(id) > 0 || services.ask.inRun(id),
         })),
+    knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
-    costOf: (id) => roster.byId(id)?.turn.stats?.costUsd,
+    startedAt: (id) => roster.byId(id)?.stint?.startedAt,
+    turnOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? agent.turn : undefined)),
+    modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
+    statsOf: (id) => roster.byId(id)?.turn.stats,
     commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),

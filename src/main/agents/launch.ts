@@ -3,7 +3,6 @@ import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { resolveCommand } from "../base/command";
 import { isFolder } from "../base/files";
-import { reachesOffice } from "../providers/mail";
 import type { AgentProvider, Environment } from "../providers/provider";
 import { type Agent, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
@@ -111,8 +110,7 @@ export function createLauncher(
     deps.chats.follow(record, true);
     if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
     const token = randomBytes(24).toString("hex");
-    const office = deps.services.ask.officeUrl() !== "" && reachesOffice(provider);
-    const parts = await deps.services.launchParts(record, { office });
+    const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
     const files = await prepare(provider, agent, token, parts);
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
     const { file, prefix } = resolveCommand(deps.binFor(provider));
@@ -127,15 +125,7 @@ export function createLauncher(
       pluginDirs: all(parts, "plugins"),
       allowTools: all(parts, "allowTools"),
     });
-    return {
-      file,
-      args: [...prefix, ...args],
-      cwd: record.cwd,
-      env,
-      size: agent.size ?? FIRST_SIZE,
-      token,
-      tools: office,
-    };
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token };
   }
 
   function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
@@ -192,7 +182,7 @@ export function createLauncher(
   function lastWords({ record }: Agent, stint: Stint): string | undefined {
     if (stint.stopping || stint.prompts.refused) return undefined;
     if (stint.broken) return "Its terminal broke down.";
-    if (stint.readyAt) return undefined;
+    if (stint.ready) return undefined;
     const { screen, label } = providerOf(record);
     const said = screen.lastLine?.(stint.screen());
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;

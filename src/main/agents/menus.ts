@@ -6,7 +6,7 @@ import { menuKey, questionsKey } from "../../shared/prompts";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
-import { type Agent, activityEvent } from "./agent";
+import { type Agent, activityEvent, becomes } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
@@ -76,13 +76,13 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         push("terminal-menu", record.id, null);
         // Another card may ask the same now.
         if (turn.activity !== "permission" || covered) return;
-        turn.activity = "thinking";
+        becomes(agent, "thinking");
         push("agent-event", activityEvent(agent, "thinking"));
       }
       if (what === "offer" && menu) {
         const { highlighted: _highlighted, ...offered } = menu;
         push("terminal-menu", record.id, offered);
-        turn.activity = "permission";
+        becomes(agent, "permission");
         push("agent-event", activityEvent(agent, "permission", menu.title));
       }
     },

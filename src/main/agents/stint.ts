@@ -24,10 +24,10 @@ export interface Stint {
   broken: boolean;
   /** It was told to end. */
   stopping: boolean;
-  /** When its input box first showed; 0 before. */
-  readyAt: number;
-  /** It can use the office's tools, and hasn't asked for them yet. */
-  lacksTools: boolean;
+  /** Its input box has shown. */
+  ready: boolean;
+  /** It has asked which tools the office has, or doesn't seem to. */
+  knowsOffice: boolean;
   lastOutput: number;
   /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
   worksSince: number;
@@ -95,8 +95,6 @@ export interface Command {
   env: Environment;
   size: Size;
   token: string;
-  /** It can use the office's tools. */
-  tools: boolean;
 }
 
 export interface StintEvents {
@@ -111,7 +109,7 @@ const KILL_AFTER_MS = 4_000;
 export const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, tools, ...command }: Command,
+  { file, args, cwd, size, token, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -158,8 +156,8 @@ export function startStint(
     over: false,
     broken: false,
     stopping: false,
-    readyAt: 0,
-    lacksTools: tools,
+    ready: false,
+    knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,
     typedAt: 0,

@@ -2,7 +2,6 @@ import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import type { AgentProvider } from "../providers/provider";
 import { saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
 import type { ProjectMemory } from "./memory";
@@ -13,11 +12,10 @@ export interface ChatRequestsDeps {
   chats: ChatFollower;
   memory: ProjectMemory;
   byId(id: string): AgentRecord | undefined;
-  providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
 }
 
 /** What agents said, and what they know together. */
-export function chatRequests({ home, chats, memory, byId, providerOf }: ChatRequestsDeps): Handlers {
+export function chatRequests({ home, chats, memory, byId }: ChatRequestsDeps): Handlers {
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -31,15 +29,6 @@ export function chatRequests({ home, chats, memory, byId, providerOf }: ChatRequ
       return { ...chats.visit(id), unheard, queueSince };
     },
     "chat:earlier": (_, id) => chats.earlier(id),
-
-    "subagents:list": async (_, id) => {
-      const agent = byId(id);
-      return agent ? providerOf(agent).transcript.subagents(agent) : [];
-    },
-    "subagents:chat": async (_, id, subagentId) => {
-      const agent = byId(id);
-      return (agent && (await providerOf(agent).transcript.subagentConversation?.(agent, String(subagentId)))) ?? [];
-    },
 
     "memory:list": (_, id) => {
       const agent = byId(id);

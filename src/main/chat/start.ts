@@ -17,6 +17,6 @@ export function startChats(app: Frame & { records: Records; services: Services }
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
   const memory = projectMemory(home);
-  dispatch.handle(chatRequests({ home, chats, memory, byId: records.byId, providerOf }));
+  dispatch.handle(chatRequests({ home, chats, memory, byId: records.byId }));
   return { chats, memory };
 }

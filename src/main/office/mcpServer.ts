@@ -36,7 +36,7 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
     if (event) await answerHook(res, options, callerId, event, body);
     else {
       await answerMcp(req, res, options, callerId, body);
-      if (isRecord(body) && body.method === "tools/list") options.toolsListed?.(callerId);
+      if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
     }
   }
 

@@ -3,6 +3,7 @@
 import type { AgentActivity } from "../../shared/agents";
 import type { MemoryNote } from "../../shared/chat";
 import type { BroadcastRow } from "../../shared/mail";
+import type { SpawnRequest, SubagentResult } from "../../shared/subagents";
 import type { OfficeTool } from "./tool";
 
 /** The tools that a service offers this agent now; asked anew for every request. */
@@ -11,9 +12,9 @@ export type ToolsFor = (callerId: string) => readonly OfficeTool[];
 export interface McpServerOptions {
   /** The agent that this launch's token names: the only thing that tells who calls. */
   agentForToken(token: string): string | null;
+  /** The agent's program knows now what it can do here. */
+  onToolsListed?(callerId: string): void;
 
-  /** Its program has its list of tools now. */
-  toolsListed?(callerId: string): void;
   /** Its program was launched to plan only. */
   plansFirst?(callerId: string): boolean;
 
@@ -56,26 +57,4 @@ export interface SubagentService {
   wait(callerId: string, ids: string[]): Promise<SubagentResult>;
   /** A sentence. */
   stop(callerId: string, id: string): string | Promise<string>;
-}
-
-export interface SpawnRequest {
-  provider: "claude" | "agy";
-  task: string;
-  /** A branch and folder of its own, unless this is false. */
-  worktree?: boolean;
-  branch?: string;
-  model?: string;
-  /** The answer isn't waited for. */
-  background?: boolean;
-}
-
-export interface SubagentResult {
-  id: string;
-  name: string;
-  status: "done" | "stopped" | "working";
-  /** Null when it shares its parent's folder. */
-  branch: string | null;
-  report?: string;
-  /** What to do next when it still works. */
-  note?: string;
 }

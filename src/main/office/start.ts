@@ -1,4 +1,4 @@
-import type { Agents } from "../agents";
+import type { Agents, TurnNow } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -8,7 +8,7 @@ import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
 import { officeLaunch } from "./launch";
 import { startMcpServer } from "./mcpServer";
-import type { McpServerOptions } from "./options";
+import type { McpServerOptions, OfficeAgent } from "./options";
 import { officeRequests } from "./requests";
 
 export interface Office {
@@ -25,13 +25,16 @@ interface Needs extends Frame {
   programPath(provider: AgentProvider): string;
 }
 
+const whatItDoes = (turn: TurnNow | undefined): OfficeAgent["activity"] =>
+  turn ? (turn.activity ?? "idle") : "offline";
+
 /** The door through which agents reach the app. */
 export async function startOffice(app: Needs): Promise<{ office: Office }> {
   const { agents, memory, records, services, quit } = app;
   const { byId, mailbox } = agents;
   const options: McpServerOptions = {
     agentForToken: agents.forToken,
-    toolsListed: agents.gotTools,
+    onToolsListed: agents.knowsOffice,
     plansFirst(callerId) {
       const caller = byId(callerId);
       const mode = caller?.options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
@@ -43,7 +46,7 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
         .filter(({ id, builder }) => !builder || id === callerId)
         .map(({ id, name, branch }) => ({
           name,
-          activity: agents.activityOf(id) ?? "offline",
+          activity: whatItDoes(agents.turnOf(id)),
           branch,
           you: id === callerId,
         })),

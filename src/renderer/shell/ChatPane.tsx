@@ -13,10 +13,10 @@ import { useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
 import { useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
+import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { AskContext } from "./AskContext";
 import { askToRemove, clone, needActions, openHandbook, restart, showTerminal, sleep, wake } from "./actions";
 
 const ChatView = memo(late(() => import("../chat/ChatView").then((chat) => chat.ChatView)));

@@ -11,10 +11,10 @@ import { close, open, useDialogs } from "../state/dialogs";
 import { useHeld, useNeeds } from "../state/held";
 import { takeFocus } from "../state/layout";
 import { folderNow, useFolder, useInLobby, useProjects } from "../state/projects";
+import { AskContext } from "../ui/AskContext";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { AskContext } from "./AskContext";
 import {
   finishInTerminal,
   forgetProject,

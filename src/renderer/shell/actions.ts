@@ -10,14 +10,12 @@ import { chooseTalk, showPanel, showView, takeFocus, useLayout } from "../state/
 import type { NeedActions } from "../state/needs";
 import { folderNow, reloadRoles, reloadWorkspaces, setWorkspaces, useProjects } from "../state/projects";
 import { showIdle, useWorld } from "../state/world";
-import type { Question } from "../ui/Modal";
+import type { Ask } from "../ui/AskContext";
 import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
-
-export type Ask = (question: Question) => Promise<boolean>;
 
 // Agents
 

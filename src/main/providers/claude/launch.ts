@@ -69,6 +69,9 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
 
+/** Nobody would see what a subagent asks in its own terminal, and it would wait for ever. */
+const ASKS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
+
 /** The program exports its requests and tool results as logs, and nothing else. */
 function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
   if (!hookUrl) return {};
@@ -102,6 +105,7 @@ export function launchArgs(input: LaunchInput): string[] {
     ...addDirs.flatMap((folder) => ["--add-dir", folder]),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
+    ...(agent.parent ? ["--disallowedTools", ...ASKS] : []),
   ];
 }
 

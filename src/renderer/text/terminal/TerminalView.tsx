@@ -1,15 +1,15 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
-import { attachSelection, onAddSelection } from "../ui/context";
-import { OutlineIcon } from "../ui/Icons";
-import { pasteInto } from "../ui/pasteInto";
-import { mentionText, quotedPaths } from "../ui/paths";
-import { qm } from "../ui/qm";
-import { keysOf, typingIn } from "../ui/shortcuts";
-import { isShell } from "./terminal/drawer";
-import { FindBox } from "./terminal/FindBox";
-import { fontReady } from "./terminal/theme";
-import { openWidget, type Widget } from "./terminal/widget";
-import "./terminal/terminal.css";
+import { attachSelection, onAddSelection } from "../../ui/context";
+import { OutlineIcon } from "../../ui/Icons";
+import { pasteInto } from "../../ui/pasteInto";
+import { mentionText, quotedPaths } from "../../ui/paths";
+import { qm } from "../../ui/qm";
+import { keysOf, typingIn } from "../../ui/shortcuts";
+import { FindBox } from "./FindBox";
+import { isShell } from "./names";
+import { fontReady } from "./theme";
+import { openWidget, type Widget } from "./widget";
+import "./terminal.css";
 
 /** The agent that a terminal's selected text can be sent to. */
 export interface SelectionTarget {

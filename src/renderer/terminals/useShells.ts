@@ -1,9 +1,16 @@
 // The shells of one project: their tabs, which one shows, and what runs in them.
 import { useCallback, useEffect, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
-import { keep, recall } from "../../ui/memory";
-import { qm } from "../../ui/qm";
-import { isBusy } from "./drawer";
+import { errText } from "../../bridge/errors";
+import { keep, recall } from "../ui/memory";
+import { qm } from "../ui/qm";
+
+/** A login shell's name has a "-" before it. */
+const baseName = (program: string) => program.split(/[\\/]/).at(-1)!.replace(/^-/, "").toLowerCase();
+
+/** Whether something else than the shell itself has the terminal. */
+export function isBusy(shell: string, front: string): boolean {
+  return front !== "" && baseName(front) !== baseName(shell);
+}
 
 const POLL_MS = 2000;
 const idsKey = (folder: string) => `qm.terms.${folder}`;

@@ -1,4 +1,4 @@
-// Times and sizes as short labels.
+// Ages and lengths of time as short labels.
 
 const MINUTE = 60_000;
 
@@ -29,15 +29,4 @@ export function durationLabel(ms: number): string {
   const minutes = Math.floor(seconds / 60);
   if (minutes < 1) return `${seconds}s`;
   return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
-}
-
-const LINES = 12;
-const TOP = 99;
-
-/** A playful level for changed lines, and how much of the way to the next is done. */
-export function levelOf(lines: number): { level: number; percent: number } {
-  const done = Math.max(0, lines) / LINES;
-  const level = Math.min(TOP, Math.max(1, Math.floor(Math.sqrt(done))));
-  const way = (done - level ** 2) / ((level + 1) ** 2 - level ** 2);
-  return { level, percent: Math.min(99, Math.max(0, Math.round(way * 100))) };
 }

@@ -2,7 +2,6 @@
 import { FitAddon } from "@xterm/addon-fit";
 import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
-import { isShell } from "./drawer";
 import "@xterm/xterm/css/xterm.css";
 import { typeable } from "../../../shared/typed";
 import { openFileEvent } from "../../ui/links";
@@ -13,6 +12,7 @@ import { isFocusReport, silenceAnswers, takeTurns } from "./answers";
 import { findWrappedLinks } from "./links";
 import { macKeySequence } from "./macKeys";
 import { createMarks } from "./marks";
+import { isShell } from "./names";
 import { createReplay } from "./replay";
 import { FONT, FONT_SIZE, terminalTheme, token } from "./theme";
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import "./option-cards.css";
 
 export interface OptionCard {
   value: string;

@@ -1,4 +1,4 @@
-// What the drawer of shells goes by: its sizes, and when a shell is busy.
+// The sizes of the drawer of shells.
 
 const LEAST = 320;
 const LEAST_HEIGHT = 110;
@@ -20,14 +20,3 @@ export function keyWidth(width: number, key: string, windowWidth: number): numbe
 }
 
 export const dragHeight = (height: number, startY: number, y: number) => Math.max(LEAST_HEIGHT, height + startY - y);
-
-/** A login shell's name has a "-" before it. */
-const baseName = (program: string) => program.split(/[\\/]/).at(-1)!.replace(/^-/, "").toLowerCase();
-
-/** Whether something else than the shell itself has the terminal. */
-export function isBusy(shell: string, front: string): boolean {
-  return front !== "" && baseName(front) !== baseName(shell);
-}
-
-/** The person's own shells; every other terminal is an agent's. */
-export const isShell = (ptyId: string) => ptyId.startsWith("term:");

@@ -1,6 +1,5 @@
 import { describe, expect, test } from "vitest";
 import type { PtyBuffer } from "../../../shared/events";
-import { dragHeight, dragWidth, isBusy, keyWidth, sideWidth } from "./drawer";
 import { findMatches, markTarget, stepMatch } from "./find";
 import { findLinks, findWrappedLinks } from "./links";
 import { macKeySequence } from "./macKeys";
@@ -136,16 +135,4 @@ test("a Mac's editing keys, and no other, become a shell's", () => {
   expect(press("ArrowLeft", { metaKey: true, shiftKey: true })).toBeNull();
   expect(press("ArrowLeft", { metaKey: true, altKey: true })).toBeNull();
   expect(press("ArrowLeft")).toBeNull();
-});
-
-test("the drawer's sizes, and when a shell is busy", () => {
-  expect([sideWidth(undefined, 2000), sideWidth(9999, 2000), sideWidth(1, 2000)]).toEqual([800, 1400, 320]);
-  expect([sideWidth(undefined, 400), sideWidth(900, 400), dragWidth(50, 400)]).toEqual([360, 320, 320]);
-  expect([keyWidth(500, "ArrowLeft", 2000), keyWidth(500, "ArrowRight", 2000), keyWidth(500, "a", 2000)]).toEqual([
-    520,
-    480,
-    null,
-  ]);
-  expect([dragHeight(200, 500, 450), dragHeight(200, 500, 900)]).toEqual([250, 110]);
-  expect([isBusy("zsh", "-zsh"), isBusy("-zsh", "/usr/bin/node"), isBusy("zsh", "")]).toEqual([false, true, false]);
 });

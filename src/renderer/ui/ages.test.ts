@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { agoLabel, agoShort, durationLabel, levelOf } from "./labels";
+import { agoLabel, agoShort, durationLabel } from "./ages";
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -24,14 +24,3 @@ test.each([
   [30_900, "30s"],
   [-1, "0s"],
 ])("a length of %d ms", (ms, label) => expect(durationLabel(ms)).toBe(label));
-
-test.each([
-  [0, 1, 0],
-  [12, 1, 0],
-  [47, 1, 97],
-  [48, 2, 0],
-  [100, 2, 87],
-  [300, 5, 0],
-  [12 * 99 ** 2, 99, 0],
-  [1e9, 99, 99],
-])("%d lines", (lines, level, percent) => expect(levelOf(lines)).toEqual({ level, percent }));
