@@ -15,6 +15,7 @@ import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startUsage } from "./usage/start";
+import { startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
 const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
@@ -45,6 +46,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("agents", startAgents)
   .step("office", startOffice)
   .step("subagents", startSubagents)
+  .step("workflows", startWorkflows)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

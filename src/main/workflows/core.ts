@@ -13,8 +13,13 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
     ...(head && { head }),
   });
   const states: Core["states"] = (run, head) => stepStates(run, ctx(run, head));
+  const log = createRunLog(file);
   return {
-    ...createRunLog(file),
+    ...log,
+    append(event) {
+      log.append(event);
+      deps.changed();
+    },
     deps,
     ctx,
     states,

@@ -99,6 +99,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
         (view) =>
           view.id === id &&
           view.state === "waiting" &&
+          !view.toRun &&
           (view.kind === "work" || view.kind === "approve" || view.awaiting),
       );
       if (!waits) throw new Refusal("Nothing is waiting for approval there.");

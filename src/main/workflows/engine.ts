@@ -8,16 +8,7 @@ import type { Run, RunPlan } from "../../shared/workflows/run";
 import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
 import type { RunLog } from "./runLog";
 
-export interface CheckResult {
-  exit: number | null;
-  timedOut: boolean;
-  ms: number;
-  tail: string;
-}
-
 export interface WorkflowsDeps {
-  /** Runs a check command in a folder; a failure is a result, too. */
-  run(command: string, cwd: string): Promise<CheckResult>;
   /** The workflow may run its check commands. */
   approved(workflow: RunWorkflow): boolean;
   cwd(agentId: string): string | undefined;
@@ -36,6 +27,8 @@ export interface WorkflowsDeps {
   /** The todo that the agent is on. */
   todoOf(agentId: string): string | undefined;
   who(agentId: string): { name: string; project: string } | undefined;
+  /** The log has grown. */
+  changed(): void;
 }
 
 /** What every part of the engine stands on. */
@@ -56,7 +49,9 @@ export interface Tasks {
   addition(agentId: string, title: string, followUp?: boolean): Run | undefined;
   begin(agentId: string, title: string, opts?: { followUp?: boolean; workflow?: string }): string;
   link(runId: string, agentId: string, have?: readonly string[]): void;
-  done(agentId: string, summary?: string, o?: { byApp?: boolean }): void;
+  done(agentId: string, summary?: string): void;
+  /** The app ends that run, with whatever its agent didn't report. */
+  finish(runId: string): void;
   endRun(runId: string, why: string): string[];
   endByAgent(
     agentId: string,
