@@ -121,7 +121,6 @@ export function createLauncher(
       options: record.options ?? {},
       // The person has the last word.
       houseRules: openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]),
-      addDirs: all(parts, "folders"),
       pluginDirs: all(parts, "plugins"),
       allowTools: all(parts, "allowTools"),
     });
@@ -142,6 +141,7 @@ export function createLauncher(
         permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
         platform: process.platform,
         rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
+        folders: all(parts, "folders"),
       })
       .then((files) => ({
         ...files,

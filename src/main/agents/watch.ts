@@ -88,7 +88,7 @@ export function createWatch(
         .catch(() => {});
       return;
     }
-    const folder = prompt ? prompt.path || agent.record.cwd : undefined;
+    const folder = prompt ? prompt.path || agent.record.repoPath : undefined;
     if (folder === prompts.trust) return;
     const opened = prompts.trust === undefined;
     prompts.trust = folder;

@@ -194,6 +194,8 @@ export interface ScreenReader {
   anyMenu(screen: string): boolean;
   planMenu(screen: string): PlanMenu | null;
   genericMenu(screen: string): ScreenMenu | null;
+  /** The terminal is too small for what is open: parts of it are scrolled away. */
+  isCut?(screen: string): boolean;
   answerMenu(io: ScreenIo, detect: (screen: string) => MenuState | null, want: number): Promise<boolean>;
   /**
    * Answers the plan menu at that option; words go along with the one that takes them as they are typed. Without this
@@ -253,6 +255,8 @@ export interface PrepareInput {
   permissionTimeoutSec: number;
   platform: string;
   rules: PermissionRules;
+  /** Folders outside its own that the agent may read. */
+  folders: string[];
 }
 
 export interface LaunchFiles {
@@ -268,7 +272,6 @@ export interface LaunchInput {
   permissionMode?: string;
   options: HireOptions;
   houseRules: string;
-  addDirs: string[];
   pluginDirs: string[];
   allowTools: string[];
 }
