@@ -20,6 +20,8 @@ export interface WorkflowsDeps {
   /** When workflows were switched on. */
   since(): number;
   dial(): CareDial;
+  /** A program is ready to ask a model. */
+  canAsk(): Promise<boolean>;
   /** One question to a model. */
   ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
   now(): number;
@@ -116,6 +118,7 @@ export interface PlanDecision {
 
 export interface Plans {
   submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  /** A model's look at the plan; undefined when none is due. */
   intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }
