@@ -3,7 +3,7 @@ import type { Push } from "../../bridge/table";
 import { OFFICE } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { AgentProvider } from "../providers/provider";
-import { type Agent, activityEvent, becomes, isAtRest } from "./agent";
+import { type Agent, activityEvent, becomes, delegates, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
@@ -152,7 +152,8 @@ export function createControl(
       if (!provider.relaunchModes.includes(mode)) {
         throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
       }
-      if (!isAtRest(agent)) throw new Refusal("Wait until it finishes its turn to switch to that mode.");
+      if (!isAtRest(agent) || delegates(agent))
+        throw new Refusal("Wait until it finishes its turn to switch to that mode.");
       record.options = { ...record.options, permissionMode: mode };
       roster.persist();
       launcher.relaunch(agent);

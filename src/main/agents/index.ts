@@ -5,7 +5,7 @@ import type { AgentProc, AgentRecord } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, isAtRest, isAwake, type TurnNow } from "./agent";
+import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
@@ -100,14 +100,15 @@ export function createAgents(given: AgentsDeps): Agents {
 
   const processes = createProcesses();
   const commandsOf = async ({ stint }: Agent) => (stint?.pid === undefined ? [] : processes.list(stint.pid));
-  const hasChildren = (id: string) => roster.running().some(({ record }) => record.parent === id);
+  const hasChildren = (agent: Agent) =>
+    delegates(agent) || roster.running().some(({ record }) => record.parent === agent.record.id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
     const procs = (await commandsOf(agent)).length;
     const { activity } = agent.turn;
     return sleepBlocker({
       activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
-      hasChildren: hasChildren(id),
+      hasChildren: hasChildren(agent),
       pending: mailbox.pending(id) > 0,
       inRun: services.ask.inRun(id),
       procs,
@@ -199,12 +200,16 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id }, stint, turn }) => ({
-          id,
-          idle: turn.activity === undefined || turn.activity === "idle",
-          quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
-          wanted: hasChildren(id) || mailbox.pending(id) > 0 || services.ask.inRun(id),
-        })),
+        .map((agent) => {
+          const { record, stint, turn } = agent;
+          const { id } = record;
+          return {
+            id,
+            idle: turn.activity === undefined || turn.activity === "idle",
+            quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
+            wanted: hasChildren(agent) || mailbox.pending(id) > 0 || services.ask.inRun(id),
+          };
+        }),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
     startedAt: (id) => roster.byId(id)?.stint?.startedAt,

@@ -8,13 +8,15 @@ const text = (max: number, about: string) => z.string().max(max).describe(about)
 const given = (max: number, about: string) => z.string().min(1).max(max).describe(about);
 
 /** They are few and often needed, so every agent has them at once. */
-export function agentTools(_callerId: string, options: McpServerOptions): OfficeTool[] {
+export function agentTools(callerId: string, options: McpServerOptions): OfficeTool[] {
   const { broadcast, subagents } = options;
+  // For a tool that only reads, a program that plans asks for its permission where the person doesn't see it.
+  const asksInChat = options.plansFirst?.(callerId) === true;
   return [
     listAgents(options),
     sendMessage(options),
     ...(broadcast ? [broadcastMessage(broadcast)] : []),
-    ...(subagents ? [spawnSubagent(subagents), awaitSubagents(subagents), stopSubagent(subagents)] : []),
+    ...(subagents ? [spawnSubagent(subagents, !asksInChat), awaitSubagents(subagents), stopSubagent(subagents)] : []),
     remember(options),
     recall(options),
   ].map((each) => ({ ...each, alwaysLoad: true }));
@@ -69,7 +71,7 @@ const broadcastMessage = (broadcast: NonNullable<McpServerOptions["broadcast"]>)
     },
   });
 
-const spawnSubagent = (subagents: SubagentService) =>
+const spawnSubagent = (subagents: SubagentService, readOnly: boolean) =>
   tool({
     name: "spawn_subagent",
     description:
@@ -87,7 +89,7 @@ const spawnSubagent = (subagents: SubagentService) =>
       model: text(80, "A model of that program; its default when left out").optional(),
       background: z.boolean().optional().describe("Return at once with its id instead of waiting for its answer"),
     }),
-    readOnly: true,
+    readOnly,
     run: async (callerId, request) => JSON.stringify(await subagents.spawn(callerId, request)),
   });
 

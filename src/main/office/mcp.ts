@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { isRecord } from "../../shared/clean";
 import { aboutApp } from "../app/home";
 import { agentTools } from "./agentTools";
 import type { McpServerOptions } from "./options";
@@ -26,6 +27,7 @@ export async function answerMcp(
   });
   await server.connect(transport);
   await transport.handleRequest(req, res, body);
+  if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
 }
 
 /** The server object of one request, with what its caller may use now, in the order in which agents list it. */

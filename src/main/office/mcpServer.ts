@@ -1,6 +1,7 @@
 // The office's server: the way by which agents, and the small programs beside them, reach back into the app. It keeps
 // nothing between requests; the token alone says who calls.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import { isRecord } from "../../shared/clean";
 import { bearerToken, isFromHere, listenHere, readBody } from "../base/loopback";
 import type { McpServerOptions } from "./options";
 
@@ -33,7 +34,10 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
       return refuse(400);
     }
     if (event) await answerHook(res, options, callerId, event, body);
-    else await answerMcp(req, res, options, callerId, body);
+    else {
+      await answerMcp(req, res, options, callerId, body);
+      if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
+    }
   }
 
   const server = http.createServer((req, res) => {

@@ -15,6 +15,9 @@ export interface McpServerOptions {
   /** The agent's program knows now what it can do here. */
   onToolsListed?(callerId: string): void;
 
+  /** Its program was launched to plan only. */
+  plansFirst?(callerId: string): boolean;
+
   listAgents(callerId: string): OfficeAgent[];
   send(fromId: string, toName: string, message: string, expectsReply: boolean): "delivered" | "queued";
   broadcast?(fromId: string, message: string, expectsReply: boolean): { id: string; results: Told[] };
