@@ -36,6 +36,8 @@ export interface WorkflowsDeps {
 /** What every part of the engine stands on. */
 export interface Core extends RunLog {
   deps: WorkflowsDeps;
+  /** One that no run has: a second run of the same id would take the place of the first. */
+  newRunId(): string;
   /** Under what its steps are judged. */
   ctx(run: Run, head?: string): StepCtx;
   states(run: Run, head?: string): StepView[];
