@@ -2,7 +2,7 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
 import type { MailMessage } from "../../shared/agents";
-import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE } from "../../shared/mail";
+import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import type { Delivery } from "./typing";
@@ -189,7 +189,8 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
       return { id: broadcast, rows };
     },
 
-    fromOffice: (id: string, note: string) => void queue(id, { kind: "office", text: () => OFFICE + typeable(note) }),
+    fromOffice: (id: string, note: string) =>
+      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note) }),
     fromPerson: (id: string, text: string) => void queue(id, { kind: "person", text: () => typeable(text) }),
 
     /** Mail from agents that isn't typed yet. */

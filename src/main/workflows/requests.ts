@@ -2,7 +2,7 @@
 // words only show in its chat.
 import type { Handlers, Push } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
-import { OFFICE } from "../../shared/mail";
+import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { PlanAnswer } from "../../shared/workflows/events";
 import * as texts from "../../shared/workflows/texts";
@@ -35,7 +35,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     const run = workflows.byId(runId);
     if (run) deps.tell(run.agent, note);
   };
-  const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE + text, Date.now());
+  const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
   const skipped = skipHold((runId: string, { names, note }: Skips) => {
     const run = workflows.byId(runId);
