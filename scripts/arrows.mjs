@@ -15,7 +15,8 @@ const ARROWS = {
 const OTHERS = "others";
 /** The floors inside a folder, the lowest first: each imports only from floors below, never sideways. */
 const FLOORS = {
-  main: [["base"], ["app"], ["git", "providers"], ["agents"], [OTHERS]],
+  main: [["base"], ["app"], ["git", "providers"], ["agents"], ["office"], [OTHERS]],
+  renderer: [["ui"], ["state"], ["text", "pixel"], ["prompts"], [OTHERS], ["shell"]],
 };
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =

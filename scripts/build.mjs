@@ -78,6 +78,8 @@ async function build(folder) {
         ...shared,
         configFile: false,
         publicDir: false,
+        // As many small files these would slow the start down.
+        ssr: { noExternal: ["zod", /^@modelcontextprotocol\//] },
         build: {
           ssr: "src/main/index.ts",
           outDir: join(making, "main"),

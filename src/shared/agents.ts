@@ -45,6 +45,15 @@ export interface TokenTotals {
   output: number;
 }
 
+/** How the task of a subagent ended. */
+export interface TaskEnd {
+  /** "failed": its program gave up the turn. "stopped": by whoever asked for it. "silent": without a word. */
+  how: "answered" | "failed" | "stopped" | "silent";
+  /** What it said last. */
+  text: string;
+  at: number;
+}
+
 /** One agent as kept in agents.json. */
 export interface AgentRecord {
   id: string;
@@ -66,6 +75,7 @@ export interface AgentRecord {
   options?: HireOptions;
   parent?: string;
   task?: string;
+  taskEnd?: TaskEnd;
   builder?: true;
   forkOf?: string;
   cloneOf?: string;

@@ -48,6 +48,9 @@ export const ALIASES: Readonly<Record<string, string>> = {
   "skip-permissions": "bypassPermissions",
 };
 
+/** Those that ask about nothing, in every program's words. */
+export const RISKY: ReadonlySet<string> = new Set(["skip-permissions", "bypassPermissions"]);
+
 /** What a person may switch to at any time; skipping every question is only for those who hire that way. */
 export const PICKABLE_MODES: readonly ModeInfo[] = MODES.filter(({ id }) => id !== "bypassPermissions");
 

@@ -1,5 +1,6 @@
 // Subagents as the windows show them, and the office's figures kept in step with them.
 import type { SubagentInfo } from "./chat";
+import type { ProviderId } from "./providers";
 import { oneLine } from "./words";
 
 const LABEL_LENGTH = 80;
@@ -10,6 +11,31 @@ const RETURN_MS = 2_000;
 
 /** How a subagent's task reads in a list; also what ties a call to the subagent that it started. */
 export const spawnLabel = (task: string): string => oneLine(task).slice(0, LABEL_LENGTH);
+
+/** What an agent asks of a subagent. */
+export interface SpawnRequest {
+  provider: ProviderId;
+  task: string;
+  /** A branch and folder of its own, unless this is false. */
+  worktree?: boolean;
+  /** A name for its branch. */
+  branch?: string;
+  model?: string;
+  /** The answer isn't waited for. */
+  background?: boolean;
+}
+
+/** What an agent is told of a subagent that it started. */
+export interface SubagentResult {
+  id: string;
+  name: string;
+  status: "done" | "stopped" | "working";
+  /** Null when it shares its parent's folder. */
+  branch: string | null;
+  report?: string;
+  /** What to do next when it still works. */
+  note?: string;
+}
 
 /** The name alone, or after that of its server. */
 const names = (name: string, tool: string) => name === tool || name.endsWith(`__${tool}`);

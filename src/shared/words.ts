@@ -11,3 +11,7 @@ export const clipped = (text: string, most: number): string =>
 
 /** For comparing with what a program shows: it may break lines anywhere. */
 export const unspaced = (text: string): string => text.replace(/\s+/g, "");
+
+/** "a", "a and b", "a, b and c". */
+export const listed = (names: readonly string[]): string =>
+  [names.slice(0, -1).join(", "), ...names.slice(-1)].filter(Boolean).join(" and ");

@@ -34,6 +34,8 @@ export interface Agent {
 /** What an agent is doing, as its program reports it. */
 export interface Turn {
   activity?: AgentActivity;
+  /** Since when its activity is what it is. */
+  since: number;
   /** What went on when its last turn ended; absent while it does something. */
   background?: BackgroundWork;
   /** When it last did something. */
@@ -52,6 +54,14 @@ export interface Turn {
   seenRequests: Set<string>;
 }
 
+export type TurnNow = Pick<Turn, "activity" | "since" | "background">;
+
+export function becomes({ turn }: Agent, activity: AgentActivity | undefined): void {
+  if (activity !== turn.activity) turn.since = Date.now();
+  turn.activity = activity;
+  turn.background = undefined;
+}
+
 /** By what its program last reported. */
 export const seemsAtRest = ({ turn: { activity = "idle" } }: Agent): boolean =>
   activity === "waiting" || isTurnOver(activity);
@@ -65,6 +75,9 @@ export function isAtRest(agent: Agent): boolean {
   const begins = stint && stint.submittedAt > turn.busyAt && Date.now() - stint.submittedAt < TURN_BEGINS_MS;
   return seemsAtRest(agent) && !begins;
 }
+
+/** Subagents of its own go on although its turn is over: its program's end would be theirs. */
+export const delegates = ({ turn: { background } }: Agent): boolean => (background?.subagents ?? 0) > 0;
 
 /** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
 export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>

@@ -1,7 +1,8 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 import type { AgentRecord } from "../../shared/agents";
-import { type Agent, seemsAtRest } from "./agent";
+import { type Agent, delegates, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
+import { topOf } from "./family";
 import type { Roster } from "./roster";
 
 export type NoticeKind = "finished" | "permission" | "trust" | "budget";
@@ -26,6 +27,13 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
   let badge = 0;
   let awake: { stop(): void } | undefined;
 
+  /** No window lists a subagent: the one at the top of its chain stands for it. */
+  const listed = ({ record }: Agent) =>
+    topOf(
+      roster.all().map((agent) => agent.record),
+      record,
+    );
+
   function wanted(kind: NoticeKind): boolean {
     const { notifications } = preferences();
     if (desktop.hidden || notifications === "off") return false;
@@ -38,7 +46,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
     notify(kind, agent, body) {
       if (!wanted(kind)) return;
       const title = `${agent.record.name} · Quillmoor`;
-      const onClick = () => desktop.comeForward(agent.record);
+      const onClick = () => desktop.comeForward(listed(agent));
       desktop.notify({ title, body, silent: kind === "finished", onClick });
       last = { agent, at: Date.now() };
     },
@@ -50,7 +58,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
       if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);
       badge = waiting;
 
-      const works = preferences().keepAwake && running.some((agent) => !seemsAtRest(agent));
+      const works = preferences().keepAwake && running.some((agent) => !seemsAtRest(agent) || delegates(agent));
       if (works && !awake) awake = desktop.keepAwake("Agents are working.");
       if (works || !awake) return;
       awake.stop();
@@ -58,7 +66,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
     },
     lastNotice() {
       if (!last || Date.now() - last.at > NOTICE_FRESH_MS) return undefined;
-      return roster.byId(last.agent.record.id)?.record;
+      return roster.byId(listed(last.agent).id)?.record;
     },
   };
 }

@@ -5,13 +5,23 @@ import { isBelow } from "../base/folders";
 
 const MAX_DEPTH = 20;
 
+/** The agents above one, its parent first; a chain without end breaks off. */
+export function above(agents: readonly AgentRecord[], id: string): AgentRecord[] {
+  const chain: AgentRecord[] = [];
+  const byId = (id?: string) => agents.find((agent) => agent.id === id);
+  for (let at = byId(byId(id)?.parent); at && chain.length < MAX_DEPTH; at = byId(at.parent)) chain.push(at);
+  return chain;
+}
+
+/** The one that the windows list: an agent itself, or the top of a subagent's chain. */
+export const topOf = (agents: readonly AgentRecord[], agent: AgentRecord): AgentRecord =>
+  above(agents, agent.id).at(-1) ?? agent;
+
 /** The card as the person sees it: a subagent's request stands on the card of the agent at the top of its chain. */
 export function shownTo(agents: readonly AgentRecord[], card: PermissionCard): PermissionCard {
-  const byId = (id?: string) => agents.find((agent) => agent.id === id);
-  const asker = byId(card.agentId);
-  if (!asker?.parent) return card;
-  let top = asker;
-  for (let depth = 0; depth < MAX_DEPTH; depth++) top = byId(top.parent) ?? top;
+  const asker = agents.find(({ id }) => id === card.agentId);
+  const top = asker && topOf(agents, asker);
+  if (!top || top === asker) return card;
   const detail = `${asker.name} (subagent) wants: ${card.detail}`;
   return { ...card, agentId: top.id, sessionId: top.sessionId, detail };
 }

@@ -6,6 +6,7 @@ import { fitOptions } from "../../shared/models";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "../git/branches";
 import {
+  type AgentPlace,
   attachLeftover,
   createWorktree,
   leftoverOf,
@@ -26,15 +27,35 @@ export interface HireRequest {
   options: HireOptions;
   /** The wanted name; a free one when it cleans to nothing. */
   name?: string;
-  /** The branch its work starts from. */
+  /** The branch its work starts from, and lands on. */
   base?: string;
+  /** It starts from this branch, wherever its work lands. */
+  from?: string;
   leftover?: LeftoverChoice;
+}
+
+/** Somebody new in a project. */
+export interface Newcomer {
+  folder: string;
+  /** The wanted name, clean; a free one when it is empty. */
+  name: string;
+  /** The id of its program. */
+  provider: string;
+  options: HireOptions;
+  /** Makes its folder and branch; without any it works in `sharedFolder`, else in the project folder. */
+  place(at: AgentPlace): Promise<Worktree | null>;
+  sharedFolder?: string;
+  /** The agent that it works for, and what it is to do. */
+  parent?: string;
+  task?: string;
 }
 
 export interface Hiring {
   /** What an earlier agent of that name left, as far as a hire there would meet it. */
   leftover(folder: string, name: string, inPlace: boolean): Promise<LeftoverInUse | null>;
   hire(request: HireRequest): Promise<AgentRecord>;
+  /** Into the list and saved; its program isn't launched yet. */
+  takeOn(newcomer: Newcomer): Promise<AgentRecord>;
   resume(folder: string, sessionId: string): Promise<AgentRecord>;
   clone(source: Agent, model?: string): Promise<AgentRecord>;
 }
@@ -70,19 +91,39 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     return null;
   }
 
-  /** Into the list, saved, and to work; a program that doesn't start leaves its agent asleep, not lost. */
-  async function begin(record: AgentRecord): Promise<AgentRecord> {
-    const agent = roster.add(record);
+  /** A program that doesn't start leaves its agent asleep, not lost. */
+  async function launched(agent: Agent): Promise<AgentRecord> {
     await launcher.launch(agent);
     return agent.record;
   }
+  const begin = (record: AgentRecord) => launched(roster.add(record));
 
-  const placed = (folder: string, worktree: Worktree | null) => ({
+  const placed = (folder: string, worktree: Worktree | null, sharedFolder = folder) => ({
     repoPath: folder,
-    cwd: worktree?.path ?? folder,
+    cwd: worktree?.path ?? sharedFolder,
     branch: worktree?.branch ?? null,
     base: worktree?.base ?? null,
   });
+
+  const takeOn = ({ folder, place, parent, task, ...newcomer }: Newcomer) =>
+    names.reserve(folder, newcomer.name, async (name) => {
+      const worktree = await place({ repoPath: folder, name, rootDir });
+      const provider = deps.providerOf({ provider: newcomer.provider });
+      const { account, ...options } = newcomer.options;
+      const record: AgentRecord = {
+        id: randomUUID(),
+        name,
+        sessionId: randomUUID(),
+        ...placed(folder, worktree, newcomer.sharedFolder),
+        provider: provider.id,
+        started: false,
+        hiredAt: Date.now(),
+        options: fitOptions(provider.models, options),
+        ...(parent && { parent, task }),
+      };
+      deps.accounts.assign(record, account ?? deps.preferences().defaults.accounts[provider.id] ?? "");
+      return roster.add(record).record;
+    });
 
   return {
     async leftover(folder, wanted, inPlace) {
@@ -91,33 +132,27 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       return leftoverFor(folder, name);
     },
 
-    hire(request) {
+    async hire(request) {
       const { folder, options, base } = request;
-      const wanted = cleanName(request.name);
-      return names.reserve(folder, wanted, async (name) => {
-        let worktree = wanted ? await settleLeftover(request, name) : null;
-        if (!worktree) {
-          if (base) await assertBranch(folder, base);
-          worktree = await worktreeFor({ repoPath: folder, name, rootDir, inPlace: options.inPlace, base });
-        }
-        deps.rememberProject(folder);
-        const preferences = deps.preferences();
-        const provider = deps.providerOf({ provider: options.provider || preferences.setup.defaultProvider });
-        const { account, ...rest } = options;
-        const record: AgentRecord = {
-          id: randomUUID(),
-          name,
-          sessionId: randomUUID(),
-          ...placed(folder, worktree),
-          provider: provider.id,
-          started: false,
-          hiredAt: Date.now(),
-          options: fitOptions(provider.models, rest),
-        };
-        deps.accounts.assign(record, account ?? preferences.defaults.accounts[provider.id] ?? "");
-        return begin(record);
+      const name = cleanName(request.name);
+      const record = await takeOn({
+        folder,
+        name,
+        provider: options.provider || deps.preferences().setup.defaultProvider,
+        options,
+        async place(at) {
+          let worktree = name ? await settleLeftover(request, name) : null;
+          if (!worktree) {
+            if (base) await assertBranch(folder, base);
+            worktree = await worktreeFor({ ...at, inPlace: options.inPlace, base, from: request.from });
+          }
+          deps.rememberProject(folder);
+          return worktree;
+        },
       });
+      return launched(roster.byId(record.id)!);
     },
+    takeOn,
 
     resume(folder, sessionId) {
       if (!/^[0-9a-f-]{36}$/i.test(sessionId)) throw new Refusal("That is not a session id.");

@@ -32,6 +32,7 @@ export function createRoster(records: Records): Roster {
       shellLines: new Set(),
       remote: { state: "off" },
       turn: {
+        since: 0,
         busyAt: 0,
         stoppedAt: 0,
         clock: { total: record.workedMs ?? 0, since: null },

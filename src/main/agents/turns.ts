@@ -2,7 +2,7 @@
 import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../shared/events";
-import { type Agent, activityEvent, seemsAtRest } from "./agent";
+import { type Agent, activityEvent, becomes, seemsAtRest } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
 import { ledgerName } from "./figures";
@@ -84,7 +84,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (finishedTurn(turn.activity, activity)) {
       attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
     }
-    turn.activity = activity;
+    becomes(agent, activity);
     turn.background = background;
     if (!resting.has(activity)) turn.busyAt = Date.now();
     runClock(agent, activity);
@@ -109,8 +109,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     },
     asleep(agent) {
       runClock(agent, "asleep");
-      agent.turn.activity = undefined;
-      agent.turn.background = undefined;
+      becomes(agent, undefined);
       agent.turn.cost = 0;
     },
     look(agent, screen) {
@@ -127,7 +126,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;
-      turn.activity = "idle";
+      becomes(agent, "idle");
       // Without this a stopped turn would count as work until the next one ends.
       runClock(agent, "idle");
       attention.refresh();

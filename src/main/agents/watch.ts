@@ -17,8 +17,12 @@ const NO_MODE = "request-review";
 const LINK_CHARS = 2_000;
 /** Between the dialogs of two requests the screen is free for a moment. */
 const ANSWERED_MS = 1_000;
+/** How long a program that takes input may take to find the office. */
+const OFFICE_MS = 5_000;
 
 export interface Watch {
+  /** The program can use the office's tools now: only then is it told what may need them. */
+  knowsOffice(agent: Agent, stint: Stint): void;
   /** Reads one screen, in a fixed order. */
   read(agent: Agent, stint: Stint): void;
   /** Looks for a remote link in what was just printed, which the screen may never show. */
@@ -29,13 +33,13 @@ export interface Watch {
   replay(): void;
 }
 
-type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox"> & {
+type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox" | "services"> & {
   /** Its input box shows for the first time. */
   onReady(agent: Agent): void;
 };
 
 export function createWatch(
-  { home, push, providerOf, eventsOf, mailbox, onReady }: WatchDeps,
+  { home, push, providerOf, eventsOf, mailbox, services, onReady }: WatchDeps,
   roster: Roster,
   attention: Attention,
 ): Watch {
@@ -84,7 +88,7 @@ export function createWatch(
         .catch(() => {});
       return;
     }
-    const folder = prompt ? prompt.path || agent.record.cwd : undefined;
+    const folder = prompt ? prompt.path || agent.record.repoPath : undefined;
     if (folder === prompts.trust) return;
     const opened = prompts.trust === undefined;
     prompts.trust = folder;
@@ -131,7 +135,13 @@ export function createWatch(
   const tellPlan = ({ record }: Agent, options: string[] | undefined) =>
     options ? push("plan-menu", record.id, true, options) : push("plan-menu", record.id, false);
 
+  const knowsOffice = ({ record }: Agent, stint: Stint) => {
+    stint.knowsOffice = true;
+    if (stint.ready) mailbox.started(record.id);
+  };
+
   return {
+    knowsOffice,
     read(agent, stint) {
       // Told to end, it may still draw itself; its prompts are taken back when it is gone.
       if (stint.stopping) return;
@@ -141,9 +151,13 @@ export function createWatch(
       permissionMode(agent, stint, provider, screen);
       remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
-        if (!stint.ready) onReady(agent);
+        if (!stint.ready) {
+          onReady(agent);
+          if (!services.usesOffice(provider)) stint.knowsOffice = true;
+          else stint.later(OFFICE_MS, () => knowsOffice(agent, stint));
+        }
         stint.ready = true;
-        mailbox.started(agent.record.id);
+        if (stint.knowsOffice) mailbox.started(agent.record.id);
       }
       trust(agent, stint, provider, screen);
       addedFolder(stint, provider, screen);

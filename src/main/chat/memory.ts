@@ -1,10 +1,12 @@
 // What the agents of a project know together: short notes, kept in one file for each project.
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
+import { join } from "node:path";
 import type { MemoryNote } from "../../shared/chat";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
 import { readJson, setAside, writeJson } from "../base/files";
+import { slug } from "../git/worktrees";
 
 const MAX_TEXT = 2_000;
 const MAX_NOTES = 200;
@@ -58,4 +60,17 @@ export function recall(notes: readonly MemoryNote[], query: string, limit = 10):
     .sort((a, b) => b.score - a.score || b.note.at - a.note.at)
     .slice(0, limit)
     .map(({ note }) => note);
+}
+
+export type ProjectMemory = ReturnType<typeof projectMemory>;
+
+/** The notes of all projects; each is named by its folder. */
+export function projectMemory(home: string) {
+  const fileOf = (project: string) => join(home, "memory", `${slug(project)}.json`);
+  return {
+    all: (project: string) => loadMemory(fileOf(project)),
+    remember: (project: string, text: string, by: string) => remember(fileOf(project), text, by),
+    forget: (project: string, id: string) => forget(fileOf(project), id),
+    recall: (project: string, query: string) => recall(loadMemory(fileOf(project)), query),
+  };
 }

@@ -2,24 +2,20 @@ import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import type { AgentProvider } from "../providers/provider";
 import { saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
-import { forget, loadMemory, remember } from "./memory";
+import type { ProjectMemory } from "./memory";
 
 export interface ChatRequestsDeps {
   /** The app's home folder. */
   home: string;
   chats: ChatFollower;
+  memory: ProjectMemory;
   byId(id: string): AgentRecord | undefined;
-  providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
-  /** Names the project's files in the home folder. */
-  projectKey(repoPath: string): string;
 }
 
 /** What agents said, and what they know together. */
-export function chatRequests({ home, chats, byId, providerOf, projectKey }: ChatRequestsDeps): Handlers {
-  const memoryOf = ({ repoPath }: AgentRecord) => join(home, "memory", `${projectKey(repoPath)}.json`);
+export function chatRequests({ home, chats, memory, byId }: ChatRequestsDeps): Handlers {
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -34,23 +30,14 @@ export function chatRequests({ home, chats, byId, providerOf, projectKey }: Chat
     },
     "chat:earlier": (_, id) => chats.earlier(id),
 
-    "subagents:list": async (_, id) => {
-      const agent = byId(id);
-      return agent ? providerOf(agent).transcript.subagents(agent) : [];
-    },
-    "subagents:chat": async (_, id, subagentId) => {
-      const agent = byId(id);
-      return (agent && (await providerOf(agent).transcript.subagentConversation?.(agent, String(subagentId)))) ?? [];
-    },
-
     "memory:list": (_, id) => {
       const agent = byId(id);
-      return agent ? loadMemory(memoryOf(agent)).reverse() : [];
+      return agent ? memory.all(agent.repoPath).reverse() : [];
     },
-    "memory:add": (_, id, text) => remember(memoryOf(known(id)), text, "you"),
+    "memory:add": (_, id, text) => memory.remember(known(id).repoPath, text, "you"),
     "memory:forget": (_, id, entryId) => {
       const agent = byId(id);
-      if (agent) forget(memoryOf(agent), entryId);
+      if (agent) memory.forget(agent.repoPath, entryId);
     },
 
     "attach-save": (_, id, name, bytes, mime) => {

@@ -1,10 +1,10 @@
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
-import { slug } from "../git/worktrees";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder } from "./attachments";
 import { chatFollower } from "./follower";
+import { projectMemory } from "./memory";
 import { chatRequests } from "./requests";
 
 /** The agents' conversations, and what belongs to them. */
@@ -16,6 +16,7 @@ export function startChats(app: Frame & { records: Records; services: Services }
     push,
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
-  dispatch.handle(chatRequests({ home, chats, byId: records.byId, providerOf, projectKey: slug }));
-  return { chats };
+  const memory = projectMemory(home);
+  dispatch.handle(chatRequests({ home, chats, memory, byId: records.byId }));
+  return { chats, memory };
 }

@@ -55,7 +55,10 @@ export async function incoming(top: string, branch: string): Promise<Merged> {
 }
 
 /** What git would replace without a word: the person's ignored files, edits that it was told to overlook, submodules. */
-export async function buried(top: string, files: Incoming[]): Promise<{ files: string[]; repositories: string[] }> {
+export async function wouldOverwrite(
+  top: string,
+  files: Incoming[],
+): Promise<{ files: string[]; repositories: string[] }> {
   const places = new Set<string>();
   const repositories = new Set<string>();
   for (const { path, change } of files) {

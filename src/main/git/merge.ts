@@ -6,7 +6,7 @@ import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, raw, revision } from "./git";
-import { buried, incoming, type Merged, tryFilters, tryMerge } from "./incoming";
+import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { NOT_WORK } from "./lists";
 import { checkedOutBranch, shortStatus } from "./repository";
 import { differing, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
@@ -89,7 +89,7 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
     throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   }
   const merged = await incoming(top, branch);
-  const { files, repositories } = await buried(top, merged.files);
+  const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
     throw new Refusal(
       `Merging ${branch} would write over what git ignores in ${repo}: ${some(files)}. Move it away first.`,

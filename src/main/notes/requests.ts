@@ -12,7 +12,7 @@ export interface NotesRequestsDeps {
   /** No window is shown, and no file manager either. */
   hidden: boolean;
   chats: { itemsOf(id: string): readonly ChatItem[] };
-  agents: Pick<Agents, "byId" | "costOf">;
+  agents: Pick<Agents, "byId" | "statsOf">;
   /** Names the project's files in the home folder. */
   projectKey(repoPath: string): string;
   showInFolder(path: string): Promise<void>;
@@ -29,7 +29,7 @@ export function notesRequests({ home, hidden, chats, agents, projectKey, showInF
       const { name, branch, sessionId, repoPath } = agent;
       const day = new Date().toISOString().slice(0, 10);
       const file = join(home, "notes", projectKey(repoPath), `${day}-${name}-${sessionId.slice(0, 6)}.md`);
-      writeWhole(file, sessionNotes(items, { name, branch, cost: agents.costOf(id) }));
+      writeWhole(file, sessionNotes(items, { name, branch, cost: agents.statsOf(id)?.costUsd }));
       if (!hidden) showInFolder(file).catch((error) => console.error("notes:", error));
       return file;
     },

@@ -10,6 +10,7 @@ import { commandRequests } from "../providers/requests";
 import type { Terminals } from "../terminals/terminals";
 import { createAccounts } from "./accounts";
 import { accountsRequests } from "./accountsRequests";
+import { createAsker } from "./ask";
 import { createEnvironment, type ProgramEnvironment } from "./environment";
 import { loginPathReader } from "./loginPath";
 import { binFor, createDetector, plainRun, programKeep } from "./programs";
@@ -57,9 +58,16 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
       binFor: programPath,
       accounts,
       openTerminal: terminals.start,
-      // Until the office has tools to offer.
-      mailState: () => "no",
     }),
   );
-  return { programPath, accounts, detect };
+  const asker = createAsker({
+    providers: providers(),
+    detect,
+    lookAgain: keep.refresh,
+    binFor: programPath,
+    environment: environment.whole,
+    accounts,
+    dial: () => prefs.get().workflows.dial,
+  });
+  return { programPath, accounts, detect, asker };
 }

@@ -1,24 +1,14 @@
 // What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
+import type { StepNow } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
-import type { ModelCost, PlanAnswer, PlanQuestion, RunEvent, TroubleKind } from "../../shared/workflows/events";
+import type { ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
+import type { AskReply } from "../../shared/workflows/models";
 import type { CareDial } from "../../shared/workflows/prefs";
 import type { Run, RunPlan } from "../../shared/workflows/run";
-import type { Lane, NextStep, StepView } from "../../shared/workflows/steps";
-
-export interface AskReply extends ModelCost {
-  text: string;
-}
-
-export interface CheckResult {
-  exit: number | null;
-  timedOut: boolean;
-  ms: number;
-  tail: string;
-}
+import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
+import type { RunLog } from "./runLog";
 
 export interface WorkflowsDeps {
-  /** Runs a check command in a folder; a failure is a result, too. */
-  run(command: string, cwd: string): Promise<CheckResult>;
   /** The workflow may run its check commands. */
   approved(workflow: RunWorkflow): boolean;
   cwd(agentId: string): string | undefined;
@@ -30,6 +20,8 @@ export interface WorkflowsDeps {
   /** When workflows were switched on. */
   since(): number;
   dial(): CareDial;
+  /** A program is ready to ask a model. */
+  canAsk(): Promise<boolean>;
   /** One question to a model. */
   ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
   now(): number;
@@ -37,47 +29,22 @@ export interface WorkflowsDeps {
   /** The todo that the agent is on. */
   todoOf(agentId: string): string | undefined;
   who(agentId: string): { name: string; project: string } | undefined;
-}
-
-/** The log, and the runs that follow from it. Runs are read-only: one that changes becomes a new record. */
-export interface RunLog {
-  append(event: RunEvent): void;
-  /** All runs, oldest first. */
-  runs(): readonly Run[];
-  byId(runId: string): Run | undefined;
-  /** The agent's runs, newest first. */
-  mine(agentId: string): readonly Run[];
-  /** The newest of its runs that is open. */
-  openRun(agentId: string): Run | undefined;
-  openCount(): number;
-  /** How many events the log has. */
-  version(): number;
-  /** The ids of the runs that events after that version are about, dropped ones too; undefined when that is no longer known. */
-  changedSince(version: number): string[] | undefined;
-  /** Whether that commit is attached to a run, whosever. */
-  hasCommit(sha: string): boolean;
-  /** The run that the commits of a branch head belong to. */
-  ownerOf(agentId: string, head?: string): Run | undefined;
+  /** The log has grown. */
+  changed(): void;
 }
 
 /** What every part of the engine stands on. */
 export interface Core extends RunLog {
   deps: WorkflowsDeps;
+  /** One that no run has: a second run of the same id would take the place of the first. */
+  newRunId(): string;
+  /** Under what its steps are judged. */
+  ctx(run: Run, head?: string): StepCtx;
   states(run: Run, head?: string): StepView[];
   lanes(run: Run): Lane[];
   /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
   left(run: Run): number;
   nextLeft(run: Run): NextStep | undefined;
-}
-
-export interface StepNow {
-  id: string;
-  name: string;
-  /** The added work that the step belongs to. */
-  item?: number;
-  title?: string;
-  brief?: string;
-  skills?: string[];
 }
 
 export interface Tasks {
@@ -86,7 +53,9 @@ export interface Tasks {
   addition(agentId: string, title: string, followUp?: boolean): Run | undefined;
   begin(agentId: string, title: string, opts?: { followUp?: boolean; workflow?: string }): string;
   link(runId: string, agentId: string, have?: readonly string[]): void;
-  done(agentId: string, summary?: string, o?: { byApp?: boolean }): void;
+  done(agentId: string, summary?: string): void;
+  /** The app ends that run, with whatever its agent didn't report. */
+  finish(runId: string): void;
   endRun(runId: string, why: string): string[];
   endByAgent(
     agentId: string,
@@ -151,6 +120,7 @@ export interface PlanDecision {
 
 export interface Plans {
   submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  /** A model's look at the plan; undefined when none is due. */
   intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { FileInfo } from "../../shared/projects";
-import { Code, Markdown } from "../chat/cards";
+import { Code } from "../text/code/Code";
+import { Markdown } from "../text/markdown/Markdown";
 import { attachSelection, onAddSelection } from "../ui/context";
 import { IconButton } from "../ui/Icons";
 import { linkName } from "../ui/paths";

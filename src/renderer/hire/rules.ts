@@ -33,8 +33,6 @@ export const EFFORTS: readonly { value: string; label: string }[] = [
   { value: "max", label: "Max" },
 ];
 
-export const RISKY: ReadonlySet<string> = new Set(["skip-permissions", "bypassPermissions"]);
-
 export const modelsOf = (program?: ProviderSummary): readonly ModelEntry[] =>
   program?.models.length ? program.models : USUAL_MODELS;
 

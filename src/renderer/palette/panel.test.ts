@@ -1,7 +1,4 @@
 import { expect, test } from "vitest";
-import { sizeWords } from "../files/sizeWords";
-import { parentOf } from "../projects/words";
-import { quotedPaths } from "../ui/paths";
 import { readCommand } from "./Palette";
 import { spaceOrder, stepped } from "./useSwitcher";
 
@@ -38,18 +35,4 @@ test("projects are stepped through by their last work; a missing folder is left 
 test("a command's first word finds it, the rest goes along", () => {
   expect(readCommand("/Review focus on  auth")).toEqual({ word: "review", args: "focus on  auth" });
   expect(readCommand("")).toEqual({ word: "", args: "" });
-});
-
-test("the folders above a project, and sizes", () => {
-  expect(["/work/code/app", "/a/b/c/app", "/app", "C:\\work\\app"].map(parentOf)).toEqual([
-    "/work/code",
-    "…/b/c",
-    "/",
-    "/C:/work",
-  ]);
-  expect([1023, 1536, 3_145_728].map(sizeWords)).toEqual(["1023 B", "2 KB", "3.0 MB"]);
-});
-
-test("a path typed into a shell stays one word, whatever is in it", () => {
-  expect(quotedPaths(["/a b", "/it's", "/$(rm -rf x)", "/new\nline", ""])).toBe("'/a b' '/it'\\''s' '/$(rm -rf x)' ");
 });

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import type { Mark, ProjectActivity } from "../state/finished";
 import { activityByProject, projectsByRecent } from "../state/order";
+import { agentCount, filterWorkspaces, gitTag, pathTip } from "../state/projectWords";
 import { OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { Popup } from "../ui/Popup";
@@ -10,7 +11,6 @@ import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
 import { ForgetButton } from "./ForgetButton";
-import { agentCount, filterWorkspaces, gitTag, pathTip } from "./words";
 import "./projects.css";
 
 interface WorkspaceMenuProps {

@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { PixelWord } from "../pixel/PixelImage";
+import { agentCount, filterWorkspaces, gitTag, parentOf, pathTip } from "../state/projectWords";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
 import { FloorThumb } from "./FloorThumb";
 import { ForgetButton } from "./ForgetButton";
-import { agentCount, filterWorkspaces, gitTag, parentOf, pathTip } from "./words";
 import "./projects.css";
 
 interface WorkspacePickerProps {

@@ -5,7 +5,7 @@ import { late } from "../ui/late";
 import { fileAccess } from "./fileAccess";
 import { useHalfMade } from "./useHalfMade";
 
-const Markdown = late(() => import("../chat/cards").then((cards) => cards.Markdown));
+const Markdown = late(() => import("../text/markdown/Markdown").then((text) => text.Markdown));
 
 /** Why an answer didn't reach the program, with the way around. */
 export function NotAnswered({ error, onTerminal }: { error: string; onTerminal(): void }) {

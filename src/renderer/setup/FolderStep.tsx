@@ -1,5 +1,5 @@
 import type { WorkspaceList } from "../../shared/projects";
-import { gitTag, parentOf } from "../projects/words";
+import { gitTag, parentOf } from "../state/projectWords";
 import { OutlineIcon } from "../ui/Icons";
 
 interface FolderStepProps {

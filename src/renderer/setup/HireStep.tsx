@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { HireOptions } from "../../shared/agents";
+import { RISKY } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
-import { OptionCards } from "../hire/OptionCards";
-import { RISKY } from "../hire/rules";
 import { Check, Labelled } from "../ui/Controls";
+import { OptionCards } from "../ui/OptionCards";
 
 interface HireStepProps {
   program: ProviderSummary;

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { ProviderSummary } from "../../shared/providers";
-import { TerminalView } from "../terminals/lateTerminal";
-import { isShell } from "../terminals/terminal/drawer";
+import { TerminalView } from "../text/terminal/lateTerminal";
+import { isShell } from "../text/terminal/names";
 import { Spinner } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { qm } from "../ui/qm";

@@ -3,6 +3,7 @@ import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import type { ChatViewProps } from "../chat/ChatView";
 import type { HandoffItem } from "../chat/row";
 import { type AgentActions, infoOf } from "../state/agentInfo";
@@ -13,10 +14,10 @@ import { useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
 import { useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
+import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { AskContext } from "./AskContext";
 import { askToRemove, clone, needActions, openHandbook, restart, showTerminal, sleep, wake } from "./actions";
 
 const ChatView = memo(late(() => import("../chat/ChatView").then((chat) => chat.ChatView)));
@@ -51,7 +52,7 @@ function useActions(agent: ListedAgent): AgentActions {
 }
 
 function useInfo(agent: ListedAgent) {
-  const { id, provider = "claude" } = agent;
+  const { id, provider = DEFAULT_PROVIDER } = agent;
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));

@@ -1,5 +1,6 @@
 import { useContext } from "react";
 import { DEFAULT_PREFS } from "../../shared/preferences";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { HireForm } from "../hire/HireForm";
 import { Palette } from "../palette/Palette";
 import { ShortcutsSheet } from "../palette/ShortcutsSheet";
@@ -11,10 +12,10 @@ import { close, open, useDialogs } from "../state/dialogs";
 import { useHeld, useNeeds } from "../state/held";
 import { takeFocus } from "../state/layout";
 import { folderNow, useFolder, useInLobby, useProjects } from "../state/projects";
+import { AskContext } from "../ui/AskContext";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { AskContext } from "./AskContext";
 import {
   finishInTerminal,
   forgetProject,
@@ -88,7 +89,8 @@ function Commands() {
   const agent = useCurrent();
   const remote = useHeld(({ remotes }) => remotes[agent?.id ?? ""]);
   const canRemote = useProjects(
-    ({ providers }) => providers?.find((one) => one.id === (agent?.provider ?? "claude"))?.capabilities.remote === true,
+    ({ providers }) =>
+      providers?.find((one) => one.id === (agent?.provider ?? DEFAULT_PROVIDER))?.capabilities.remote === true,
   );
   if (!agent) return null;
   return (

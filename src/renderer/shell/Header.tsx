@@ -5,10 +5,10 @@ import { useAttention } from "../state/attention";
 import { open, useDialogs } from "../state/dialogs";
 import { toggleBars, togglePanel, useLayout } from "../state/layout";
 import { useFolder, useProjects } from "../state/projects";
+import { AskContext } from "../ui/AskContext";
 import { whole } from "../ui/device";
 import { FullscreenButton, IconButton } from "../ui/Icons";
 import { hint, keysOf } from "../ui/shortcuts";
-import { AskContext } from "./AskContext";
 import { forgetProject, newWindow, openProject, pickFolder } from "./actions";
 
 function Projects() {

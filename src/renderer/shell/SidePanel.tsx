@@ -17,7 +17,7 @@ import {
 } from "../state/layout";
 import { folderName, useFolder, useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
-import { TerminalView } from "../terminals/lateTerminal";
+import { TerminalView } from "../text/terminal/lateTerminal";
 import { Grip } from "../ui/Grip";
 import type { IconName } from "../ui/icons";
 import { late } from "../ui/late";

@@ -1,10 +1,10 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
 import type { Flight, SwitchTile } from "../palette/Switcher";
-import { agentCount, gitTag } from "../projects/words";
 import { agentOf } from "../state/agents";
 import { useAttention } from "../state/attention";
 import { useProjects } from "../state/projects";
+import { agentCount, gitTag } from "../state/projectWords";
 import { activityOf } from "../state/world";
 import { Identicon } from "../ui/Identicon";
 

@@ -1,17 +1,18 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
 import { typeable } from "../../shared/typed";
+import { TerminalView } from "../text/terminal/lateTerminal";
+import type { SelectionTarget } from "../text/terminal/TerminalView";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
-import { TerminalView } from "./lateTerminal";
-import type { SelectionTarget } from "./TerminalView";
-import { dragHeight, dragWidth, keyWidth } from "./terminal/drawer";
-import { useShells } from "./terminal/useShells";
+import { dragHeight, dragWidth, keyWidth } from "./sizes";
+import { useShells } from "./useShells";
+import "./drawer.css";
 
-export { sideWidth } from "./terminal/drawer";
+export { sideWidth } from "./sizes";
 
 interface TerminalDrawerProps {
   folder: string | null;

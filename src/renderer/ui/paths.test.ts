@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
+import { findFolderCandidates, findPathCandidates, linkName, quotedPaths } from "./paths";
 
 const texts = (found: { text: string }[]) => found.map((one) => one.text);
 
@@ -26,4 +26,8 @@ test.each([
 
 test("a link reads as the last name", () => {
   expect(["src/a.ts", "src/lib/", "/"].map(linkName)).toEqual(["a.ts", "lib", "/"]);
+});
+
+test("a path typed into a shell stays one word, whatever is in it", () => {
+  expect(quotedPaths(["/a b", "/it's", "/$(rm -rf x)", "/new\nline", ""])).toBe("'/a b' '/it'\\''s' '/$(rm -rf x)' ");
 });

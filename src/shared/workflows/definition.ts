@@ -133,3 +133,10 @@ export function toRunWorkflow(workflow: WorkflowDef, hash?: string, scope?: RunW
 export const namedSkills = (workflow: Pick<WorkflowDef, "steps"> | undefined): string[] => [
   ...new Set(workflow?.steps.flatMap((step) => step.skills ?? [])),
 ];
+
+const ASKS =
+  /\b(?:approve|approval|verdict|send (?:it )?back)\b|\b(?:you|the person|they) (?:try|tries|tests?|checks?|reviews?)\b/i;
+
+/** Its brief asks the person for a decision, but nothing ever stops for one. */
+export const asksYouButNever = ({ kind, by, gate, start, brief }: WorkflowStep): boolean =>
+  kind === "work" && by !== "person" && gate !== "approve" && start !== "run" && ASKS.test(brief ?? "");

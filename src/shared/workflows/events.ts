@@ -1,4 +1,5 @@
 // The run log: everything that ever happened to a task, one event a line. What a run is follows from it alone.
+import { isRecord } from "../clean";
 import type { RunWorkflow } from "./definition";
 
 export type StepLogState = "done" | "skipped" | "declined" | "approved" | "changes" | "reopen" | "rerun";
@@ -111,3 +112,35 @@ export type RunEvent =
   | Event<"trouble", { step?: string; label: TroubleKind; command: string; error: string }>;
 
 export type RunEventKind = RunEvent["k"];
+
+const KINDS: readonly unknown[] = [
+  ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start"],
+  ...["check", "commit", "audit", "seen", "scope", "merge", "skipask", "skipans", "trouble"],
+];
+
+/** The event that a line of the log holds; undefined for anything else. */
+export function runEvent(line: unknown): RunEvent | undefined {
+  if (!isRecord(line) || !KINDS.includes(line.k) || !Number.isFinite(line.t)) return undefined;
+  const event = line as RunEvent;
+  return isWhole(event) ? event : undefined;
+}
+
+/** Whoever reads a run goes through these; a line without them was not written by this app. */
+function isWhole(event: RunEvent): boolean {
+  switch (event.k) {
+    case "workflow":
+      return Array.isArray(event.workflow?.steps);
+    case "plan":
+      return event.state !== "submitted" || Array.isArray(event.readback?.questions);
+    case "audit":
+      return event.state !== "done" || Array.isArray(event.findings);
+    case "seen":
+      return Array.isArray(event.which);
+    case "merge":
+      return Array.isArray(event.held);
+    case "skipask":
+      return Array.isArray(event.steps);
+    default:
+      return true;
+  }
+}

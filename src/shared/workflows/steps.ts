@@ -1,5 +1,7 @@
 // Where a run's steps stand.
-import type { StepKind } from "./definition";
+import { isLanding, type RunStep, type StepKind } from "./definition";
+import type { CheckRecord, StepLogEntry } from "./events";
+import { latestRound, type Round, type Run } from "./run";
 
 export type StepState = "passed" | "skipped" | "failed" | "waiting" | "running" | "pending";
 
@@ -52,3 +54,170 @@ export interface NextStep {
   by?: "person";
   brief?: string;
 }
+
+export const shape = ({ id, name, optional, start, kind, gate, by, brief }: RunStep): NextStep => ({
+  id,
+  name,
+  optional: !!optional,
+  start: start === "run" || (kind === "pr" && gate === "approve"),
+  ...(by === "person" && { by }),
+  ...(brief && { brief }),
+});
+
+/** The note of a refusal whose step the person will ask for again later. */
+export const LATER = "later";
+
+/** The step's entries in that round, without those of added work. */
+export const entriesFor = (round: Round, id: string): StepLogEntry[] =>
+  round.steps.filter(({ step, item }) => step === id && item === undefined);
+
+/** The agent has dealt with the step: it reported or skipped it, and nobody put it back since. */
+export function reported(round: Round, id: string): boolean {
+  const last = entriesFor(round, id).at(-1)?.state;
+  return last !== undefined && last !== "changes" && last !== "reopen";
+}
+
+/** How a step stands by itself, whatever stands before it. */
+interface Own {
+  is: "passed" | "skipped" | "failed" | "waiting" | "open" | "later" | "torun";
+  /** A check's failed tries. */
+  tries?: number;
+  /** It waits for the person's approval. */
+  asks?: boolean;
+}
+
+export const needsApproval = ({ kind, gate, start }: RunStep): boolean =>
+  ((kind === "check" || kind === "audit" || kind === "pr") && gate === "approve") || (kind === "pr" && start === "run");
+
+/** The person approved the step after `since` and after everything that was committed: a commit takes that back. */
+export function approvedFor(round: Round, id: string, since = 0): boolean {
+  const word = entriesFor(round, id).findLast(({ state }) => state === "approved" || state === "changes");
+  return word?.state === "approved" && word.t > since && round.commits.every(({ t }) => word.t > t);
+}
+
+/** The results of a check since it was last asked for. */
+export function checkRuns(round: Round, id: string): { results: CheckRecord[]; failed: number } {
+  const asked = entriesFor(round, id).findLast(isAsked);
+  const results = round.checks.filter(({ step, t }) => step === id && (!asked || t > asked.t));
+  return { results, failed: results.filter(({ ok }) => !ok).length };
+}
+
+const isAsked = ({ state }: StepLogEntry) => state === "rerun" || state === "changes";
+
+function checkOwn(step: RunStep, round: Round, ctx: StepCtx): Own {
+  const entries = entriesFor(round, step.id);
+  const word = entries
+    .slice(entries.findLastIndex(isAsked) + 1)
+    .findLast(({ state }) => state === "skipped" || state === "declined");
+  if (word) return { is: word.state === "skipped" ? "skipped" : "failed" };
+  const { results, failed: tries } = checkRuns(round, step.id);
+  const last = results.at(-1);
+  if (!last) {
+    if (!ctx.approved) return { is: "waiting" };
+    return { is: step.start === "run" && !entries.some(isAsked) ? "torun" : "open" };
+  }
+  if (last.ok && (!ctx.head || last.head === ctx.head)) {
+    const asks = step.gate === "approve" && !approvedFor(round, step.id, last.t);
+    return { is: asks ? "waiting" : "passed", tries, asks };
+  }
+  return { is: !last.ok && results.length > (step.retries ?? 2) ? "failed" : "open", tries };
+}
+
+function auditOwn(step: RunStep, round: Round, { audit }: Run, ctx: StepCtx): Own["is"] {
+  if (!ctx.auditOn || entriesFor(round, step.id).at(-1)?.state === "skipped") return "skipped";
+  if (!audit || audit.t < round.startedAt) return "later";
+  if (audit.state === "failed") return "skipped";
+  if (audit.findings.some(({ seen }) => !seen)) return "waiting";
+  return needsApproval(step) && !approvedFor(round, step.id, audit.t) ? "waiting" : "passed";
+}
+
+function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["is"] {
+  switch (round.plan?.state) {
+    case "approved":
+    case "released":
+      return "passed";
+    case "submitted":
+      return "waiting";
+    case "changes":
+      return "open";
+  }
+  const isWork = (id: string) => steps.some((other) => other.id === id && other.kind === "work");
+  const worked = round.steps.some(({ step: id, state }) => state === "done" && isWork(id));
+  return step.gate === "auto" || round.n > 1 || round.endedAt !== undefined || worked ? "skipped" : "open";
+}
+
+/** What the round's log says of a step that is neither a check nor an audit. */
+function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
+  const entries = entriesFor(round, step.id);
+  const last = entries.at(-1)?.state;
+  if (last === "declined") return "failed";
+  if (last === "skipped") return "skipped";
+  if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
+  if (isLanding(step.kind)) return run.landed && run.landed.t >= round.startedAt ? "passed" : "later";
+  if (step.kind === "approve") {
+    if (last === "approved") return "passed";
+    if (last !== "changes") return "later";
+    // The work was sent back; once something was done for it, the person is asked again.
+    const sentBack = round.steps.findLastIndex(({ step: id, item }) => id === step.id && item === undefined);
+    return round.steps.slice(sentBack + 1).some(({ state }) => state === "done") ? "later" : "open";
+  }
+  if (step.gate === "approve") return last === "approved" ? "passed" : last === "done" ? "waiting" : "open";
+  const reopened = entries.findLastIndex(({ state }) => state === "reopen");
+  return entries.slice(reopened + 1).some(({ state }) => state === "done") ? "passed" : "open";
+}
+
+function own(step: RunStep, round: Round, run: Run, ctx: StepCtx): Own {
+  if (step.kind === "check") return checkOwn(step, round, ctx);
+  if (step.kind === "audit") return { is: auditOwn(step, round, run, ctx) };
+  const is = loggedOwn(step, round, run);
+  const unstarted = step.start === "run" && !round.starts?.[step.id];
+  return { is: is === "open" && unstarted && (step.kind === "plan" || step.kind === "work") ? "torun" : is };
+}
+
+/** Where each step of the run stands in that round, the latest when none is named. */
+export function stepStates(run: Run, ctx: StepCtx, roundN?: number): StepView[] {
+  const whole = roundN === undefined ? latestRound(run) : run.rounds.find(({ n }) => n === roundN);
+  if (!run.workflow || !whole) return [];
+  const round = { ...whole, steps: whole.steps.filter(({ item }) => item === undefined) };
+  /** A step that isn't through yet keeps all later ones back. */
+  let held = false;
+  return run.workflow.steps.map((step) => {
+    const mine = own(step, round, run, ctx);
+    const view = viewOf(step, mine, held, round, run);
+    held ||= view.state !== "passed" && view.state !== "skipped";
+    return view;
+  });
+}
+
+function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: Round, run: Run): StepView {
+  const { id, kind, name } = step;
+  const landing = isLanding(kind);
+  const auditToRun = kind === "audit" && step.start === "run" && is === "later";
+  const state = ((): StepState => {
+    if (is === "passed" || is === "skipped" || is === "failed") return is;
+    if (held) return "pending";
+    if (is === "open") return "running";
+    return is !== "later" || landing || kind === "approve" || auditToRun ? "waiting" : "pending";
+  })();
+  const waits = state === "waiting";
+  const settled = landing && approvedFor(round, id);
+  const read = run.audit?.state === "done" && run.audit.findings.every(({ seen }) => seen);
+  const asking = waits && (kind === "check" ? !!asks : needsApproval(step) && (landing || (kind === "audit" && read)));
+  return {
+    id,
+    kind,
+    name,
+    state,
+    ...(tries && { tries }),
+    ...(waits && (is === "torun" || auditToRun) && { toRun: true }),
+    ...(asking && (settled ? { approved: true } : { awaiting: true })),
+    ...(landing && needsApproval(step) && state !== "passed" && !settled && { gated: true }),
+  };
+}
+
+const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
+
+/** The step that a run stands on: the first that is neither passed nor skipped. */
+export const stepOn = (states: readonly StepView[]): StepView | undefined => states.find((step) => !isThrough(step));
+
+export const stepsLeft = (states: readonly StepView[]): StepView[] => states.filter((step) => !isThrough(step));

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { CodePanel } from "../../../src/renderer/code/CodePanel";
 import { App } from "../../../src/renderer/shell/App";
-import { AskContext } from "../../../src/renderer/shell/AskContext";
 import { type OpenFile, showPanel, showView } from "../../../src/renderer/state/layout";
+import { AskContext } from "../../../src/renderer/ui/AskContext";
 import { useConfirm } from "../../../src/renderer/ui/Modal";
 import { crew, stir } from "../crew";
 import { codeAnswers, commits, type Repository, repository } from "../repository";

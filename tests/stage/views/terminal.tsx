@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { TerminalDrawer } from "../../../src/renderer/terminals/TerminalDrawer";
-import { TerminalView } from "../../../src/renderer/terminals/TerminalView";
+import { TerminalView } from "../../../src/renderer/text/terminal/TerminalView";
 import type { Answers, Scene } from "../stage";
 
 const green = (text: string) => `\x1b[32m${text}\x1b[0m`;

@@ -1,8 +1,8 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
 import { editedFile } from "../../../shared/editedFile";
 import { jsonLog } from "../../base/files";
+import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { normalize } from "./hookEvents";
@@ -41,10 +41,10 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     const path = req.url ?? "";
     if (req.method !== "POST" || !PATHS.has(path)) return end(res, 404);
     if (!isFromHere(req)) return end(res, 403);
-    const token = req.headers.authorization?.match(/^Bearer (.+)$/)?.[1];
+    const token = bearerToken(req);
     const agentId = token && options.agentForToken(token);
     if (!agentId) return end(res, 401);
-    const body = await readBody(req);
+    const body = await readBody(req, MAX_BODY);
     if (body === null) return void res.writeHead(413, { connection: "close" }).end(() => req.destroy());
     const parsed = parseJson(body);
     if (parsed === undefined) return end(res, 400);
@@ -86,12 +86,9 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     if (sessionId && file) options.onTranscript?.(agentId, sessionId, file);
   }
 
-  await new Promise<void>((done, fail) => {
-    server.once("error", fail);
-    server.listen(0, "127.0.0.1", done);
-  });
+  const port = await listenHere(server);
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/hook`,
+    url: `http://127.0.0.1:${port}/hook`,
     decide: held.decide,
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
@@ -177,23 +174,6 @@ const specific = (hookEventName: string, more: object) => ({ hookSpecificOutput:
 function errorOf({ error, tool_response: response }: Json): string {
   const { stderr, error: inner } = recordOf(response);
   return textOf(error) ?? textOf(response) ?? textOf(stderr) ?? textOf(inner) ?? "";
-}
-
-/** A web page in a browser can reach loopback, too: it names its origin, or a host name that it made point here. */
-function isFromHere({ headers, socket }: IncomingMessage): boolean {
-  const port = socket.localPort;
-  return headers.origin === undefined && (headers.host === `127.0.0.1:${port}` || headers.host === `localhost:${port}`);
-}
-
-async function readBody(req: IncomingMessage): Promise<string | null> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of req.iterator({ destroyOnReturn: false })) {
-    size += chunk.length;
-    if (size > MAX_BODY) return null;
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks).toString("utf8");
 }
 
 function end(res: ServerResponse, status: number): void {

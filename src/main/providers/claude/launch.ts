@@ -22,6 +22,8 @@ const OBSERVED = [
 const OBSERVE_TIMEOUT_SEC = 5;
 /** The program waits this much longer for a permission than the app holds it. */
 const PERMISSION_GRACE_SEC = 30;
+/** Making a subagent's worktree may take its time, and then its answer is waited for. */
+const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
 
 export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
@@ -36,11 +38,17 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
 
   const mcpFile = join(dir, "mcp.json");
   const headers = { Authorization: `Bearer ${agentToken}` };
-  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor: { type: "http", url: mcpUrl, headers } } }), PRIVATE);
+  const quillmoor = { type: "http", url: mcpUrl, headers, timeout: TOOL_TIMEOUT_MS };
+  writeWhole(mcpFile, JSON.stringify({ mcpServers: { quillmoor } }), PRIVATE);
   return { ...files, mcpFile };
 }
 
-function settings({ hookUrl, agentToken, permissionTimeoutSec, platform, rules }: PrepareInput, curlFile: string) {
+function settings(input: PrepareInput, curlFile: string) {
+  const { hookUrl, agentToken, permissionTimeoutSec, platform, folders } = input;
+  const rules = {
+    ...input.rules,
+    allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
+  };
   const hook = (timeout: number) => [
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
   ];
@@ -50,11 +58,20 @@ function settings({ hookUrl, agentToken, permissionTimeoutSec, platform, rules }
       PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
     },
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
-    ...(hasRules(rules) && { permissions: { allow: rules.allow, ask: rules.ask, deny: rules.deny } }),
+    ...(hasRules(rules) && { permissions: rules }),
   };
 }
 
 const hasRules = ({ allow, ask, deny }: PermissionRules) => allow.length + ask.length + deny.length > 0;
+
+/** Lets the agent read a folder. Given as an added directory, the program would ask about it at each start. */
+function readRule(folder: string, platform: string): string {
+  const path =
+    platform === "win32"
+      ? folder.replaceAll("\\", "/").replace(/^(\w):/, (_, drive) => `/${drive.toLowerCase()}`)
+      : folder;
+  return `Read(/${path.replace(/[\\*?[\]()]/g, "\\$&")}/**)`;
+}
 
 /** The token stands in a file: a command line can be read by others. */
 function statusCommand(hookUrl: string, curlFile: string, platform: string): string {
@@ -65,6 +82,9 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   const json = '-H "Content-Type: application/json" --data-binary @-';
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
+
+/** Nobody would see what a subagent asks in its own terminal, and it would wait for ever. */
+const ASKS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
 
 /** The program exports its requests and tool results as logs, and nothing else. */
 function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
@@ -81,7 +101,7 @@ function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
 }
 
 export function launchArgs(input: LaunchInput): string[] {
-  const { agent, files, options, houseRules, addDirs, pluginDirs, allowTools } = input;
+  const { agent, files, options, houseRules, pluginDirs, allowTools } = input;
   const given = (flag: string, value: string | undefined) => (value ? [flag, value] : []);
   const instructions = [houseRules, options.instructions ?? ""].map((text) => text.trim()).filter(Boolean);
   return [
@@ -96,9 +116,9 @@ export function launchArgs(input: LaunchInput): string[] {
     ...given("--permission-mode", options.permissionMode ?? input.permissionMode),
     ...given("--append-system-prompt", instructions.join("\n\n")),
     ...(options.chrome ? ["--chrome"] : []),
-    ...addDirs.flatMap((folder) => ["--add-dir", folder]),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
+    ...(agent.parent ? ["--disallowedTools", ...ASKS] : []),
   ];
 }
 

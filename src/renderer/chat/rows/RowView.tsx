@@ -1,12 +1,12 @@
 import { memo } from "react";
 import { parseAgentMail } from "../../../shared/mail";
 import { PixelIcon } from "../../pixel/PixelIcon";
+import { Copy } from "../../ui/Copy";
 import { Markdown, Picture, type ShowPicture, StepGroupView, ToolCard } from "../cards";
 import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
 import type { AssistantRow, ChatRow, UserRow } from "../row";
 import { spanLabel } from "../words";
-import { Copy } from "./Copy";
 import { EventChips } from "./EventChips";
 import { JumpButtons } from "./JumpButtons";
 import { HandoffCard, MailRow, SubagentReport } from "./Mail";
@@ -75,7 +75,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
         <div className="msg-actions">
           <Copy text={text} />
           {onRewind && (
-            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(row)}>
+            <button type="button" className="small-btn rewind" title={REWIND} onClick={() => onRewind(row)}>
               Rewind
             </button>
           )}

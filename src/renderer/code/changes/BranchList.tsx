@@ -2,7 +2,7 @@ import { useContext, useMemo, useState } from "react";
 import type { AgentChanges, FileChange } from "../../../shared/code";
 import { staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
-import { AskContext } from "../../shell/AskContext";
+import { AskContext } from "../../ui/AskContext";
 import { BasePicker } from "../../ui/BasePicker";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { CommitDetail, CommitEntry } from "../../../shared/code";
 import { counted } from "../../../shared/words";
-import { agoLabel } from "../../profile/labels";
+import { agoLabel } from "../../ui/ages";
 import { qm } from "../../ui/qm";
 import type { Run } from "../useErrors";
 import { FileList, Files, type ListForm, MARK, useFolds } from "./Files";

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { counted } from "../../../shared/words";
-import { agoLabel } from "../../profile/labels";
+import { agoLabel } from "../../ui/ages";
 import { qm } from "../../ui/qm";
 import type { Follow, Run } from "../useErrors";
 import { CommitView } from "./CommitView";

@@ -1,7 +1,7 @@
 import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { counted } from "../../../shared/words";
-import { AskContext } from "../../shell/AskContext";
+import { AskContext } from "../../ui/AskContext";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
 import type { Act } from "./act";

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { Copy } from "../../chat/rows/Copy";
+import { Copy } from "../../ui/Copy";
 import { whenNear } from "../near";
 import { colourCode } from "./colour";
 import "./code.css";

@@ -1,8 +1,8 @@
 // What the cards of tool calls share.
 import { useContext, useMemo, useState } from "react";
 import { diffRows } from "../../../text/diff";
+import { Copy } from "../../../ui/Copy";
 import { AgentIdContext, openFileEvent } from "../../../ui/links";
-import { Copy } from "../../rows/Copy";
 
 /** A file by its name and the folder it lies in; a click opens it. */
 export function File({ path }: { path: string }) {

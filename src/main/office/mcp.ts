@@ -1,0 +1,61 @@
+// The office's tools, spoken in the Model Context Protocol: each request gets a server object of its own, made of what
+// its caller may use now.
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
+import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
+import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { isRecord } from "../../shared/clean";
+import { aboutApp } from "../app/home";
+import { agentTools } from "./agentTools";
+import type { McpServerOptions } from "./options";
+import type { OfficeTool, ToolAnswer } from "./tool";
+
+const VERSION = aboutApp().version;
+
+export async function answerMcp(
+  req: IncomingMessage,
+  res: ServerResponse,
+  options: McpServerOptions,
+  callerId: string,
+  body: unknown,
+): Promise<void> {
+  const server = toolsFor(callerId, options);
+  const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse: true });
+  res.on("close", () => {
+    void transport.close();
+    void server.close();
+  });
+  await server.connect(transport);
+  await transport.handleRequest(req, res, body);
+  if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
+}
+
+/** The server object of one request, with what its caller may use now, in the order in which agents list it. */
+export function toolsFor(callerId: string, options: McpServerOptions): McpServer {
+  const server = new McpServer({ name: "quillmoor", version: VERSION });
+  const { library, todos, chatMod, workflows, builder } = options;
+  const families = [library, todos, chatMod, workflows, builder].flatMap((tools) => tools?.(callerId) ?? []);
+  for (const tool of [...agentTools(callerId, options), ...families]) register(server, callerId, tool);
+  return server;
+}
+
+function register(server: McpServer, callerId: string, tool: OfficeTool): void {
+  const { name, description, input, alwaysLoad, readOnly } = tool;
+  const marks = {
+    ...(alwaysLoad && { _meta: { "anthropic/alwaysLoad": true } }),
+    ...(readOnly && { annotations: { readOnlyHint: true } }),
+  };
+  server.registerTool(name, { description, inputSchema: input, ...marks }, async (args): Promise<CallToolResult> => {
+    try {
+      return { content: [contentOf(await tool.run(callerId, args))] };
+    } catch (error) {
+      const text = error instanceof Error ? error.message : String(error);
+      return { isError: true, content: [{ type: "text", text }] };
+    }
+  });
+}
+
+const contentOf = (answer: ToolAnswer): CallToolResult["content"][number] =>
+  typeof answer === "string"
+    ? { type: "text", text: answer }
+    : { type: "image", data: answer.png, mimeType: "image/png" };

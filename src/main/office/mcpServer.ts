@@ -1,0 +1,76 @@
+// The office's server: the way by which agents, and the small programs beside them, reach back into the app. It keeps
+// nothing between requests; the token alone says who calls.
+import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import { isRecord } from "../../shared/clean";
+import { bearerToken, isFromHere, listenHere, readBody } from "../base/loopback";
+import type { McpServerOptions } from "./options";
+
+export const MAX_BODY = 1_048_576;
+
+export interface OfficeServer {
+  /** Where the tools are served; beside it, `/hook/` and the name of an event. */
+  url: string;
+  close(): void;
+}
+
+export async function startMcpServer(options: McpServerOptions): Promise<OfficeServer> {
+  // The MCP library takes its time to load: the first window comes up meanwhile.
+  const { answerMcp } = await import("./mcp");
+  async function serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
+    const refuse = (status: number) => void res.writeHead(status).end();
+    const event = /^\/hook\/([a-z-]{1,20})$/.exec(req.url ?? "")?.[1];
+    if (!event && req.url !== "/mcp") return refuse(404);
+    if (!isFromHere(req)) return refuse(403);
+    const token = bearerToken(req);
+    const callerId = token && options.agentForToken(token);
+    if (!callerId) return refuse(401);
+    if (req.method !== "POST") return refuse(405);
+    const text = await readBody(req, MAX_BODY);
+    if (text === null) return void req.destroy();
+    let body: unknown;
+    try {
+      body = JSON.parse(text);
+    } catch {
+      return refuse(400);
+    }
+    if (event) await answerHook(res, options, callerId, event, body);
+    else {
+      await answerMcp(req, res, options, callerId, body);
+      if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
+    }
+  }
+
+  const server = http.createServer((req, res) => {
+    serve(req, res).catch((error) => {
+      // The caller went away, or the answer couldn't be written.
+      if (!res.destroyed) console.error("office:", error);
+      res.destroy();
+    });
+  });
+  const port = await listenHere(server);
+  return {
+    url: `http://127.0.0.1:${port}/mcp`,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+async function answerHook(
+  res: ServerResponse,
+  { hook }: McpServerOptions,
+  callerId: string,
+  event: string,
+  body: unknown,
+): Promise<void> {
+  const payload = typeof body === "object" && body !== null ? (body as Record<string, unknown>) : {};
+  let answer: object | null | undefined;
+  try {
+    answer = await hook?.(callerId, event, payload);
+  } catch (error) {
+    // A fault of the app's own must not stop the agent's work.
+    console.error(`office: ${event}:`, error);
+  }
+  res.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify(answer ?? {}));
+}

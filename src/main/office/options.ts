@@ -1,0 +1,60 @@
+// What the agents can reach of the app: the office's server knows no service, only these members. Each service fills its
+// own from its own step of the start (`office.offer`); a member that is missing takes its tools away.
+import type { AgentActivity } from "../../shared/agents";
+import type { MemoryNote } from "../../shared/chat";
+import type { BroadcastRow } from "../../shared/mail";
+import type { SpawnRequest, SubagentResult } from "../../shared/subagents";
+import type { OfficeTool } from "./tool";
+
+/** The tools that a service offers this agent now; asked anew for every request. */
+export type ToolsFor = (callerId: string) => readonly OfficeTool[];
+
+export interface McpServerOptions {
+  /** The agent that this launch's token names: the only thing that tells who calls. */
+  agentForToken(token: string): string | null;
+  /** The agent's program knows now what it can do here. */
+  onToolsListed?(callerId: string): void;
+
+  /** Its program was launched to plan only. */
+  plansFirst?(callerId: string): boolean;
+
+  listAgents(callerId: string): OfficeAgent[];
+  send(fromId: string, toName: string, message: string, expectsReply: boolean): "delivered" | "queued";
+  broadcast?(fromId: string, message: string, expectsReply: boolean): { id: string; results: Told[] };
+  remember(callerId: string, text: string): void;
+  recall(callerId: string, query: string): MemoryNote[];
+  subagents?: SubagentService;
+
+  library?: ToolsFor;
+  todos?: ToolsFor;
+  chatMod?: ToolsFor;
+  workflows?: ToolsFor;
+  builder?: ToolsFor;
+
+  /**
+   * Answers the small programs that run beside an agent, such as git's hooks: they wait for it. Nothing to say, and what
+   * it throws, is an empty answer.
+   */
+  hook?(callerId: string, event: string, payload: Record<string, unknown>): HookAnswer | Promise<HookAnswer>;
+}
+
+export type HookAnswer = object | null | undefined;
+
+export interface OfficeAgent {
+  name: string;
+  activity: AgentActivity | "offline";
+  branch: string | null;
+  /** The one that asks. */
+  you: boolean;
+}
+
+/** How a broadcast went for one agent. */
+export type Told = Omit<BroadcastRow, "id">;
+
+/** An agent's subagents; what is refused is a sentence for the agent. */
+export interface SubagentService {
+  spawn(callerId: string, request: SpawnRequest): Promise<SubagentResult>;
+  wait(callerId: string, ids: string[]): Promise<SubagentResult>;
+  /** A sentence. */
+  stop(callerId: string, id: string): string | Promise<string>;
+}

@@ -1,0 +1,83 @@
+import type { Agents, TurnNow } from "../agents";
+import type { Records } from "../agents/records";
+import type { Services } from "../agents/services";
+import type { Frame } from "../app/start";
+import type { ProjectMemory } from "../chat/memory";
+import type { ProgramEnvironment } from "../programs/environment";
+import type { AgentProvider } from "../providers/provider";
+import { providerOf, providers } from "../providers/registry";
+import { officeLaunch } from "./launch";
+import { startMcpServer } from "./mcpServer";
+import type { McpServerOptions, OfficeAgent } from "./options";
+import { officeRequests } from "./requests";
+
+export interface Office {
+  /** Fills members of what the agents can reach; each has one who fills it. */
+  offer(members: Partial<McpServerOptions>): void;
+}
+
+interface Needs extends Frame {
+  agents: Agents;
+  memory: ProjectMemory;
+  records: Records;
+  services: Services;
+  environment: ProgramEnvironment;
+  programPath(provider: AgentProvider): string;
+}
+
+const whatItDoes = (turn: TurnNow | undefined): OfficeAgent["activity"] =>
+  turn ? (turn.activity ?? "idle") : "offline";
+
+/** The door through which agents reach the app. */
+export async function startOffice(app: Needs): Promise<{ office: Office }> {
+  const { agents, memory, records, services, quit } = app;
+  const { byId, mailbox } = agents;
+  const options: McpServerOptions = {
+    agentForToken: agents.forToken,
+    onToolsListed: agents.knowsOffice,
+    plansFirst(callerId) {
+      const caller = byId(callerId);
+      const mode = caller?.options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
+      return caller !== undefined && mode === providerOf(caller).autonomy.plan;
+    },
+    listAgents: (callerId) =>
+      records
+        .all()
+        .filter(({ id, builder }) => !builder || id === callerId)
+        .map(({ id, name, branch }) => ({
+          name,
+          activity: whatItDoes(agents.turnOf(id)),
+          branch,
+          you: id === callerId,
+        })),
+    send: (fromId, toName, message, expectsReply) => mailbox.send(fromId, toName, message, { expectsReply }),
+    broadcast(fromId, message, expectsReply) {
+      const { id, rows } = mailbox.broadcast(fromId, message, { expectsReply });
+      return { id, results: rows.map(({ name, status, reason }) => ({ name, status, reason })) };
+    },
+    remember(callerId, text) {
+      const caller = byId(callerId);
+      if (caller) memory.remember(caller.repoPath, text, caller.name);
+    },
+    recall(callerId, query) {
+      const caller = byId(callerId);
+      return caller ? memory.recall(caller.repoPath, query) : [];
+    },
+  };
+  const server = await startMcpServer(options);
+  quit.onEnd(server.close);
+  services.answer({ officeUrl: () => server.url });
+  services.addToLaunch(officeLaunch(app.environment.whole));
+  app.dispatch.handle(officeRequests({ providers: providers(), byId, providerOf, binFor: app.programPath }));
+
+  return {
+    office: {
+      offer(members) {
+        for (const name of Object.keys(members)) {
+          if (name in options) throw new Error(`${name} is offered twice.`);
+        }
+        Object.assign(options, members);
+      },
+    },
+  };
+}

@@ -1,0 +1,28 @@
+// A tool of the office, as a service writes it down.
+import type { output, ZodObject } from "zod";
+
+/** A text, or a PNG picture in base64. */
+export type ToolAnswer = string | { png: string };
+
+export interface OfficeTool<Input extends ZodObject = ZodObject> {
+  name: string;
+  /** What the agent reads about it. */
+  description: string;
+  /** Each field with its limits and what the agent reads about it; `run` gets only what fits. */
+  input: Input;
+  /** The agent has it at once; others its program may hide behind a search. */
+  alwaysLoad?: boolean;
+  /**
+   * It changes nothing, so the calls of one reply run side by side, not one after another. While the program plans, a
+   * permission for such a tool is asked in its terminal alone: allow it at the launch.
+   */
+  readOnly?: boolean;
+  /** What it throws is the agent's answer, too, marked as an error: a sentence that says what to do next. */
+  run(callerId: string, args: output<Input>): ToolAnswer | Promise<ToolAnswer>;
+}
+
+/** Lets `run` know its arguments by the fields of `input`. */
+export const tool = <Input extends ZodObject>(one: OfficeTool<Input>): OfficeTool => one as unknown as OfficeTool;
+
+/** The name by which an agent program's list of allowed tools knows a tool of the office. */
+export const allowed = (name: string): string => `mcp__quillmoor__${name}`;

@@ -1,0 +1,164 @@
+// One question to a model, which belongs to no agent's conversation: a program is started for it, prints its answer and
+// ends. It runs in an empty place, so that nothing of a project reaches it.
+import { tmpdir } from "node:os";
+import type { AgentRecord } from "../../shared/agents";
+import { isRecord } from "../../shared/clean";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
+import { type AskReply, askModel, pickAsker } from "../../shared/workflows/models";
+import type { CareDial } from "../../shared/workflows/prefs";
+import { resolveCommand } from "../base/command";
+import { RunFailure, run } from "../base/run";
+import type { AgentProvider, Environment } from "../providers/provider";
+import type { Accounts } from "./accounts";
+import type { Detector } from "./programs";
+
+export interface AskerDeps {
+  providers: readonly AgentProvider[];
+  detect: Detector;
+  /** Forgets what was found out about the programs. */
+  lookAgain(): void;
+  binFor(provider: AgentProvider): string;
+  environment(): Promise<Environment>;
+  accounts: Pick<Accounts, "envFor">;
+  dial(): CareDial;
+}
+
+export type Asker = ReturnType<typeof createAsker>;
+
+const ASKED: readonly string[] = ["claude", "agy"];
+
+export function createAsker({ providers, detect, lookAgain, binFor, environment, accounts, dial }: AskerDeps) {
+  const askable = providers.filter(({ id }) => ASKED.includes(id));
+
+  /** The ids of the programs that can answer now. */
+  async function ready(): Promise<string[]> {
+    const found = await Promise.all(askable.map(async (provider) => [provider.id, await detect(provider)] as const));
+    return found.filter(([, { state }]) => state === "ready").map(([id]) => id);
+  }
+
+  return {
+    ready,
+    /** For an agent its own program answers, under its own login, if that is ready. */
+    async ask(agent: AgentRecord, prompt: string, model?: string): Promise<AskReply> {
+      const own = agent.provider ?? DEFAULT_PROVIDER;
+      let id = pickAsker(own, await ready());
+      if (!id) {
+        lookAgain();
+        id = pickAsker(own, await ready());
+      }
+      const provider = askable.find((each) => each.id === id);
+      if (!provider) throw new Refusal("No model is ready to ask: connect Claude or agy.");
+      const login = provider.id === own ? accounts.envFor(own, agent.configDir) : {};
+      const env = { ...(await environment()), ...login };
+      const launch = resolveCommand(binFor(provider));
+      const offered = provider.models.map(({ value }) => value);
+      const chosen = askModel(provider.id, dial(), model, offered);
+      if (provider.id === "agy") return askAgy(launch, chosen ?? "gemini-3.8-flash-low", prompt, env);
+      return askClaude(launch, chosen ?? "haiku", prompt, env);
+    },
+  };
+}
+
+type CommandLaunch = ReturnType<typeof resolveCommand>;
+
+/** The question comes on the standard input: a diff can be longer than a command line may be. */
+export function askClaude(
+  launch: CommandLaunch,
+  model: string,
+  prompt: string,
+  env: Environment,
+  timeoutMs = 120_000,
+): Promise<AskReply> {
+  const args = [
+    ...["-p", "--model", model, "--output-format", "json", "--tools", "", "--disable-slash-commands"],
+    ...["--no-session-persistence", "--strict-mcp-config", "--setting-sources", ""],
+  ];
+  return answerOf("claude", launch, args, { env, timeoutMs, input: prompt }, parseAsk);
+}
+
+const ONLY_TEXT =
+  "Answer from the text below only. Do not run commands, open files or use any tool: everything you need is here.";
+
+/** Asked a second time when it wanted a permission: often it does without one then. */
+export async function askAgy(
+  launch: CommandLaunch,
+  model: string,
+  prompt: string,
+  env: Environment,
+  timeoutMs = 125_000,
+): Promise<AskReply> {
+  const args = [
+    ...["-p", `${ONLY_TEXT}\n\n${prompt}`, "--model", model, "--output-format", "json"],
+    ...["--mode", "plan", "--disable-slash-commands", "--print-timeout", "120s"],
+  ];
+  const parse = (stdout: string, stderr: string) => parseAgyAsk(stdout.trim() ? stdout : stderr, model);
+  const ask = () => answerOf("agy", launch, args, { env, timeoutMs }, parse);
+  return ask().catch((error) => {
+    if (!error.message.includes("needed a permission")) throw error;
+    return ask();
+  });
+}
+
+/** What the program printed counts, whatever its exit code. */
+async function answerOf(
+  name: string,
+  { file, prefix }: CommandLaunch,
+  args: readonly string[],
+  options: { env: Environment; timeoutMs: number; input?: string },
+  parse: (stdout: string, stderr: string) => AskReply,
+): Promise<AskReply> {
+  const ended = await run(file, [...prefix, ...args], { ...options, cwd: tmpdir() }).catch((error) => {
+    if (!(error instanceof RunFailure)) throw error;
+    if (error.reason === "timeout") {
+      throw new Refusal(`${name} did not answer within ${Math.round(options.timeoutMs / 1000)} seconds.`);
+    }
+    if (error.reason === "start" || error.reason === "overflow") throw error;
+    return error;
+  });
+  try {
+    return parse(ended.stdout, ended.stderr);
+  } catch (error) {
+    const [said] = ended.stderr.trim().split("\n", 1);
+    if (ended.code !== 0 && said) throw new Refusal(said);
+    throw error;
+  }
+}
+
+const textOf = (value: unknown) => (typeof value === "string" ? value : "");
+
+export function parseAsk(stdout: string): AskReply {
+  const answer = jsonOf(stdout);
+  if (!isRecord(answer)) throw new Refusal("claude printed something unreadable.");
+  const text = textOf(answer.result);
+  if (answer.is_error === true) throw new Refusal(text || "claude reported an error.");
+  const [model] = isRecord(answer.modelUsage) ? Object.keys(answer.modelUsage) : [];
+  const cost = answer.total_cost_usd;
+  return { text, ...(typeof cost === "number" && { cost }), ...(model && { model }) };
+}
+
+/** It may print other lines before its answer. */
+export function parseAgyAsk(printed: string, model: string): AskReply {
+  const lines = printed.split("\n").reverse();
+  const answer = [printed, ...lines].map(jsonOf).find((value) => value !== undefined);
+  if (!isRecord(answer)) throw new Refusal("agy printed something unreadable.");
+  const text = textOf(answer.response);
+  if (answer.status !== "SUCCESS") throw new Refusal(text.trim() || `agy reported ${answer.status}.`);
+  if (!text.trim()) {
+    const [denied] = Array.isArray(answer.denied_actions) ? answer.denied_actions : [];
+    const wanted = isRecord(denied) && denied.display_name;
+    throw new Refusal(
+      wanted ? `agy needed a permission (${wanted}) that a background call cannot ask for.` : "agy gave no answer.",
+    );
+  }
+  const tokens = isRecord(answer.usage) ? answer.usage.total_tokens : undefined;
+  return { text, model, ...(typeof tokens === "number" && { tokens }) };
+}
+
+function jsonOf(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,55 @@
+// How a subagent is made: on which program, in which folder, and how freely it may work there.
+import type { AgentRecord } from "../../shared/agents";
+import type { Detection } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
+import type { SpawnRequest } from "../../shared/subagents";
+import type { Agents } from "../agents";
+import { cleanName } from "../agents/names";
+import { makesBranch, nameTaken, worktreeFor } from "../git/worktrees";
+import type { AgentProvider } from "../providers/provider";
+
+export interface CreateDeps {
+  agents: Pick<Agents, "hiring" | "modeOf">;
+  providers: readonly AgentProvider[];
+  detect(provider: AgentProvider): Promise<Detection>;
+}
+
+export async function createSubagent(
+  parent: AgentRecord,
+  request: SpawnRequest,
+  { agents, providers, detect }: CreateDeps,
+): Promise<AgentRecord> {
+  const programOf = (id: string | undefined) => providers.find((each) => each.id === id);
+  const program = programOf(request.provider);
+  if (!program) throw new Refusal(`There is no program called ${request.provider}.`);
+  if ((await detect(program)).state !== "ready") {
+    throw new Refusal(`${program.label} is not ready on this computer (is it installed and signed in?).`);
+  }
+
+  const folder = parent.repoPath;
+  const name = cleanName(request.branch?.replace(/^qm\//, ""));
+  const ownBranch = request.worktree !== false && (await makesBranch({ repoPath: folder }));
+  const { plan, full, edit } = program.autonomy;
+  const isFree = agents.modeOf(parent.id) === programOf(parent.provider)?.autonomy.full;
+  return agents.hiring.takeOn({
+    folder,
+    name,
+    provider: program.id,
+    options: {
+      provider: program.id,
+      // Two that write in one folder would spoil each other's work.
+      permissionMode: ownBranch ? (isFree ? full : edit) : plan,
+      ...(request.model && { model: request.model }),
+    },
+    async place(at) {
+      if (!ownBranch) return null;
+      if (name && (await nameTaken(at))) {
+        throw new Refusal(`A branch or folder named qm/${name} already exists. Pick another name.`);
+      }
+      return worktreeFor({ ...at, from: parent.branch ?? undefined });
+    },
+    sharedFolder: parent.cwd,
+    parent: parent.id,
+    task: request.task,
+  });
+}

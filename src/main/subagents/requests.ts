@@ -1,0 +1,35 @@
+import type { Handlers } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import type { SubagentInfo } from "../../shared/chat";
+import { shared } from "../base/once";
+import type { AgentProvider } from "../providers/provider";
+import type { Subagents } from "./subagents";
+
+export interface SubagentRequestsDeps {
+  subagents: Subagents;
+  byId(id: string): AgentRecord | undefined;
+  providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
+}
+
+/** An agent's subagents: those of its own program, then those that the office started for it. */
+export function subagentRequests({ subagents, byId, providerOf }: SubagentRequestsDeps): Handlers {
+  // Several views and windows ask for the same list again and again.
+  const lists = shared<SubagentInfo[]>(0);
+  return {
+    "subagents:list": (_asker, id) => {
+      const agent = byId(id);
+      if (!agent) return [];
+      return lists.get(id, async () => [
+        ...(await providerOf(agent).transcript.subagents(agent)),
+        ...(await subagents.infos(id)),
+      ]);
+    },
+    "subagents:chat": async (_asker, id, subagentId) => {
+      const agent = byId(id);
+      if (!agent) return [];
+      const items = await subagents.conversation(id, subagentId);
+      if (items.length > 0) return items;
+      return (await providerOf(agent).transcript.subagentConversation?.(agent, String(subagentId))) ?? [];
+    },
+  };
+}

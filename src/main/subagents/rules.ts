@@ -1,0 +1,67 @@
+// What holds for agents that work for others: how many there may be, what they are told, and when they are through.
+import type { AgentRecord } from "../../shared/agents";
+import type { ChatItem } from "../../shared/chat";
+import type { Preferences } from "../../shared/projects";
+import type { TurnNow } from "../agents";
+import { above } from "../agents/family";
+
+export const HOUR_MS = 3_600_000;
+/** What was said last has to be in the conversation before it is read there. */
+const SETTLE_MS = 500;
+/** A command in the background that takes longer may be a server. */
+const SERVER_MS = 600_000;
+
+/** Why an agent may not start a subagent now, as a sentence; `running` of its own work already. */
+export function checkSpawn(
+  agents: readonly AgentRecord[],
+  parentId: string,
+  running: number,
+  { maxDepth, maxRunning }: Preferences["subagents"],
+): string | null {
+  if (!agents.some(({ id }) => id === parentId)) return "Unknown agent.";
+  if (above(agents, parentId).length >= maxDepth) {
+    const limit = `Subagents nest ${maxDepth} deep at most, so this one is too deep to start another.`;
+    return `${limit} Do the work yourself, or hand it back.`;
+  }
+  if (running >= maxRunning) {
+    const limit = `This agent already has ${running} subagents working, which is the most at once.`;
+    return `${limit} Wait for one to finish (await_subagents), then start the next.`;
+  }
+  return null;
+}
+
+/** What a subagent is told first. */
+export function subagentPrompt(parent: string, task: string, branch: string | null): string {
+  const place = branch
+    ? `You work on your own branch, ${branch}, in a folder of your own: commit your work there.`
+    : "You share the folder with the agent that asked, so only read: do not edit files or change anything.";
+  const answer = `When you are finished, your final message is your answer to ${parent}: say what you did, what you found, and anything left undone. Keep it short and concrete.`;
+  return `${parent} asked you to do this as a subagent:\n\n${task}\n\n${place}\n${answer}`;
+}
+
+/** Nothing goes on in it any more. A turn that leaves work in the background is followed by another one. */
+export function isThrough({ activity, background, since }: TurnNow, now: number): boolean {
+  if (now - since < SETTLE_MS) return false;
+  if (activity === "blocked") return true;
+  if (activity !== "idle" && activity !== "waiting") return false;
+  return !background?.subagents && (!background?.commands || now - since > SERVER_MS);
+}
+
+/** What it said last since it got its task; null before it got one. */
+export function finalReport(items: readonly ChatItem[]): string | null {
+  const asked = items.findIndex(({ kind }) => kind === "user");
+  if (asked < 0) return null;
+  const last = items.slice(asked).findLast((item) => item.kind === "assistant");
+  return last?.kind === "assistant" ? last.text.trim() : "";
+}
+
+/** Those that ended so long ago that nobody asks for them any more, and that nobody works for. */
+export function staleSubagents(
+  agents: readonly AgentRecord[],
+  runs: (id: string) => boolean,
+  now: number,
+): AgentRecord[] {
+  const isNeeded = ({ id }: AgentRecord): boolean =>
+    runs(id) || agents.some((other) => other.parent === id && isNeeded(other));
+  return agents.filter((agent) => agent.taskEnd && now - agent.taskEnd.at > HOUR_MS && !isNeeded(agent));
+}

@@ -1,0 +1,62 @@
+import { setTimeout as pause } from "node:timers/promises";
+import { modelOf } from "../../shared/models";
+import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
+import type { Agents } from "../agents";
+import { quietly, type Records } from "../agents/records";
+import type { Frame } from "../app/start";
+import { every } from "../base/timers";
+import type { Office } from "../office/start";
+import type { AgentProvider } from "../providers/provider";
+import { providerOf, providers } from "../providers/registry";
+import { createSubagent } from "./create";
+import { subagentRequests } from "./requests";
+import { staleSubagents } from "./rules";
+import { createSubagents } from "./subagents";
+
+interface Needs extends Frame {
+  agents: Agents;
+  office: Office;
+  records: Records;
+  detect(provider: AgentProvider): Promise<Detection>;
+}
+
+/** Agents that other agents start, and what the windows see of them. */
+export function startSubagents({ agents, records, detect, office, prefs, push, quit, dispatch }: Needs): void {
+  const subagents = createSubagents({
+    agents: records.all,
+    create: (parent, request) => createSubagent(parent, request, { agents, providers: providers(), detect }),
+    async launch({ id }) {
+      await agents.launch(id).catch(async (error) => {
+        // Nothing was done on its branch yet.
+        await agents.remove(id, "discard", true);
+        throw error;
+      });
+    },
+    deliver: (parent, child, text) => agents.mailbox.send(parent.id, child.name, text, { expectsReply: false }),
+    items: (child) => providerOf(child).transcript.readAll(child),
+    turnOf: agents.turnOf,
+    stop: agents.sleep,
+    limits: () => prefs.get().subagents,
+    modelOf: (child) =>
+      agents.statsOf(child.id)?.model ?? modelOf(providerOf(child).models, child.options?.model)?.label,
+    announce(what, { id: agentId, sessionId }, child) {
+      const about = { agentId, sessionId, subagentId: child.id };
+      if (what === "stop") push("agent-event", { type: "subagent-stop", ...about });
+      else push("agent-event", { type: "subagent-start", ...about, subagentType: child.provider ?? DEFAULT_PROVIDER });
+    },
+    save: () => quietly(records.persist),
+  });
+  office.offer({ subagents });
+  dispatch.handle(subagentRequests({ subagents, byId: records.byId, providerOf }));
+
+  const clearOld = () => {
+    const old = staleSubagents(records.all(), (id) => agents.turnOf(id) !== undefined, Date.now());
+    // One with work that isn't committed stays, and is tried again.
+    return Promise.all(old.map(({ id }) => agents.remove(id).catch(() => {})));
+  };
+  quit.onEnd(every(2_000, "subagents.tick", subagents.tick));
+  quit.onEnd(every(60_000, "clearOld", clearOld));
+  void pause(5_000, undefined, { ref: false }).then(clearOld);
+  // An answer given a moment ago is still kept.
+  quit.onEnd(subagents.tick);
+}

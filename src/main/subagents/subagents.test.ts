@@ -1,0 +1,228 @@
+import { beforeEach, describe, expect, test } from "vitest";
+import type { AgentRecord } from "../../shared/agents";
+import type { ChatItem } from "../../shared/chat";
+import type { SpawnRequest } from "../../shared/subagents";
+import type { TurnNow } from "../agents";
+import { progressOf } from "./progress";
+import { staleSubagents } from "./rules";
+import { createSubagents, type SubagentsDeps } from "./subagents";
+
+const MINUTE = 60_000;
+let now: number;
+let records: AgentRecord[];
+let turns: Map<string, TurnNow>;
+let talks: Map<string, ChatItem[]>;
+/** What happens while somebody sleeps, by the time at which it does. */
+let later: [at: number, job: () => void][];
+let announced: string[];
+let told: Map<string, string>;
+let limits: { maxDepth: number; maxRunning: number };
+
+const agent = (id: string, more: Partial<AgentRecord> = {}): AgentRecord => ({
+  id,
+  name: id,
+  sessionId: `s-${id}`,
+  repoPath: "/shop",
+  cwd: "/shop",
+  branch: null,
+  base: null,
+  started: true,
+  ...more,
+});
+const user = (text: string): ChatItem => ({ id: text, at: 1, kind: "user", text });
+const says = (text: string): ChatItem => ({ id: text, at: 2, kind: "assistant", text });
+const ends = (id: string, text: string, more: Partial<TurnNow> = {}) => {
+  talks.set(id, [user("the task"), ...(text ? [says(text)] : [])]);
+  turns.set(id, { activity: "idle", since: now, ...more });
+};
+
+beforeEach(() => {
+  now = 1_000 * MINUTE;
+  records = [agent("otto", { branch: "qm/otto" })];
+  turns = new Map([["otto", { activity: "thinking", since: 0 }]]);
+  [talks, told] = [new Map(), new Map()];
+  [later, announced] = [[], []];
+  limits = { maxDepth: 2, maxRunning: 3 };
+});
+
+const deps: SubagentsDeps = {
+  agents: () => records,
+  async create(parent, { task, worktree }) {
+    await Promise.resolve();
+    const name = `sub${records.length}`;
+    const child = agent(name, { parent: parent.id, task, branch: worktree === false ? null : `qm/${name}` });
+    records = [...records, child];
+    return child;
+  },
+  async launch({ id }) {
+    await Promise.resolve();
+    turns.set(id, { since: now });
+  },
+  deliver: (_parent, child, text) => void told.set(child.id, text),
+  items: async ({ id }) => talks.get(id) ?? [],
+  turnOf: (id) => turns.get(id),
+  stop: (id) => void turns.delete(id),
+  limits: () => limits,
+  modelOf: () => undefined,
+  announce: (what, parent, child) => void announced.push(`${what} ${child.id} of ${parent.id}`),
+  save: () => {},
+  now: () => now,
+  async sleep(ms) {
+    now += ms;
+    for (const entry of later.filter(([at]) => at <= now)) {
+      later.splice(later.indexOf(entry), 1);
+      entry[1]();
+    }
+  },
+};
+const request = (more: Partial<SpawnRequest> = {}): SpawnRequest => ({ provider: "claude", task: "Test it", ...more });
+const after = (ms: number, job: () => void) => void later.push([now + ms, job]);
+
+test("an agent gets its subagent's last words as the answer, and the program ends then", async () => {
+  const service = createSubagents(deps);
+  after(5_000, () => ends("sub1", " All green. "));
+  expect(await service.spawn("otto", request())).toEqual({
+    id: "sub1",
+    name: "sub1",
+    status: "done",
+    branch: "qm/sub1",
+    report: "All green.",
+  });
+  expect(told.get("sub1")).toMatch(
+    /^otto asked you to do this as a subagent:\n\nTest it\n\nYou work on your own branch, qm\/sub1,/,
+  );
+  await service.tick();
+  await service.tick();
+  expect([announced, turns.has("sub1")]).toEqual([["start sub1 of otto", "stop sub1 of otto"], false]);
+  // The restarted app knows it, too.
+  const [info] = await createSubagents(deps).infos("otto");
+  expect(info).toMatchObject({
+    agentId: "sub1",
+    done: true,
+    stopped: false,
+    result: "All green.",
+    description: "Test it",
+  });
+});
+
+test("those of one reply work side by side, up to the limit, and only so deep", async () => {
+  const service = createSubagents(deps);
+  const background = request({ background: true });
+  const spawns = await Promise.allSettled([1, 2, 3, 4].map(() => service.spawn("otto", background)));
+  expect(spawns.map((spawn) => (spawn.status === "fulfilled" ? spawn.value.status : spawn.reason.message))).toEqual([
+    "working",
+    "working",
+    "working",
+    "This agent already has 3 subagents working, which is the most at once. Wait for one to finish (await_subagents), then start the next.",
+  ]);
+  const { id } = await service.spawn("sub1", background);
+  await expect(service.spawn(id, background)).rejects.toThrow("Subagents nest 2 deep at most");
+  await expect(service.spawn("nobody", background)).rejects.toThrow("Unknown agent.");
+  ends("sub2", "Done");
+  now += MINUTE;
+  await service.tick();
+  await expect(service.spawn("otto", background)).resolves.toMatchObject({ status: "working" });
+});
+
+test("waiting gives what is new, the first in the order given, and a note when time is up", async () => {
+  const service = createSubagents(deps);
+  const start = () => service.spawn("otto", request({ background: true }));
+  const [a, b] = [(await start()).id, (await start()).id];
+  const began = now;
+  expect(await service.wait("otto", [a, b])).toMatchObject({
+    id: a,
+    status: "working",
+    note: expect.stringContaining(a),
+  });
+  expect(now - began).toBe(45_000);
+  ends(a, "First");
+  expect(await service.wait("otto", [a, b])).toMatchObject({ id: a, report: "First" });
+  after(10_000, () => ends(b, "Second"));
+  expect(await service.wait("otto", [a, b])).toMatchObject({ id: b, report: "Second" });
+  expect(await service.wait("otto", [a, b])).toMatchObject({ id: a, report: "First" });
+  await expect(service.wait("sub1", [b])).rejects.toThrow(`${b} is not your subagent.`);
+});
+
+describe("a turn's end", () => {
+  const cases: [string, string, Partial<TurnNow>, number, object][] = [
+    [
+      "with its own subagents at work is no answer",
+      "Started.",
+      { background: { subagents: 1, commands: 0 } },
+      20 * MINUTE,
+      { status: "working" },
+    ],
+    [
+      "with a command at work is none yet",
+      "Wait.",
+      { background: { subagents: 0, commands: 1 } },
+      9 * MINUTE,
+      { status: "working" },
+    ],
+    [
+      "with a server left running is one",
+      "It runs.",
+      { background: { subagents: 0, commands: 1 } },
+      11 * MINUTE,
+      { status: "done", report: "It runs." },
+    ],
+    [
+      "that failed says why",
+      "API Error: 400",
+      { activity: "blocked" },
+      1_000,
+      { status: "stopped", report: "API Error: 400" },
+    ],
+    [
+      "without a word is told as such",
+      "",
+      {},
+      1_000,
+      { status: "stopped", report: "The subagent ended without answering." },
+    ],
+  ];
+  test.each(cases)("%s", async (_name, text, turn, passed, expected) => {
+    const service = createSubagents({ ...deps, waitMs: 0 });
+    const { id } = await service.spawn("otto", request({ background: true }));
+    ends(id, text, turn);
+    now += passed;
+    expect(await service.wait("otto", [id])).toMatchObject(expected);
+  });
+});
+
+test("a stopped one stops with all that work for it, and stays stopped whatever its conversation says", async () => {
+  const service = createSubagents(deps);
+  const { id } = await service.spawn("otto", request({ background: true }));
+  const below = (await service.spawn(id, request({ background: true, worktree: false }))).id;
+  expect(told.get(below)).toContain("You share the folder with the agent that asked, so only read");
+  expect(service.stop("otto", id)).toBe(`Stopped ${id}.`);
+  expect([turns.has(id), turns.has(below)]).toEqual([false, false]);
+  ends(id, "Half of it");
+  const report = "The subagent was stopped before it answered.";
+  expect(await service.wait("otto", [id])).toMatchObject({ status: "stopped", report });
+});
+
+test("records go an hour after the end, but not under the feet of others", () => {
+  const end = (minutes: number) => ({ how: "answered" as const, text: "", at: now - minutes * MINUTE });
+  const list = [
+    agent("top"),
+    agent("old", { parent: "top", taskEnd: end(61) }),
+    agent("young", { parent: "top", hiredAt: 1, taskEnd: end(59) }),
+    agent("needed", { parent: "top", taskEnd: end(61) }),
+    agent("below", { parent: "needed" }),
+  ];
+  expect(staleSubagents(list, (id) => id === "below", now).map(({ id }) => id)).toEqual(["old"]);
+});
+
+test("a call is named by what it is about, on one line", () => {
+  const call = (input: Record<string, unknown>): ChatItem => ({
+    id: "",
+    at: 5,
+    kind: "tool",
+    toolUseId: "",
+    name: "X",
+    input,
+  });
+  const inputs = [{ note: "n", command: "a\n  b" }, { n: 1, other: "x".repeat(90) }, { file_path: "" }];
+  expect(progressOf(inputs.map(call)).calls.map(({ detail }) => detail)).toEqual(["a b", "x".repeat(60), ""]);
+});

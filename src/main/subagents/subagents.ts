@@ -1,0 +1,201 @@
+// Agents that work for others: started, waited for and stopped by the agent that gave them their task.
+import { setTimeout as pause } from "node:timers/promises";
+import type { AgentRecord, TaskEnd } from "../../shared/agents";
+import type { ChatItem, SubagentInfo } from "../../shared/chat";
+import type { Preferences } from "../../shared/projects";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
+import { type SpawnRequest, type SubagentResult, spawnLabel } from "../../shared/subagents";
+import type { TurnNow } from "../agents";
+import { progressOf } from "./progress";
+import { checkSpawn, finalReport, isThrough, subagentPrompt } from "./rules";
+
+const POLL_MS = 1_500;
+/** Agent programs wait a minute for a tool; this leaves room for the answer. */
+const WAIT_MS = 45_000;
+
+export interface SubagentsDeps {
+  agents(): readonly AgentRecord[];
+  /** Makes the subagent; its program doesn't run yet. */
+  create(parent: AgentRecord, request: SpawnRequest): Promise<AgentRecord>;
+  /** Starts its program; one that can't be started leaves no subagent behind. */
+  launch(child: AgentRecord): Promise<void>;
+  /** Tells it something in the name of the agent that it works for. */
+  deliver(parent: AgentRecord, child: AgentRecord, text: string): void;
+  /** Its whole conversation. */
+  items(child: AgentRecord): Promise<ChatItem[]>;
+  /** What it is doing; undefined while its program doesn't run. */
+  turnOf(id: string): TurnNow | undefined;
+  /** Ends its program. */
+  stop(id: string): void;
+  limits(): Preferences["subagents"];
+  modelOf(child: AgentRecord): string | undefined;
+  /** It comes, or it goes: the office shows that. */
+  announce(what: "start" | "stop", parent: AgentRecord, child: AgentRecord): void;
+  /** Keeps what was noted in the records. */
+  save(): void;
+  sleep?(ms: number): Promise<unknown>;
+  now?(): number;
+  waitMs?: number;
+}
+
+export type Subagents = ReturnType<typeof createSubagents>;
+
+export function createSubagents(deps: SubagentsDeps) {
+  const { agents, turnOf, sleep = pause, now = Date.now, waitMs = WAIT_MS } = deps;
+  /** Started by this run of the app, and not yet announced as gone. */
+  const here = new Set<string>();
+  /** Whose end the agent that asked has been told. */
+  const told = new Set<string>();
+  /** For whom one is being made: it counts before there is a record of it. */
+  const making: string[] = [];
+  const launching = new Set<AgentRecord>();
+
+  const byId = (id: string | undefined) => agents().find((agent) => agent.id === id);
+  const childrenOf = (id: string) => agents().filter(({ parent }) => parent === id);
+  const works = (child: AgentRecord) => !child.taskEnd && (launching.has(child) || turnOf(child.id) !== undefined);
+
+  function childOf(callerId: string, id: string): AgentRecord {
+    const child = byId(id);
+    if (!child || child.parent !== callerId) throw new Refusal(`${id} is not your subagent.`);
+    return child;
+  }
+
+  function end(child: AgentRecord, how: TaskEnd["how"], text = ""): TaskEnd {
+    if (!child.taskEnd) {
+      child.taskEnd = { how, text, at: now() };
+      deps.save();
+    }
+    return child.taskEnd;
+  }
+
+  /** How its task ended, kept once it is known: a later turn, or a restart, changes nothing. Nothing while it works. */
+  async function endOf(child: AgentRecord): Promise<TaskEnd | undefined> {
+    if (child.taskEnd || launching.has(child)) return child.taskEnd;
+    const turn = turnOf(child.id);
+    if (!turn) return end(child, "silent");
+    if (!isThrough(turn, now())) return undefined;
+    const report = finalReport(await deps.items(child));
+    if (report === null) return undefined;
+    if (turn.activity === "blocked") return end(child, "failed", report);
+    return end(child, report ? "answered" : "silent", report);
+  }
+
+  /** The first that has ended, of those whose end the caller doesn't know yet; nothing when time is up. */
+  async function firstDone(ids: readonly string[]): Promise<AgentRecord | undefined> {
+    for (const until = now() + waitMs; ; await sleep(POLL_MS)) {
+      const children = ids.flatMap((id) => byId(id) ?? []);
+      const ended: AgentRecord[] = [];
+      for (const child of children) if (await endOf(child)) ended.push(child);
+      const news = ended.find(({ id }) => !told.has(id));
+      if (news || ended.length === children.length) return news ?? ended[0];
+      if (now() >= until) return undefined;
+    }
+  }
+
+  function resultOf({ id, name, branch, taskEnd }: AgentRecord): SubagentResult {
+    if (!taskEnd) return { id, name, status: "working", branch };
+    told.add(id);
+    return { id, name, status: taskEnd.how === "answered" ? "done" : "stopped", branch, report: reportOf(taskEnd) };
+  }
+
+  async function waitFor(ids: readonly string[]): Promise<SubagentResult> {
+    const done = await firstDone(ids);
+    if (done) return resultOf(done);
+    const still = ids.flatMap((id) => byId(id) ?? []).find(({ taskEnd }) => !taskEnd);
+    if (!still) throw new Refusal(`${ids[0]} is not your subagent.`);
+    const note = `Still working. Call await_subagents with the id ${still.id} to keep waiting for it; do not start it again.`;
+    return { ...resultOf(still), note };
+  }
+
+  async function make(callerId: string, request: SpawnRequest) {
+    const running = childrenOf(callerId).filter(works).length + making.filter((id) => id === callerId).length;
+    const refusal = checkSpawn(agents(), callerId, running, deps.limits());
+    if (refusal) throw new Refusal(refusal);
+    const parent = byId(callerId)!;
+    making.push(callerId);
+    const child = await deps.create(parent, request).finally(() => making.splice(making.indexOf(callerId), 1));
+    launching.add(child);
+    await deps.launch(child).finally(() => launching.delete(child));
+    return { parent, child };
+  }
+
+  function stop(child: AgentRecord): void {
+    end(child, "stopped");
+    deps.stop(child.id);
+    // Nobody is left who could use what they find.
+    for (const below of childrenOf(child.id)) stop(below);
+  }
+
+  async function infoOf(child: AgentRecord): Promise<SubagentInfo> {
+    const { startedAt, lastAt, calls } = progressOf(await deps.items(child));
+    const { id, taskEnd, hiredAt } = child;
+    const isAtWork = works(child);
+    const done = taskEnd?.how === "answered";
+    const model = deps.modelOf(child);
+    return {
+      agentId: id,
+      toolUseId: `spawn:${id}`,
+      type: child.provider ?? DEFAULT_PROVIDER,
+      description: spawnLabel(child.task ?? ""),
+      startedAt: startedAt || hiredAt || now(),
+      updatedAt: isAtWork ? now() : lastAt,
+      done,
+      calls,
+      result: taskEnd?.text ?? "",
+      depth: 1,
+      background: false,
+      spawns: [],
+      stopped: !done && !isAtWork,
+      ...(model && { model }),
+    };
+  }
+
+  return {
+    async spawn(callerId: string, request: SpawnRequest): Promise<SubagentResult> {
+      const { parent, child } = await make(callerId, request);
+      here.add(child.id);
+      deps.announce("start", parent, child);
+      // A program that has ended already can't be told anything.
+      if (turnOf(child.id)) deps.deliver(parent, child, subagentPrompt(parent.name, request.task, child.branch));
+      return request.background ? resultOf(child) : waitFor([child.id]);
+    },
+
+    async wait(callerId: string, ids: readonly string[]): Promise<SubagentResult> {
+      for (const id of ids) childOf(callerId, id);
+      return waitFor(ids);
+    },
+
+    stop(callerId: string, id: string): string {
+      const child = childOf(callerId, id);
+      stop(child);
+      told.add(id);
+      return `Stopped ${child.name}.`;
+    },
+
+    /** Notes who has ended, and ends the programs of those that have answered. */
+    async tick(): Promise<void> {
+      await Promise.all(
+        agents().map(async (child) => {
+          if (!child.parent || !(await endOf(child)) || !here.delete(child.id)) return;
+          const parent = byId(child.parent);
+          if (parent) deps.announce("stop", parent, child);
+          if (turnOf(child.id)) deps.stop(child.id);
+        }),
+      );
+      for (const id of here) if (!byId(id)) here.delete(id);
+    },
+
+    infos: (parentId: string): Promise<SubagentInfo[]> => Promise.all(childrenOf(parentId).map(infoOf)),
+
+    async conversation(parentId: string, id: string): Promise<ChatItem[]> {
+      const child = byId(id);
+      return child?.parent === parentId ? deps.items(child) : [];
+    },
+  };
+}
+
+function reportOf({ how, text }: TaskEnd): string {
+  if (how === "stopped") return "The subagent was stopped before it answered.";
+  return text || "The subagent ended without answering.";
+}

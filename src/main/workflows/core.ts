@@ -1,0 +1,49 @@
+import { Refusal } from "../../shared/refusal";
+import type { RunStep, RunWorkflow } from "../../shared/workflows/definition";
+import { lanesOf } from "../../shared/workflows/lanes";
+import { latestRound, type Round, type Run } from "../../shared/workflows/run";
+import { shape, stepStates, stepsLeft } from "../../shared/workflows/steps";
+import type { Core, WorkflowsDeps } from "./engine";
+import { createRunLog } from "./runLog";
+
+export function createCore(file: string, deps: WorkflowsDeps): Core {
+  const ctx: Core["ctx"] = ({ workflow }, head) => ({
+    auditOn: deps.dial() !== "economy",
+    approved: !workflow || deps.approved(workflow),
+    ...(head && { head }),
+  });
+  const states: Core["states"] = (run, head) => stepStates(run, ctx(run, head));
+  const log = createRunLog(file);
+  return {
+    ...log,
+    append(event) {
+      log.append(event);
+      deps.changed();
+    },
+    deps,
+    newRunId() {
+      let id = deps.newId();
+      while (log.byId(id)) id = deps.newId();
+      return id;
+    },
+    ctx,
+    states,
+    lanes: (run) => lanesOf(run, ctx(run)),
+    left: (run) => stepsLeft(states(run)).length,
+    nextLeft(run) {
+      const next = stepsLeft(states(run))[0];
+      const step = next && run.workflow?.steps.find(({ id }) => id === next.id);
+      return step && shape(step);
+    },
+  };
+}
+
+/** The run with its latest round, or a refusal. */
+export function runOf(core: Core, runId: string): { run: Run; round: Round } {
+  const run = core.byId(runId);
+  if (!run) throw new Refusal("No such run.");
+  return { run, round: latestRound(run) };
+}
+
+export const stepOf = (workflow: RunWorkflow | undefined, id: string): RunStep | undefined =>
+  workflow?.steps.find((step) => step.id === id);

@@ -1,0 +1,159 @@
+// What the person decides about a task's steps.
+import { Refusal } from "../../shared/refusal";
+import { isSkippable } from "../../shared/workflows/definition";
+import type { StepLogEntry } from "../../shared/workflows/events";
+import { refusedAsk } from "../../shared/workflows/questions";
+import { latestRound, type Run } from "../../shared/workflows/run";
+import { LATER, stepOn } from "../../shared/workflows/steps";
+import { runOf, stepOf } from "./core";
+import type { Core, StepDecisions } from "./engine";
+import type { OwnStepReports } from "./reports";
+
+export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReports): StepDecisions {
+  const { deps, append, mine, states } = core;
+
+  const logStep = (run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}) =>
+    append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, step, state, ...more });
+
+  function find(runId: string, id: string) {
+    const { run, round } = runOf(core, runId);
+    const step = stepOf(run.workflow, id);
+    const view = states(run).find((view) => view.id === id);
+    if (!step || !view) throw new Refusal("No such step.");
+    return { run, round, step, view };
+  }
+
+  /** A step that the person refused. */
+  function refused(runId: string, id: string) {
+    if (!core.byId(runId)) throw new Refusal("No such step.");
+    const found = find(runId, id);
+    if (found.view.state !== "failed") throw new Refusal("That step was not refused.");
+    return found;
+  }
+
+  const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
+
+  return {
+    startStep(runId, id) {
+      const { run, round, step, view } = find(runId, id);
+      refuseStopped(run);
+      if (step.start !== "run" || (step.kind !== "plan" && step.kind !== "work")) {
+        throw new Refusal("That step does not wait for Run.");
+      }
+      if (!view.toRun) throw new Refusal("That step is not waiting for Run.");
+      append({ k: "start", t: deps.now(), run: run.id, round: round.n, step: id });
+      return step.name;
+    },
+
+    skipStep(runId, id) {
+      const { run, step } = find(runId, id);
+      const mayBe = step.kind === "work" || step.kind === "approve" || step.kind === "pr";
+      if (!mayBe || (!step.optional && !isSkippable(step))) throw new Refusal("That step cannot be skipped.");
+      logStep(run, id, "skipped");
+      return step.name;
+    },
+
+    askAgain(runId, id) {
+      const { run } = refused(runId, id);
+      return reopen(run, id);
+    },
+
+    answerSkip(runId, approve) {
+      const run = core.byId(runId);
+      if (!run?.skipAsk) throw new Refusal("Nothing waits to be skipped.");
+      const { steps, why } = run.skipAsk;
+      const open = states(run).filter(({ state }) => state !== "passed" && state !== "skipped");
+      for (const id of approve ? steps : []) {
+        if (open.some((view) => view.id === id)) logStep(run, id, "skipped", { note: why });
+      }
+      const answer = { round: latestRound(run).n, state: approve ? "approved" : "declined" } as const;
+      append({ k: "skipans", t: deps.now(), run: run.id, ...answer });
+      return { names: namesOf(run, steps), why, approved: approve };
+    },
+
+    closeStep(runId, id) {
+      const { run } = runOf(core, runId);
+      if (run.status !== "open") throw new Refusal("This run has ended.");
+      const { step, view } = find(runId, id);
+      const { name } = step;
+      if (step.kind !== "work" || step.by === "person") {
+        throw new Refusal(`"${name}" is not a step of the agent's: the app or you do it.`);
+      }
+      const current = stepOn(states(run));
+      if (current?.id !== id) throw new Refusal(`The run is on "${current?.name ?? "nothing"}", not "${name}".`);
+      if (view.toRun) throw new Refusal(`"${name}" has not started: press Run on it first.`);
+      logStep(run, id, "done", { byPerson: true, note: "Marked done by the person." });
+      const next = nextAfter(run, id);
+      return { name, ...(next && { next }) };
+    },
+
+    declineStep(runId, id) {
+      const { run, step } = find(runId, id);
+      if (step.optional) throw new Refusal("That step is optional: skip it instead.");
+      logStep(run, id, "declined");
+      return step.name;
+    },
+
+    approveStep(runId, id, decision, { note } = {}) {
+      const { run } = runOf(core, runId);
+      refuseStopped(run);
+      const waits = states(run).some(
+        (view) =>
+          view.id === id &&
+          view.state === "waiting" &&
+          !view.toRun &&
+          (view.kind === "work" || view.kind === "approve" || view.awaiting),
+      );
+      if (!waits) throw new Refusal("Nothing is waiting for approval there.");
+      if (decision === "changes" && run.status === "done") append({ k: "reopen", t: deps.now(), run: run.id });
+      logStep(run, id, decision, note ? { note } : {});
+    },
+
+    skipRefused(runId, id) {
+      const { run, step } = refused(runId, id);
+      if (!isSkippable(step)) {
+        throw new Refusal(`"${step.name}" cannot be skipped: ask again later, or stop here.`);
+      }
+      logStep(run, id, "skipped", { note: "Skipped by the person after refusing it." });
+      return step.name;
+    },
+
+    deferRefused(runId, id) {
+      const { run, step } = refused(runId, id);
+      logStep(run, id, "declined", { note: LATER });
+      return step.name;
+    },
+
+    waitingStep(agentId) {
+      const run = mine(agentId)[0];
+      const step =
+        run && states(run).find(({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"));
+      return step && { run: run.id, step: step.id, name: step.name, toRun: !!step.toRun };
+    },
+
+    skipAsked(agentId) {
+      const run = mine(agentId)[0];
+      return run?.skipAsk && { run: run.id, names: namesOf(run, run.skipAsk.steps), why: run.skipAsk.why };
+    },
+
+    refusedFor(agentId) {
+      const run = mine(agentId)[0];
+      // A question to skip comes first.
+      const ask = run && !run.skipAsk ? refusedAsk(run, core.ctx(run)) : undefined;
+      return ask && { run: run!.id, ...ask };
+    },
+
+    refusedSteps(agentId) {
+      const run = mine(agentId)[0];
+      const refused = run
+        ? states(run).filter(({ state, kind }) => state === "failed" && kind !== "check" && kind !== "audit")
+        : [];
+      return refused.map(({ name }) => name);
+    },
+  };
+}
+
+/** Another window may have ended the run while this one still showed its steps. */
+function refuseStopped({ status }: Run): void {
+  if (status === "stopped") throw new Refusal("This run has ended.");
+}

@@ -1,0 +1,14 @@
+import { createCore } from "./core";
+import { createDecisions } from "./decisions";
+import type { Workflows, WorkflowsDeps } from "./engine";
+import { createPlans } from "./plans";
+import { createReports } from "./reports";
+import { createTasks } from "./tasks";
+
+/** The run engine: it keeps its log in that file, and alone writes there. */
+export function createWorkflows(file: string, deps: WorkflowsDeps): Workflows {
+  const core = createCore(file, deps);
+  const tasks = createTasks(core);
+  const reports = createReports(core);
+  return { ...core, ...tasks, ...reports, ...createDecisions(core, reports), ...createPlans(core, tasks) };
+}

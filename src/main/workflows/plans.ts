@@ -1,0 +1,85 @@
+// An agent's plan, from its hand-in to the person's word on it.
+import { Refusal } from "../../shared/refusal";
+import { intentPrompt, parseIntent } from "../../shared/workflows/intent";
+import { parsePlan } from "../../shared/workflows/plan";
+import { latestRound, type RunPlan } from "../../shared/workflows/run";
+import { planReply } from "../../shared/workflows/texts";
+import { runOf } from "./core";
+import type { Core, PlanDecision, Plans, Tasks } from "./engine";
+
+export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
+  const { deps, append, openRun } = core;
+  return {
+    submitPlan(agentId, path, markdown, check) {
+      const run = openRun(agentId);
+      if (!run) throw new Refusal("No task is open.");
+      const read = parsePlan(markdown);
+      if (!read.ok) {
+        const problems = read.problems.map((problem) => `\n- ${problem}`).join("");
+        throw new Refusal(`The plan's read-back block needs fixing:${problems}`);
+      }
+      const same = (text: string) => text.trim().toLowerCase();
+      const own = read.plan.questions.map(({ text }) => same(text));
+      const added =
+        check && "questions" in check ? check.questions.filter(({ text }) => !own.includes(same(text))) : [];
+      const questions = [...read.plan.questions, ...added];
+      append({
+        k: "plan",
+        t: deps.now(),
+        run: run.id,
+        round: latestRound(run).n,
+        state: "submitted",
+        path,
+        readback: { ...read.plan, questions },
+        ...(check && { check: "failed" in check ? check : { ...costOf(check), added: added.length } }),
+      });
+      return { questions: questions.length };
+    },
+
+    async intentCheck(agentId, markdown, request) {
+      const run = openRun(agentId);
+      if (!deps.enabled() || deps.dial() !== "max" || !run || !planRequired(run)) return undefined;
+      const read = parsePlan(markdown);
+      if (!read.ok || !request || !(await deps.canAsk())) return undefined;
+      try {
+        const reply = await deps.ask(agentId, intentPrompt(request, read.plan), "haiku");
+        const questions = parseIntent(reply.text);
+        return questions ? { questions, ...costOf(reply) } : { failed: "The reply was not a list of gaps." };
+      } catch (error) {
+        return { failed: error instanceof Error ? error.message : String(error) };
+      }
+    },
+
+    decide(runId, state, { note, answers, submittedAt } = {}) {
+      const { run, round } = runOf(core, runId);
+      const { plan } = round;
+      if (submittedAt !== undefined && plan && plan.submittedAt !== submittedAt) {
+        throw new Refusal("The agent has handed in another plan since. Read that one first.");
+      }
+      if (state !== "released" && (plan?.state !== "submitted" || run.status === "stopped")) {
+        throw new Refusal("No plan is waiting.");
+      }
+      const said = { ...(note && { note }), ...(answers?.length && { answers }) };
+      append({ k: "plan", t: deps.now(), run: runId, round: round.n, state, ...said });
+    },
+  };
+}
+
+/** What a question to a model cost, without the rest of its answer. */
+const costOf = ({ cost, tokens, model }: { cost?: number; tokens?: number; model?: string }) => ({
+  ...(cost !== undefined && { cost }),
+  ...(tokens !== undefined && { tokens }),
+  ...(model && { model }),
+});
+
+/** The person's word on a plan, from wherever it comes; gives what the agent is told. */
+export function decidePlan(
+  workflows: Plans,
+  runId: string,
+  state: Exclude<RunPlan["state"], "submitted">,
+  { note, answers, ...read }: PlanDecision,
+): string {
+  const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
+  workflows.decide(runId, state, { ...word, ...read });
+  return planReply(state, word);
+}

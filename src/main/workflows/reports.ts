@@ -1,0 +1,229 @@
+// What an agent says of its steps. A refusal tells it how to put things right.
+import { Refusal } from "../../shared/refusal";
+import { isSkippable, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import { hasLanded, latestRound, type Round, type Run } from "../../shared/workflows/run";
+import {
+  entriesFor,
+  type Lane,
+  type NextStep,
+  reported,
+  type StepView,
+  shape,
+  stepOn,
+} from "../../shared/workflows/steps";
+import { stepOf } from "./core";
+import type { Core, StepDoneResult, StepReports } from "./engine";
+
+const REASON_MAX = 200;
+const QUESTION_MAX = 300;
+
+type RunWithSteps = Run & { workflow: RunWorkflow };
+interface Skip {
+  skipped?: boolean;
+  why?: string;
+}
+
+export interface OwnStepReports extends StepReports {
+  /** Puts a step back to open, and with it a run that was done. */
+  reopen(run: Run, step: string, note?: string): string;
+  nextAfter(run: Run, id: string): NextStep | undefined;
+}
+
+export function createReports(core: Core): OwnStepReports {
+  const { deps, append, mine, openRun, states } = core;
+
+  const logStep = (
+    run: Run,
+    entry: { step: string; state: "done" | "skipped" | "reopen"; note?: string; item?: number },
+  ) => append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, ...entry });
+  const reopenRun = (run: Run) => append({ k: "reopen", t: deps.now(), run: run.id });
+
+  function nextAfter({ workflow }: Run, id: string): NextStep | undefined {
+    const next = workflow?.steps[workflow.steps.findIndex((step) => step.id === id) + 1];
+    return next && shape(next);
+  }
+  const follows = (run: Run, id: string) => {
+    const next = nextAfter(run, id);
+    return next ? { next } : {};
+  };
+
+  function skip(run: Run, step: RunStep, why: string, item?: number): StepDoneResult {
+    if (!step.optional) throw new Refusal(`"${step.name}" is not optional: do it, or ask the person.`);
+    const note = why.trim().slice(0, REASON_MAX);
+    if (!note) throw new Refusal("Say why in a few words: a skipped step needs a reason.");
+    logStep(run, { step: step.id, state: "skipped", note, ...(item && { item }) });
+    return { done: step.id, skipped: true, ...follows(run, step.id) };
+  }
+
+  /** A report for one piece of added work. */
+  function laneDone(run: RunWithSteps, lane: Lane, id: string | undefined, o: Skip): StepDoneResult {
+    const { item, steps } = lane;
+    const at = steps.findIndex((step) => (id === undefined ? step.state === "running" : step.id === id));
+    const view = steps[at];
+    if (!view) {
+      if (id === undefined) throw new Refusal(`Every step of item ${item} is already reported.`);
+      throw new Refusal(`"${id}" is not a step of item ${item}: its steps are ${idsOf(steps)}.`);
+    }
+    const named = `"${view.name}" for item ${item}`;
+    if (view.kind !== "work") {
+      throw new Refusal(`${named} is not a step you report: the plan is submitted with plan_submit.`);
+    }
+    if (isMet(view)) throw new Refusal(`"${view.name}" is already done for item ${item}.`);
+    const before = stepOn(steps.slice(0, at));
+    if (before) throw new Refusal(`"${before.name}" comes before ${named}: ${howToMeet(before, ".")}`);
+    const step = stepOf(run.workflow, view.id)!;
+    if (o.skipped) return skip(run, step, o.why ?? "", item);
+    logStep(run, { step: step.id, state: "done", item });
+    return { done: step.id, ...follows(run, step.id) };
+  }
+
+  /** The main line's step that a report is for, or the added work that takes it. */
+  function targetOf(run: RunWithSteps, id: string | undefined): RunStep | { lane: Lane; step: string } {
+    const { workflow } = run;
+    const round = latestRound(run);
+    const sentBack = sentBackStep(workflow, round, states(run));
+    if (id === undefined) {
+      const next = workflow.steps.find((step) => step.kind === "work" && !reported(round, step.id)) ?? sentBack?.step;
+      if (next) return next;
+      for (const lane of core.lanes(run)) {
+        const running = lane.steps.find(({ state }) => state === "running");
+        if (running) return { lane, step: running.id };
+      }
+      throw new Refusal("Every step you do is already reported done.");
+    }
+    const step = stepOf(workflow, id) ?? refuseUnknown(workflow, id);
+    if (step.kind !== "work") {
+      throw new Refusal(`"${id}" is not a step you report: the app or the person does it.`);
+    }
+    if (!reported(round, id) || step === sentBack?.step) return step;
+    const lane = core.lanes(run).find(({ steps }) => steps.some((view) => view.id === id && !isMet(view)));
+    if (lane) return { lane, step: id };
+    const fix = sentBack
+      ? ` ${sentBack.by === "person" ? "Work" : "A check"} was sent back: report the fix with step_done("${sentBack.step.id}"), or with no id.`
+      : "";
+    throw new Refusal(`"${id}" is already done.${fix}`);
+  }
+
+  function reopen(run: Run, id: string, note = ""): string {
+    if (run.status === "done") reopenRun(run);
+    logStep(run, { step: id, state: "reopen", ...(note && { note }) });
+    return stepOf(run.workflow, id)?.name ?? id;
+  }
+
+  return {
+    nextAfter,
+    reopen,
+
+    stepDone(agentId, id, o = {}) {
+      const last = mine(agentId)[0];
+      // A check sent the work back after the agent had called it done.
+      if (last?.status === "done" && !openRun(agentId) && states(last).some(isRetried)) reopenRun(last);
+      const run = openRun(agentId);
+      if (!run) throw new Refusal("No task is open.");
+      if (!hasSteps(run)) throw new Refusal("This task has no steps to report.");
+      if (o.item !== undefined) {
+        const lanes = core.lanes(run);
+        const lane = lanes.find(({ item }) => item === o.item);
+        if (lane) return laneDone(run, lane, id, o);
+        const added = lanes.map(({ item, title }) => `${item} "${title}"`).join(", ");
+        throw new Refusal(
+          `This task has no item ${o.item}. ${added ? `Added work: ${added}.` : "Nothing was added to it."}`,
+        );
+      }
+      const target = targetOf(run, id);
+      if ("lane" in target) return laneDone(run, target.lane, target.step, o);
+      if (target.start === "run" && !latestRound(run).starts?.[target.id]) {
+        throw new Refusal(`The person has not pressed Run on "${target.name}" yet.`);
+      }
+      const before = stepOn(states(run).slice(0, run.workflow.steps.indexOf(target)));
+      if (before) {
+        const how = howToMeet(before, ": a step is never passed over without saying so.");
+        throw new Refusal(`"${before.name}" comes before "${target.name}": ${how}`);
+      }
+      if (o.skipped) return skip(run, target, o.why ?? "");
+      logStep(run, { step: target.id, state: "done" });
+      const now = states(core.byId(run.id)!);
+      const waiting = now.find(({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"));
+      const checking = now.some(({ state, kind }) => kind === "check" && (state === "running" || state === "waiting"));
+      return {
+        done: target.id,
+        ...follows(run, target.id),
+        ...(waiting && { waiting: waiting.name }),
+        ...(checking && { checking }),
+      };
+    },
+
+    reopenStep(agentId, id, why) {
+      const run = mine(agentId)[0];
+      if (!run || run.status === "stopped") throw new Refusal("No task is open.");
+      if (!hasSteps(run)) throw new Refusal("This task has no steps to reopen.");
+      const step = stepOf(run.workflow, id) ?? refuseUnknown(run.workflow, id);
+      if (step.kind === "plan") {
+        throw new Refusal("The plan is not reopened this way: submit it again with plan_submit.");
+      }
+      const note = why.trim().slice(0, REASON_MAX);
+      if (!note) throw new Refusal("Say why in a few words: the person is told.");
+      const view = states(run).find((view) => view.id === id);
+      if (!view || (!isMet(view) && view.state !== "failed")) {
+        throw new Refusal(`"${step.name}" has not been reported yet, so there is nothing to reopen.`);
+      }
+      if ((step.kind === "pr" || step.kind === "merge") && hasLanded(run)) {
+        throw new Refusal(`"${step.name}" already happened: the branch was pushed.`);
+      }
+      return reopen(run, id, note);
+    },
+
+    askSkip(agentId, ids, why) {
+      const run = openRun(agentId);
+      if (!run) throw new Refusal("No task is open.");
+      if (!hasSteps(run)) throw new Refusal("This task has no steps to skip.");
+      const reason = why.trim().slice(0, QUESTION_MAX);
+      if (!reason) throw new Refusal("Say the reason: the person is asked to approve skipping with it.");
+      if (ids.length === 0) throw new Refusal("Name the steps to skip, by their ids.");
+      if (run.skipAsk) {
+        throw new Refusal("A question to skip steps is already waiting for the person: wait for the answer.");
+      }
+      const views = states(run);
+      for (const id of ids) {
+        const step = stepOf(run.workflow, id) ?? refuseUnknown(run.workflow, id);
+        if (step.kind === "plan") throw new Refusal("The plan is not skipped this way.");
+        const state = views.find((view) => view.id === id)?.state;
+        if (state === "passed") throw new Refusal(`"${step.name}" is already done.`);
+        if (state === "skipped") throw new Refusal(`"${step.name}" is already skipped.`);
+        if (!step.optional && !isSkippable(step)) {
+          throw new Refusal(`"${step.name}" is required: it cannot be skipped. Do it.`);
+        }
+      }
+      const steps = run.workflow.steps.filter(({ id }) => ids.includes(id));
+      const asked = { round: latestRound(run).n, steps: steps.map(({ id }) => id), why: reason };
+      append({ k: "skipask", t: deps.now(), run: run.id, ...asked });
+      return steps.map(({ name }) => name);
+    },
+  };
+}
+
+const hasSteps = (run: Run): run is RunWithSteps => run.workflow !== undefined;
+const isMet = ({ state }: StepView) => state === "passed" || state === "skipped";
+const isRetried = ({ kind, state, tries }: StepView) => kind === "check" && state === "running" && !!tries;
+const idsOf = (steps: readonly { id: string }[]) => steps.map(({ id }) => id).join(", ");
+
+function refuseUnknown(workflow: RunWorkflow, id: string): never {
+  throw new Refusal(`This workflow has no step "${id}". Its steps: ${idsOf(workflow.steps)}.`);
+}
+
+const howToMeet = ({ id, kind }: StepView, end: string) =>
+  kind === "work" ? `report it, or skip it with step_done("${id}", skipped, "<why>")${end}` : "it is not met yet.";
+
+/** The work that the person or a failed check sent back: the last before the step that did. */
+function sentBackStep(
+  { steps }: RunWorkflow,
+  round: Round,
+  views: readonly StepView[],
+): { step: RunStep; by: "person" | "check" } | undefined {
+  const byPerson = steps.findIndex(
+    ({ kind, id }) => kind === "approve" && entriesFor(round, id).at(-1)?.state === "changes",
+  );
+  const at = byPerson >= 0 ? byPerson : views.findIndex(isRetried);
+  const step = steps.slice(0, Math.max(0, at)).findLast(({ kind }) => kind === "work");
+  return step && { step, by: byPerson >= 0 ? "person" : "check" };
+}

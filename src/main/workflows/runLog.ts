@@ -1,0 +1,74 @@
+// The log of all tasks. It is read once and then only what was added, what the app itself wrote as well.
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { type RunEvent, runEvent } from "../../shared/workflows/events";
+import { createFold, type RunFold } from "../../shared/workflows/fold";
+import type { Run } from "../../shared/workflows/run";
+import { jsonLog } from "../base/files";
+import { logReader } from "../base/logReader";
+
+/** So many events are folded without a pause. */
+const PIECE = 2_000;
+
+/** Runs are read-only: one that goes on becomes a new record. */
+export interface RunLog {
+  /** Settles when a long log has been read; until then whoever asks has to wait for it. */
+  ready: Promise<void>;
+  append(event: RunEvent): void;
+  /** All runs, oldest first. */
+  runs(): readonly Run[];
+  byId(runId: string): Run | undefined;
+  /** The agent's runs, newest first. */
+  mine(agentId: string): readonly Run[];
+  /** The newest of its runs that is open. */
+  openRun(agentId: string): Run | undefined;
+  /** The ids of all open runs. */
+  open(): ReadonlySet<string>;
+  /** How many events the log has. */
+  version(): number;
+  /** The runs that later events are about, dropped ones too; undefined for a version that never was. */
+  changedSince(version: number): string[] | undefined;
+  /** Whether that commit is attached to a run, whosever it is. */
+  hasCommit(sha: string): boolean;
+  /** The run that the commits of a branch head belong to; the agent's newest without a head. */
+  ownerOf(agentId: string, head?: string): Run | undefined;
+}
+
+export function createRunLog(file: string): RunLog {
+  const log = jsonLog(file);
+  const reader = logReader(file, runEvent);
+  let events: readonly RunEvent[] = [];
+  let fold = createFold();
+
+  /** The runs as the file has them now, or after so many events more. */
+  function now(most = Number.POSITIVE_INFINITY): RunFold {
+    const read = reader.readNow();
+    if (read !== events) {
+      events = read;
+      fold = createFold();
+    }
+    const end = Math.min(events.length, fold.version() + most);
+    for (let at = fold.version(); at < end; at += 1) fold.add(events[at]!);
+    return fold;
+  }
+
+  /** A long log is gone through in pieces: the app starts meanwhile. */
+  async function readAll(): Promise<void> {
+    await reader.read();
+    while (now(PIECE).version() < events.length) await nextTurn();
+  }
+
+  const mine = (agentId: string) => now().ofAgent(agentId);
+  return {
+    ready: readAll(),
+    append: (event) => log.append(event),
+    runs: () => now().all(),
+    byId: (runId) => now().byId(runId),
+    mine,
+    openRun: (agentId) => mine(agentId).find(({ status }) => status === "open"),
+    open: () => now().open,
+    version: () => now().version(),
+    changedSince: (version) => now().changedSince(version),
+    hasCommit: (sha) => now().hasCommit(sha),
+    ownerOf: (agentId, head) => now().ownerOf(agentId, head),
+  };
+}

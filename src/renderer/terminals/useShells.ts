@@ -1,0 +1,143 @@
+// The shells of one project: their tabs, which one shows, and what runs in them.
+import { useCallback, useEffect, useRef, useState } from "react";
+import { errText } from "../../bridge/errors";
+import { keep, recall } from "../ui/memory";
+import { qm } from "../ui/qm";
+
+/** A login shell's name has a "-" before it. */
+const baseName = (program: string) => program.split(/[\\/]/).at(-1)!.replace(/^-/, "").toLowerCase();
+
+/** Whether something else than the shell itself has the terminal. */
+export function isBusy(shell: string, front: string): boolean {
+  return front !== "" && baseName(front) !== baseName(shell);
+}
+
+const POLL_MS = 2000;
+const idsKey = (folder: string) => `qm.terms.${folder}`;
+const activeKey = (folder: string) => `qm.termactive.${folder}`;
+
+function recallIds(folder: string): string[] {
+  try {
+    const ids: unknown = JSON.parse(recall(idsKey(folder)) ?? "[]");
+    return Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : [];
+  } catch {
+    return [];
+  }
+}
+
+interface Tabs {
+  /** The project they belong to; null until its list has been read. */
+  folder: string | null;
+  ids: string[];
+  active: string | undefined;
+}
+
+type Processes = Record<string, { front: string; idle: string }>;
+
+const none: Tabs = { folder: null, ids: [], active: undefined };
+
+export function useShells(folder: string | null) {
+  const [tabs, setTabs] = useState(none);
+  const [error, setError] = useState("");
+  const [processes, setProcesses] = useState<Processes>({});
+  const started = useRef(new Set<string>());
+  const shown = useRef(folder);
+  shown.current = folder;
+  const loaded = folder !== null && tabs.folder === folder;
+  const { ids, active } = loaded ? tabs : none;
+  const any = ids.length > 0;
+
+  useEffect(() => {
+    setTabs(none);
+    setError("");
+    // Back in this project, their views begin anew with what was answered long ago.
+    started.current.clear();
+    if (!folder) return;
+    let current = true;
+    const load = (live: string[]) => {
+      if (!current) return;
+      const ids = recallIds(folder).filter((id) => live.includes(id));
+      const last = recall(activeKey(folder));
+      setTabs({ folder, ids, active: ids.find((id) => id === last) ?? ids[0] });
+    };
+    // Without an answer none is given up: the list would be kept without them.
+    qm.listShells().then(load, () => load(recallIds(folder)));
+    return () => {
+      current = false;
+    };
+  }, [folder]);
+
+  useEffect(() => {
+    if (!tabs.folder) return;
+    keep(idsKey(tabs.folder), JSON.stringify(tabs.ids));
+    if (tabs.active) keep(activeKey(tabs.folder), tabs.active);
+  }, [tabs]);
+
+  const drop = useCallback((id: string) => {
+    setTabs((before) => {
+      if (!before.ids.includes(id)) return before;
+      const ids = before.ids.filter((one) => one !== id);
+      return { ...before, ids, active: before.active === id ? ids.at(-1) : before.active };
+    });
+  }, []);
+  useEffect(() => qm.onPtyExit(drop), [drop]);
+
+  useEffect(() => {
+    if (!any) return;
+    let current = true;
+    const poll = () =>
+      qm.shellProcesses().then(
+        (answer) => current && setProcesses(answer),
+        () => {},
+      );
+    void poll();
+    const timer = setInterval(poll, POLL_MS);
+    return () => {
+      current = false;
+      clearInterval(timer);
+    };
+  }, [any]);
+
+  const busyIn = (all: Processes, id: string) => {
+    const process = all[id];
+    return process !== undefined && isBusy(process.idle, process.front);
+  };
+
+  return {
+    loaded,
+    ids,
+    active,
+    error,
+    /** Its program was started by this window. */
+    isFresh: (id: string) => started.current.has(id),
+    /** What runs in front, once it is known. */
+    nameOf: (id: string) => processes[id]?.front || "terminal",
+    busy: (id: string) => busyIn(processes, id),
+    /** Asked afresh: something may have been started a moment ago. */
+    busyNow: async (id: string) => busyIn(await qm.shellProcesses().catch(() => processes), id),
+    choose: (id: string) => setTabs((before) => ({ ...before, active: id })),
+    /** Starts a shell and shows it; undefined when it couldn't start. */
+    async start(): Promise<string | undefined> {
+      if (!folder) return undefined;
+      setError("");
+      try {
+        const id = await qm.openShell(folder);
+        if (shown.current !== folder) {
+          // The project changed meanwhile: its shell is found again when it comes back.
+          keep(idsKey(folder), JSON.stringify([...recallIds(folder), id]));
+          return undefined;
+        }
+        started.current.add(id);
+        setTabs((now) => (now.folder === folder ? { ...now, ids: [...now.ids, id], active: id } : now));
+        return id;
+      } catch (failure) {
+        setError(errText(failure));
+        return undefined;
+      }
+    },
+    close(id: string): void {
+      qm.closeShell(id);
+      drop(id);
+    },
+  };
+}

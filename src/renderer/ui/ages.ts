@@ -1,0 +1,32 @@
+// Ages and lengths of time as short labels.
+
+const MINUTE = 60_000;
+
+const minutesSince = (at: number, now: number) => Math.floor(Math.max(0, now - at) / MINUTE);
+
+/** How long ago, as "3d 4h ago". */
+export function agoLabel(at: number | undefined, now: number): string {
+  if (at === undefined) return "unknown";
+  const minutes = minutesSince(at, now);
+  const hours = Math.floor(minutes / 60);
+  if (minutes < 1) return "just now";
+  if (hours < 1) return `${minutes}m ago`;
+  return hours < 24 ? `${hours}h ago` : `${Math.floor(hours / 24)}d ${hours % 24}h ago`;
+}
+
+/** How long ago in one unit, for a tile. */
+export function agoShort(at: number | undefined, now: number): string {
+  if (at === undefined) return "–";
+  const minutes = minutesSince(at, now);
+  const hours = Math.floor(minutes / 60);
+  if (minutes < 1) return "new";
+  if (hours < 1) return `${minutes}m`;
+  return hours < 24 ? `${hours}h` : `${Math.floor(hours / 24)}d`;
+}
+
+export function durationLabel(ms: number): string {
+  const seconds = Math.floor(Math.max(0, ms) / 1000);
+  const minutes = Math.floor(seconds / 60);
+  if (minutes < 1) return `${seconds}s`;
+  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+}

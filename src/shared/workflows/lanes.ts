@@ -1,0 +1,54 @@
+// Work that was added to an open run goes through the first steps by itself, and joins the rest before anything that
+// asks the person.
+import { isLanding, type RunStep, type RunWorkflow } from "./definition";
+import { latestRound, type Run } from "./run";
+import { type Lane, type StepCtx, type StepView, stepStates } from "./steps";
+
+const asksPerson = ({ kind, start, gate }: RunStep) =>
+  kind !== "plan" && (start === "run" || gate === "approve" || kind === "approve" || isLanding(kind));
+
+function laneSteps({ steps }: Pick<RunWorkflow, "steps">): RunStep[] {
+  const join = steps.findIndex(asksPerson);
+  return join < 0 ? steps : steps.slice(0, join);
+}
+
+/** The steps that added work has of its own. */
+export const laneStepIds = (workflow: Pick<RunWorkflow, "steps">): string[] => laneSteps(workflow).map(({ id }) => id);
+
+/** The work added in the run's latest round; what was added before went with its own round. */
+export function lanesOf(run: Run, ctx: StepCtx): Lane[] {
+  const { workflow } = run;
+  const steps = workflow ? laneSteps(workflow) : [];
+  if (!workflow || steps.length === 0) return [];
+  const round = latestRound(run);
+  const join = workflow.steps[steps.length]?.id;
+  return run.items.flatMap(({ title, t }, at) => {
+    if (t < round.startedAt) return [];
+    const item = at + 2;
+    const begun = (id: string) => round.steps.some((e) => e.step === id && e.item === undefined && e.t <= t);
+    const fork = workflow.steps.findLast(({ id }) => begun(id))?.id;
+    const own = {
+      ...round,
+      plan: round.plan && round.plan.submittedAt >= t ? round.plan : undefined,
+      starts: undefined,
+      steps: round.steps.filter((entry) => entry.item === item).map(({ item: _, ...entry }) => entry),
+    };
+    const states = stepStates({ ...run, workflow: { ...workflow, steps }, rounds: [own] }, ctx);
+    return { item, title, at: t, ...(fork && { fork }), ...(join && { join }), steps: states };
+  });
+}
+
+export const isOpenWork = ({ kind, state }: StepView): boolean =>
+  kind === "work" && state !== "passed" && state !== "skipped";
+
+/** The added work that is under way, and its step; undefined once only the shared steps are left. */
+export function openLane(
+  run: Run,
+  ctx: StepCtx,
+): { item: number; title: string; step: Pick<StepView, "id" | "name"> } | undefined {
+  for (const { item, title, steps } of lanesOf(run, ctx).reverse()) {
+    const step = steps.find(isOpenWork);
+    if (step) return { item, title, step: { id: step.id, name: step.name } };
+  }
+  return undefined;
+}

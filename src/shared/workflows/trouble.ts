@@ -1,0 +1,46 @@
+// Which failed commands of an agent belong in its task's story.
+import type { TroubleKind } from "./events";
+
+const GIT = /(^|[\s;&|(])git\s/;
+const TESTS =
+  /\b(vitest|jest|pytest|mocha|playwright test|node --test)\b|\b(npm|pnpm|yarn|bun)\s+(run\s+)?test\b|\bcargo test\b|\bgo test\b|\bmake test\b|\bdotnet test\b/;
+const BUILD =
+  /\b(npm|pnpm|yarn|bun)\s+(run\s+)?build\b|\btsc\b|\bcargo build\b|\bgo build\b|\bmake build\b|\bvite build\b|\bwebpack\b/;
+const LINT = /\beslint\b|\bprettier\b|\b(npm|pnpm|yarn|bun)\s+(run\s+)?lint\b|\bruff\b|\bgolangci/;
+
+/** Why git failed, by what it printed; the first that fits. */
+const GIT_FAILED: [TroubleKind, RegExp][] = [
+  ["hook", /Quillmoor: |hook (declined|failed|rejected)|pre-(commit|push)|commit-msg|husky/i],
+  [
+    "identity",
+    /author identity unknown|please tell me who you are|unable to auto-detect (an )?email|empty ident name|no (email|name) was given/i,
+  ],
+  [
+    "permission",
+    /permission (to .+ )?denied|authentication failed|could not read (username|password)|access denied|publickey|repository not found|403/i,
+  ],
+  [
+    "network",
+    /could not resolve host|connection (timed out|refused|reset)|network is unreachable|unable to access|early eof|operation timed out|temporary failure in name resolution/i,
+  ],
+];
+
+/** A login in an address is nobody's business but the program's that was given it. */
+const withoutLogins = (text: string) => text.replace(/(:\/\/)[^\s/]+@/g, "$1");
+
+export function troubleOf(
+  command: string,
+  error: string,
+): { label: TroubleKind; command: string; error: string } | undefined {
+  const label = labelOf(command, error);
+  if (!label) return undefined;
+  const [line = ""] = withoutLogins(command.trim()).split("\n", 1);
+  return { label, command: line.slice(0, 200), error: withoutLogins(error.trim()).slice(-600) };
+}
+
+function labelOf(command: string, error: string): TroubleKind | undefined {
+  if (GIT.test(command)) return GIT_FAILED.find(([, pattern]) => pattern.test(error))?.[0] ?? "other";
+  if (TESTS.test(command)) return "tests";
+  if (BUILD.test(command)) return "build";
+  return LINT.test(command) ? "lint" : undefined;
+}
