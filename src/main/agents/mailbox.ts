@@ -94,6 +94,11 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
       if (box.state === "idle") box.state = "busy";
       return;
     }
+    if (how === "gone" && letter.kind !== "mail") {
+      // The agent's next program hears it.
+      box.waiting[letter.kind].unshift(letter);
+      return;
+    }
     if (how === "gone") {
       if (letter.message) tell(letter.message, "dropped");
     } else {
@@ -218,11 +223,14 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     restarting(id: string): void {
       boxOf(id).state = "starting";
     },
-    /** The program ended for good: what waited for it can't be said any more. */
+    /**
+     * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
+     * waits for the agent's next start: it may be what the agent waits for.
+     */
     gone(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;
-      box.waiting = { person: [], office: [], mail: [] };
+      box.waiting.mail = [];
       box.state = "starting";
       for (const { message } of mail) if (message) tell(message, "dropped");
     },

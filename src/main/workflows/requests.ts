@@ -5,6 +5,7 @@ import { isRecord, trimmedText } from "../../shared/clean";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { PlanAnswer } from "../../shared/workflows/events";
+import { openLane } from "../../shared/workflows/lanes";
 import * as texts from "../../shared/workflows/texts";
 import { stepOf } from "./core";
 import type { PlanDecision, Workflows } from "./engine";
@@ -46,7 +47,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       names.length === 1
         ? texts.stepSkipped(name, next?.name, note)
         : texts.stepsSkippedTogether(names, next?.name, note);
-    if (run.status === "open" && next) {
+    if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
       deps.tell(run.agent, text);
       return;
     }

@@ -3,6 +3,7 @@ import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import type { ChatViewProps } from "../chat/ChatView";
 import type { HandoffItem } from "../chat/row";
 import { type AgentActions, infoOf } from "../state/agentInfo";
@@ -51,7 +52,7 @@ function useActions(agent: ListedAgent): AgentActions {
 }
 
 function useInfo(agent: ListedAgent) {
-  const { id, provider = "claude" } = agent;
+  const { id, provider = DEFAULT_PROVIDER } = agent;
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
