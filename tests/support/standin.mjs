@@ -3,7 +3,7 @@
 // hooks and writes the same transcript. A test steers it over a loopback socket (STANDIN holds the port; see
 // standins.ts); without one it goes its own way and answers what it is told:
 //   say TEXT            a line of the answer            wait MS       works that long first
-//   call NAME {json}    a tool call, asking first where the program would
+//   call NAME {json}    a tool call, asking first where the program would; the office's own tools really are called
 import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, realpathSync } from "node:fs";

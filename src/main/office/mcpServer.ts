@@ -15,7 +15,8 @@ export interface OfficeServer {
 
 export async function startMcpServer(options: McpServerOptions): Promise<OfficeServer> {
   // The MCP library takes its time to load: the first window comes up meanwhile.
-  const { answerMcp } = await import("./mcp");
+  const answerMcp = await import("./mcp").then(({ mcpAnswers }) => mcpAnswers(options));
+
   async function serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
     const refuse = (status: number) => void res.writeHead(status).end();
     const event = /^\/hook\/([a-z-]{1,20})$/.exec(req.url ?? "")?.[1];
@@ -25,17 +26,11 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
     const callerId = token && options.agentForToken(token);
     if (!callerId) return refuse(401);
     if (req.method !== "POST") return refuse(405);
-    const text = await readBody(req, MAX_BODY);
-    if (text === null) return void req.destroy();
-    let body: unknown;
-    try {
-      body = JSON.parse(text);
-    } catch {
-      return refuse(400);
-    }
+    const body = await readJson(req);
+    if (body === undefined) return refuse(400);
     if (event) await answerHook(res, options, callerId, event, body);
     else {
-      await answerMcp(req, res, options, callerId, body);
+      await answerMcp(req, res, callerId, body);
       if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
     }
   }
@@ -55,6 +50,17 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
       server.closeAllConnections();
     },
   };
+}
+
+/** Undefined for what isn't JSON; whoever sends too much is cut off. */
+async function readJson(req: IncomingMessage): Promise<unknown> {
+  const text = await readBody(req, MAX_BODY);
+  if (text === null) req.destroy();
+  try {
+    return JSON.parse(text ?? "");
+  } catch {
+    return undefined;
+  }
 }
 
 async function answerHook(
