@@ -3,23 +3,25 @@ import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
-import type { ChatViewProps } from "../chat/ChatView";
-import type { HandoffItem } from "../chat/row";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
 import { type AgentActions, infoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
-import { open } from "../state/dialogs";
 import { useHeld, useNeeds } from "../state/held";
 import { useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
+import { needActions } from "../state/needActions";
+import { open } from "../state/open";
 import { useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
 import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { askToRemove, clone, needActions, openHandbook, restart, showTerminal, sleep, wake } from "./actions";
+import type { ChatViewProps } from "./ChatView";
+import type { HandoffItem } from "./row";
 
-const ChatView = memo(late(() => import("../chat/ChatView").then((chat) => chat.ChatView)));
+const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatView)));
 const OFF: RemoteState = { state: "off" };
 const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
 
@@ -40,8 +42,8 @@ function useActions(agent: ListedAgent): AgentActions {
       clone: (model) => clone(id, model),
       compact: () => run(() => qm.chatSend(id, "/compact")),
       handbook: () => openHandbook(id),
-      rename: () => open({ renaming: id }),
-      group: () => open({ grouping: id }),
+      rename: () => open("rename", { agentId: id }),
+      group: () => open("regroup", { agentId: id }),
       restart: () => restart(id, ask),
       sleep: () => sleep(id),
       remove: () => askToRemove(id, ask),
@@ -51,7 +53,7 @@ function useActions(agent: ListedAgent): AgentActions {
 }
 
 function useInfo(agent: ListedAgent) {
-  const { id, provider = "claude" } = agent;
+  const { id, provider = DEFAULT_PROVIDER } = agent;
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
