@@ -10,7 +10,7 @@ import {
 } from "react";
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
-import { OFFICE } from "../../shared/mail";
+import { OFFICE_MARK } from "../../shared/mail";
 import type { AgentActions, AgentInfo } from "../state/agentInfo";
 import type { Need, NeedActions } from "../state/needs";
 import { AgentIdContext } from "../ui/links";
@@ -153,7 +153,7 @@ export function ChatView(props: ChatViewProps) {
   };
   const stop = () => {
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const own = last?.kind === "user" && !last.text.startsWith(OFFICE);
+    const own = last?.kind === "user" && !last.text.startsWith(OFFICE_MARK);
     talk.stop(own ? last.text : undefined);
   };
 

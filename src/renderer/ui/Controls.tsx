@@ -1,5 +1,6 @@
 // The small controls: each draws one plain element, so that a form reads like its fields.
 import type { InputHTMLAttributes, KeyboardEvent, ReactNode } from "react";
+import { OutlineIcon } from "./Icons";
 import { moveFocus } from "./Popup";
 import { showKey } from "./shortcuts";
 
@@ -50,6 +51,29 @@ export function Check({ label, note, onChange, type = "checkbox", ...rest }: Che
   );
 }
 
+interface SwitchProps {
+  label: string;
+  on: boolean;
+  onChange(on: boolean): void;
+  disabled?: boolean;
+}
+
+/** Turns something on and off at once; where a form is sent, it takes a `Check`. */
+export function Switch({ label, on, onChange, disabled }: SwitchProps) {
+  return (
+    <input
+      type="checkbox"
+      role="switch"
+      className="switch"
+      aria-label={label}
+      aria-checked={on}
+      checked={on}
+      disabled={disabled}
+      onChange={(event) => onChange(event.target.checked)}
+    />
+  );
+}
+
 export interface Choice<T> {
   value: T;
   label: ReactNode;
@@ -90,6 +114,57 @@ export function Segments<T extends string>({ label, value, choices, onChange }: 
         </button>
       ))}
     </div>
+  );
+}
+
+/** A row of tabs. What they switch is the owner's; the arrow keys go from one to the next. */
+export function Tabs<T extends string>({ label, value, choices, onChange }: SegmentsProps<T>) {
+  return (
+    <div className="tabs" role="tablist" aria-label={label} onKeyDown={(event) => moveFocus(event, "[role=tab]")}>
+      {choices.map((choice) => (
+        <button
+          key={choice.value}
+          type="button"
+          role="tab"
+          className="tab"
+          aria-selected={choice.value === value}
+          tabIndex={choice.value === value ? 0 : -1}
+          data-hint={choice.hint}
+          onClick={() => onChange(choice.value)}
+        >
+          {choice.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface SearchProps {
+  label: string;
+  placeholder: string;
+  value: string;
+  onChange(text: string): void;
+}
+
+/** A field to search in. Esc empties it first. */
+export function SearchField({ label, placeholder, value, onChange }: SearchProps) {
+  return (
+    <span className="search">
+      <OutlineIcon name="search" size={14} />
+      <input
+        type="search"
+        className="field"
+        aria-label={label}
+        placeholder={placeholder}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape" || !value) return;
+          event.preventDefault();
+          onChange("");
+        }}
+      />
+    </span>
   );
 }
 

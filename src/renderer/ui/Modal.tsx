@@ -110,13 +110,21 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
   );
 }
 
+interface HeadProps {
+  title: string;
+  /** The name of the cross. */
+  closeLabel?: string;
+  onClose(): void;
+  children?: ReactNode;
+}
+
 /** The head of a dialog: its title, what belongs beside it, and the way out. */
-export function DialogHead({ title, onClose, children }: { title: string; onClose(): void; children?: ReactNode }) {
+export function DialogHead({ title, closeLabel = "Close", onClose, children }: HeadProps) {
   return (
     <div className="dialog-head">
       <h2 className="cut grow">{title}</h2>
       {children}
-      <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
+      <IconButton icon="cross" label={closeLabel} tip="Esc" onClick={onClose} />
     </div>
   );
 }

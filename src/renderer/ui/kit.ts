@@ -3,3 +3,5 @@ import "./base.css";
 import "./controls.css";
 import "./fields.css";
 import "./floats.css";
+import "./room.css";
+import "./lists.css";

@@ -32,6 +32,28 @@ export function useDismiss(ref: RefObject<Element | null>, open: boolean, onClos
   }, [open, ref]);
 }
 
+/**
+ * Esc closes what `ref` marks, and nothing that lies around it. What stands deeper in the same dialog and has its own way
+ * out goes first, unless this is to go `before` all of it.
+ */
+export function useEsc(ref: RefObject<Element | null>, onEsc: () => void, before = false): void {
+  const latest = useRef(onEsc);
+  latest.current = onEsc;
+
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+      // A dialog over this one closes alone.
+      if ((event.target as Element).closest("dialog") !== ref.current?.closest("dialog")) return;
+      event.preventDefault();
+      event.stopPropagation();
+      latest.current();
+    };
+    document.addEventListener("keydown", onKey, before);
+    return () => document.removeEventListener("keydown", onKey, before);
+  }, [ref, before]);
+}
+
 export interface HoverState {
   open: boolean;
   /** Opened by a click: it stays when the pointer leaves. */

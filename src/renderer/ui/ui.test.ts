@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createBatcher } from "./batch";
 import { ICONS } from "./icons";
+import { pickList, pickRange } from "./picks";
 import { createHoverMenu, type HoverState } from "./popups";
 import { clampSide } from "./SideSizer";
 import { findShortcuts, hint, keysOf } from "./shortcuts";
@@ -82,6 +83,20 @@ test("shortcuts read as the person's keyboard names them", () => {
 
 test("the left list keeps room for its neighbour", () => {
   expect([clampSide(500, 300), clampSide(500, 600), clampSide(10, 600)]).toEqual([140, 360, 140]);
+});
+
+test.each([
+  ["forwards", "a", "c", "abcx"],
+  ["backwards", "c", "a", "abcx"],
+  ["from a row that is no longer drawn", "z", "b", "bx"],
+  ["from nowhere", undefined, "b", "bx"],
+])("a range of rows is picked %s and lets nothing go", (_, anchor, clicked, picked) =>
+  expect([...pickRange(["a", "b", "c", "d"], anchor, clicked, new Set("x"))].sort().join("")).toBe(picked),
+);
+
+test("a whole list is picked, and let go only once all of it is", () => {
+  const pick = (list: string, picked: string) => [...pickList([...list], new Set(picked))].sort().join("");
+  expect([pick("abc", "ax"), pick("abc", "abcx"), pick("", "x")]).toEqual(["abcx", "x", "x"]);
 });
 
 test("every icon is there", () => expect(Object.keys(ICONS).length).toBe(64));

@@ -1,0 +1,112 @@
+import { type ButtonHTMLAttributes, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import { Keys } from "./Controls";
+import { moveFocus } from "./Popup";
+import type { Pick } from "./picks";
+import { useEsc } from "./popups";
+
+/** Tab reaches one row of a list and its pick box: this one, else the opened one, else the first. */
+function giveTabStop(list: HTMLElement, row?: Element | null): void {
+  const stop = row ?? list.querySelector(".list-row[aria-current]") ?? list.querySelector(".list-row");
+  for (const each of list.querySelectorAll<HTMLElement>(".list-row, .pick-box"))
+    each.tabIndex = each === stop || (each.matches(".pick-box") && each.parentElement === stop?.parentElement) ? 0 : -1;
+}
+
+interface ListProps {
+  label: string;
+  className?: string;
+  /** `Row`s, with captions of the class "list-group" between them. */
+  children: ReactNode;
+}
+
+/** Rows that the arrow keys, Home and End go through. */
+export function List({ label, className = "", children }: ListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const focused = document.activeElement?.closest(".list-row");
+    giveTabStop(list.current!, list.current!.contains(focused ?? null) ? focused : undefined);
+  });
+  return (
+    <div
+      ref={list}
+      className={`list ${className}`}
+      role="group"
+      aria-label={label}
+      onKeyDown={(event) => moveFocus(event, ".list-row:enabled")}
+      onFocus={(event) => event.target.matches(".list-row") && giveTabStop(event.currentTarget, event.target)}
+    >
+      {children}
+    </div>
+  );
+}
+
+interface RowProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, "name" | "about" | "children"> {
+  name: ReactNode;
+  /** One quiet line under the name. */
+  about?: ReactNode;
+  /** An icon or a mark before the name. */
+  mark?: ReactNode;
+  /** The columns that one compares. */
+  end?: ReactNode;
+  /** It is the opened one. */
+  open?: boolean;
+  pick?: Pick;
+  onOpen(): void;
+}
+
+/** One line of a list. With a pick box, a click with Shift, Ctrl or Command picks. */
+export function Row({ name, about, mark, end, open, pick, onOpen, ...rest }: RowProps) {
+  const onClick = (event: MouseEvent) => {
+    if (pick && (event.shiftKey || event.ctrlKey || event.metaKey)) pick.onPick(event.shiftKey);
+    else onOpen();
+  };
+  const row = (
+    <button type="button" className="list-row" aria-current={open || undefined} onClick={onClick} {...rest}>
+      {mark}
+      <span className="words">
+        <strong className="cut">{name}</strong>
+        {about && <small className="cut">{about}</small>}
+      </span>
+      {end}
+    </button>
+  );
+  if (!pick) return row;
+  return (
+    <div className="pick-row">
+      {row}
+      <PickBox {...pick} />
+    </div>
+  );
+}
+
+export const PickBox = ({ name, picked, onPick }: Pick) => (
+  <input
+    type="checkbox"
+    className="pick-box"
+    aria-label={`Select ${name}`}
+    checked={picked}
+    onChange={(event) => onPick((event.nativeEvent as PointerEvent).shiftKey)}
+  />
+);
+
+interface PickBarProps {
+  label: string;
+  count: number;
+  onClear(): void;
+  /** Buttons: what can be done with the picked ones. */
+  children: ReactNode;
+}
+
+/** The foot while anything is picked. Esc lets the picks go before it closes anything else. */
+export function PickBar({ label, count, onClear, children }: PickBarProps) {
+  const bar = useRef<HTMLDivElement>(null);
+  useEsc(bar, onClear, true);
+  return (
+    <div ref={bar} className="room-foot pick-bar" role="toolbar" aria-label={label}>
+      <strong>{count} selected</strong>
+      {children}
+      <button type="button" className="btn small quiet clear" onClick={onClear}>
+        Clear <Keys combo="Esc" />
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,92 @@
+import { type ReactNode, useRef } from "react";
+import { IconButton, OutlineIcon } from "./Icons";
+import type { IconName } from "./icons";
+import { DialogHead, Modal } from "./Modal";
+import { useEsc } from "./popups";
+
+interface RoomProps {
+  title: string;
+  /** One line on what the window is for. */
+  lead?: ReactNode;
+  /** For one column of settings or one form. */
+  slim?: boolean;
+  className?: string;
+  /** Tabs or filters, and in an element with the class "end" search and actions. */
+  bar?: ReactNode;
+  /** The name of the cross. */
+  closeLabel?: string;
+  onClose(): void;
+  /** Two or three of "room-side", "room-main" and `Detail`; or `Empty`. */
+  children: ReactNode;
+  /** A line of the class "note" or buttons; a `PickBar` stands in its place. */
+  foot?: ReactNode;
+}
+
+/** The frame of a large window. */
+export function Room({ title, lead, slim, className = "", bar, closeLabel, onClose, children, foot }: RoomProps) {
+  return (
+    <Modal label={title} className={`room ${slim ? "slim" : ""} ${className}`} onClose={onClose}>
+      <DialogHead title={title} closeLabel={closeLabel} onClose={onClose}>
+        {lead && <p className="lead cut">{lead}</p>}
+      </DialogHead>
+      {bar && <div className="room-bar">{bar}</div>}
+      <div className="room-body">{children}</div>
+      {foot}
+    </Modal>
+  );
+}
+
+interface DetailProps {
+  label: string;
+  /** Small words over the title: where the thing belongs. */
+  line?: ReactNode;
+  /** Plain words become the heading. */
+  title: ReactNode;
+  tabs?: ReactNode;
+  closeLabel?: string;
+  onClose(): void;
+  children: ReactNode;
+  foot?: ReactNode;
+}
+
+/** The one opened thing, beside the list that it was opened from. Esc closes it before the window. */
+export function Detail({ label, line, title, tabs, closeLabel = "Close", onClose, children, foot }: DetailProps) {
+  const panel = useRef<HTMLElement>(null);
+  useEsc(panel, onClose);
+  return (
+    <aside ref={panel} className="room-detail" aria-label={label}>
+      <header>
+        <div className="line">
+          <span className="grow cut">{line}</span>
+          <IconButton icon="cross" className="small" label={closeLabel} tip="Esc" onClick={onClose} />
+        </div>
+        {typeof title === "string" ? <h3>{title}</h3> : title}
+      </header>
+      {tabs}
+      <div className="detail-body">{children}</div>
+      {foot && <footer className="room-foot">{foot}</footer>}
+    </aside>
+  );
+}
+
+interface EmptyProps {
+  icon: IconName;
+  /** What is missing. */
+  title: string;
+  /** How the first one comes. */
+  children: ReactNode;
+  /** A button, if the person can make one. */
+  action?: ReactNode;
+}
+
+/** A window or a region of it with nothing there yet. */
+export function Empty({ icon, title, children, action }: EmptyProps) {
+  return (
+    <div className="empty">
+      <OutlineIcon name={icon} size={32} />
+      <strong>{title}</strong>
+      <p>{children}</p>
+      {action}
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+// The frame of the large windows, in a real browser.
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type OpenStage, openStage } from "./stage/browser";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+  page = await stage.open("room/detail");
+});
+afterAll(() => stage?.close());
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+const focused = () => page.evaluate(() => document.activeElement?.textContent || document.activeElement?.ariaLabel);
+const shown = async () =>
+  Promise.all(
+    ["toolbar", "complementary", "dialog"].map((role) =>
+      page
+        .getByRole(role as "dialog")
+        .first()
+        .isVisible(),
+    ),
+  );
+
+test("the keys go through a list, and Tab finds it as one row with its pick box", async () => {
+  const row = page.getByRole("button", { name: "Gift cards at checkout" });
+  await row.focus();
+  await press("ArrowDown", "ArrowDown");
+  expect(await focused()).toContain("Say why a card was declined");
+  await press("End", "ArrowDown");
+  expect(await focused()).toContain("Gift cards at checkout");
+  await press("Home", "ArrowDown", "Tab");
+  expect(await focused()).toBe("Select How long may a basket hold stock?");
+  await press("Tab");
+  expect(await focused()).toBe("Close detail");
+});
+
+test("a click with Shift picks the rows between, and Esc closes the innermost thing first", async () => {
+  await page.getByLabel("Select How long").click();
+  await page.getByRole("button", { name: "Totals are off" }).click({ modifiers: ["Shift"] });
+  expect(await page.getByRole("toolbar").textContent()).toContain("4 selected");
+  await page.getByLabel("Search todos").fill("a");
+  expect(await shown()).toEqual([true, true, true]);
+  await press("Escape");
+  expect(await shown()).toEqual([false, true, true]);
+  await press("Escape");
+  expect([await page.getByLabel("Search todos").inputValue(), await shown()]).toEqual(["", [false, true, true]]);
+  await press("Escape");
+  expect(await shown()).toEqual([false, false, true]);
+  await press("Escape");
+  expect(await shown()).toEqual([false, false, false]);
+});
