@@ -180,6 +180,21 @@ describe("what the person says", () => {
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("Wait until it finishes its turn.");
   });
 
+  test("is not all over while the program's own subagents go on", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const stop = (...tasks: object[]) => program.hook("Stop", { background_tasks: tasks });
+    await stop({ id: "a1", type: "subagent", status: "running" });
+    await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
+    await expect(office.ask("agent-reconfigure", id, { model: "sonnet" })).rejects.toThrow("Wait until it finishes");
+    expect(office.agents.awake()[0]).toMatchObject({ idle: true, wanted: true });
+    await stop();
+    await office.ask("agent-reconfigure", id, { model: "sonnet" });
+    await office.standins.run(2);
+  });
+
   test("one whose turn failed keeps the agent from nothing: another model may be what helps", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

@@ -58,6 +58,8 @@ test("an agent is hired into a folder that it doesn't trust yet, and hears what 
   newRepo(project).commit("first", { "a.txt": "a" });
   const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
   ({ id, cwd } = agent);
+  // A small window, where the program's prompts wrap and scroll.
+  await app.ask(async (qm, id) => qm.ptyResize(id, 57, 16), id);
   const sent = send("say hello there");
   expect(await hears("onTrustPrompt", 1)).toEqual([[id, project]]);
   await app.ask(async (qm, id) => qm.answerTrust(id, true), id);
@@ -89,17 +91,20 @@ test("one command is allowed, another is not", async () => {
   expect([existsSync(join(cwd, "made.txt")), existsSync(join(cwd, "never.txt"))]).toEqual([true, false]);
 });
 
-test("two questions are answered, one with several choices", async () => {
-  const option = (label: string) => ({ label, description: `it is ${label}` });
+test("two questions are answered, one with several choices and words, whatever of them fits the terminal", async () => {
+  const option = (label: string) => ({
+    label,
+    description: `it is ${label}, ${"as many have said before ".repeat(5)}`,
+  });
   const questions = [
     { question: "Which colour?", header: "Colour", multiSelect: false, options: ["Red", "Blue"].map(option) },
     { question: "Which parts?", header: "Parts", multiSelect: true, options: ["Doors", "Walls", "Roof"].map(option) },
   ];
   await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
   expect((await hears("onQuestionMenu", 1))[0]).toEqual([id, true]);
-  await app.ask((qm, id) => qm.answerQuestions(id, [{ picks: [1] }, { picks: [0, 2] }]), id);
+  await app.ask((qm, id) => qm.answerQuestions(id, [{ picks: [1] }, { picks: [0, 2], other: "Cellar" }]), id);
   await atRest();
-  expect(model.requests.at(-1)!.results).toMatch(/Blue[\s\S]*Doors, ?Roof/);
+  expect(model.requests.at(-1)!.results).toMatch(/Blue[\s\S]*Doors[\s\S]*Roof[\s\S]*Cellar/);
 });
 
 test("a plan is sent back with words, and then approved", async () => {

@@ -82,6 +82,7 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
     permissionTimeoutSec: 300,
     platform: process.platform,
     rules: { allow: [], ask: [], deny: [] },
+    folders: [],
   });
   const options = { permissionMode: mode };
   const args = claude.args({
@@ -89,7 +90,6 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
     files,
     options,
     houseRules: "Be kind.",
-    addDirs: [],
     pluginDirs: [],
     allowTools: [],
   });

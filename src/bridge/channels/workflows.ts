@@ -1,4 +1,14 @@
+import type { Scope } from "../../shared/workflows/definition";
+import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entries";
+import type { PlanAnswer } from "../../shared/workflows/events";
+import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
 import { ask, type } from "../kinds";
+
+/** Where a workflow is written: for one project, or for all. */
+type Place = "project" | "global";
+
+/** `submittedAt` names the plan that the person read. */
+type PlanWord = { note?: string; answers?: PlanAnswer[]; submittedAt?: number };
 
 // Workflow runs and landing.
 export const workflows = {
@@ -16,10 +26,16 @@ export const workflows = {
   "landing:allow": ask("landingAllow", type<(id?: unknown) => unknown>),
   "landing:decline": ask("landingDecline", type<(id?: unknown) => unknown>),
   "landing:reopen": ask("landingReopen", type<(id?: unknown) => unknown>),
-  "workflows:stale": ask("workflows.stale", type<(project?: unknown) => unknown>),
-  "workflows:summary": ask("workflows.summary", type<(since?: unknown) => unknown>),
-  "workflows:stop-all": ask("workflows.stopAll", type<() => unknown>),
-  "workflows:decide": ask("workflows.decide", type<(runId?: unknown, state?: unknown, o?: unknown) => unknown>),
+  "workflows:stale": ask("workflows.stale", type<(project?: string) => { id: string; name: string }[]>),
+  "workflows:summary": ask(
+    "workflows.summary",
+    type<(since?: string, onlyChanges?: boolean) => WorkflowSummary | WorkflowChanges | null>,
+  ),
+  "workflows:stop-all": ask("workflows.stopAll", type<() => void>),
+  "workflows:decide": ask(
+    "workflows.decide",
+    type<(runId: string, state: "approved" | "changes" | "released", o?: PlanWord) => void>,
+  ),
   "workflows:check-approval": ask("workflows.checkApproval", type<(runId?: unknown) => unknown>),
   "workflows:check-approve": ask("workflows.approveChecks", type<(runId?: unknown) => unknown>),
   "workflows:check-decline": ask("workflows.declineChecks", type<(runId?: unknown) => unknown>),
@@ -28,42 +44,36 @@ export const workflows = {
   "workflows:check-skip": ask("workflows.skipCheck", type<(runId?: unknown, step?: unknown) => unknown>),
   "workflows:approve-step": ask(
     "workflows.approveStep",
-    type<(runId?: unknown, step?: unknown, decision?: unknown, note?: unknown) => unknown>,
+    type<(runId: string, step: string, decision: "approved" | "changes", note?: string) => void>,
   ),
-  "workflows:skip-step": ask("workflows.skipStep", type<(runId?: unknown, step?: unknown, note?: unknown) => unknown>),
-  "workflows:start-step": ask(
-    "workflows.startStep",
-    type<(runId?: unknown, step?: unknown, note?: unknown) => unknown>,
-  ),
-  "workflows:decline-step": ask(
-    "workflows.declineStep",
-    type<(runId?: unknown, step?: unknown, note?: unknown) => unknown>,
-  ),
-  "workflows:skip-answer": ask(
-    "workflows.answerSkip",
-    type<(runId?: unknown, approve?: unknown, note?: unknown) => unknown>,
-  ),
-  "workflows:ask-again": ask("workflows.askAgain", type<(runId?: unknown, step?: unknown) => unknown>),
-  "workflows:drop-run": ask("workflows.dropRun", type<(runId?: unknown, note?: unknown) => unknown>),
+  "workflows:skip-step": ask("workflows.skipStep", type<(runId: string, step: string, note?: string) => void>),
+  "workflows:start-step": ask("workflows.startStep", type<(runId: string, step: string, note?: string) => void>),
+  "workflows:decline-step": ask("workflows.declineStep", type<(runId: string, step: string, note?: string) => void>),
+  "workflows:skip-answer": ask("workflows.answerSkip", type<(runId: string, approve: boolean, note?: string) => void>),
+  "workflows:ask-again": ask("workflows.askAgain", type<(runId: string, step: string) => void>),
+  "workflows:drop-run": ask("workflows.dropRun", type<(runId: string, note?: string) => void>),
   "workflows:refused-answer": ask(
     "workflows.refusedAnswer",
-    type<(runId?: unknown, step?: unknown, choice?: unknown, note?: unknown) => unknown>,
+    type<(runId: string, step: string, choice: "skip" | "later" | "stop", note?: string) => void>,
   ),
-  "workflows:end-run": ask("workflows.endRun", type<(runId?: unknown, why?: unknown) => unknown>),
-  "workflows:close-step": ask("workflows.closeStep", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:end-run": ask("workflows.endRun", type<(runId: string, why?: string) => void>),
+  "workflows:close-step": ask("workflows.closeStep", type<(runId: string, step: string) => void>),
   "workflows:nudge-push": ask("workflows.nudgePush", type<(runId?: unknown) => unknown>),
-  "workflows:definitions": ask("workflows.definitions", type<(project?: unknown) => unknown>),
-  "workflows:duplicate": ask("workflows.duplicate", type<(project?: unknown, id?: unknown, to?: unknown) => unknown>),
-  "workflows:others": ask("workflows.others", type<(project?: unknown) => unknown>),
+  "workflows:definitions": ask("workflows.definitions", type<(project?: string) => WorkflowEntry[]>),
+  "workflows:duplicate": ask(
+    "workflows.duplicate",
+    type<(project: string | undefined, id: string, to: Place) => WorkflowEntry>,
+  ),
+  "workflows:others": ask("workflows.others", type<(project?: string) => OtherWorkspace[]>),
   "workflows:import": ask(
     "workflows.import",
-    type<(source?: unknown, id?: unknown, project?: unknown, to?: unknown) => unknown>,
+    type<(source: string, id: string, project: string | undefined, to: Place) => WorkflowEntry>,
   ),
   "workflows:rename": ask(
     "workflows.rename",
-    type<(project?: unknown, id?: unknown, scope?: unknown, name?: unknown) => unknown>,
+    type<(project: string | undefined, id: string, scope: Scope, name: string) => WorkflowEntry>,
   ),
-  "workflows:remove": ask("workflows.remove", type<(project?: unknown, id?: unknown, scope?: unknown) => unknown>),
+  "workflows:remove": ask("workflows.remove", type<(project: string | undefined, id: string, scope: Place) => void>),
   "workflows:builder": ask(
     "workflows.builder",
     type<(project?: unknown, first?: unknown, editing?: unknown) => unknown>,

@@ -76,6 +76,9 @@ export function isAtRest(agent: Agent): boolean {
   return seemsAtRest(agent) && !begins;
 }
 
+/** Subagents of its own go on although its turn is over: its program's end would be theirs. */
+export const delegates = ({ turn: { background } }: Agent): boolean => (background?.subagents ?? 0) > 0;
+
 /** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
 export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
   relaunch !== undefined || (stint ? !stint.stopping : starting?.stopped === false);

@@ -1,6 +1,6 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 import type { AgentRecord } from "../../shared/agents";
-import { type Agent, seemsAtRest } from "./agent";
+import { type Agent, delegates, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import { topOf } from "./family";
 import type { Roster } from "./roster";
@@ -58,7 +58,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
       if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);
       badge = waiting;
 
-      const works = preferences().keepAwake && running.some((agent) => !seemsAtRest(agent));
+      const works = preferences().keepAwake && running.some((agent) => !seemsAtRest(agent) || delegates(agent));
       if (works && !awake) awake = desktop.keepAwake("Agents are working.");
       if (works || !awake) return;
       awake.stop();

@@ -46,6 +46,13 @@ export function createChat(
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
     tryType(agent.stint!, providerOf(agent.record), what);
 
+  /** It goes back to an earlier message, say: its box comes back by itself. */
+  const isOccupied = ({ stint, record }: Agent) => {
+    const { screen: ui } = providerOf(record);
+    const screen = stint?.screen() ?? "";
+    return ui.looksWorking(screen) && !ui.inputReady(screen) && !ui.anyMenu(screen);
+  };
+
   const comesUp = (agent: Agent, since: number) => isStarting(agent) && Date.now() - since < READY_WAIT_MS;
 
   async function sendNow(agent: Agent, what: TypedText, since: number) {
@@ -59,7 +66,8 @@ export function createChat(
       if (what.own) patience ||= Date.now() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
-      if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
+      if (isOccupied(agent)) patience = 0;
+      else if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
     }
   }
 

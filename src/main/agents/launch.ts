@@ -110,7 +110,7 @@ export function createLauncher(
     deps.chats.follow(record, true);
     if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
     const token = randomBytes(24).toString("hex");
-    const parts = await deps.services.launchParts(record, { office: deps.services.ask.officeUrl() !== "" });
+    const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
     const files = await prepare(provider, agent, token, parts);
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
     const { file, prefix } = resolveCommand(deps.binFor(provider));
@@ -121,7 +121,6 @@ export function createLauncher(
       options: record.options ?? {},
       // The person has the last word.
       houseRules: openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]),
-      addDirs: all(parts, "folders"),
       pluginDirs: all(parts, "plugins"),
       allowTools: all(parts, "allowTools"),
     });
@@ -142,6 +141,7 @@ export function createLauncher(
         permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
         platform: process.platform,
         rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
+        folders: all(parts, "folders"),
       })
       .then((files) => ({
         ...files,

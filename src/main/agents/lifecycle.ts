@@ -5,7 +5,7 @@ import { fitOptions } from "../../shared/models";
 import type { Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { withRole } from "../../shared/roles";
-import { type Agent, isAtRest, isAwake } from "./agent";
+import { type Agent, delegates, isAtRest, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import { checkName } from "./names";
@@ -45,7 +45,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
 
   function mayRelaunch(agent: Agent) {
     if (!isAwake(agent)) throw new Refusal("That agent is not running.");
-    if (!isAtRest(agent)) throw new Refusal("Wait until it finishes its turn.");
+    if (!isAtRest(agent) || delegates(agent)) throw new Refusal("Wait until it finishes its turn.");
   }
 
   return {

@@ -16,6 +16,9 @@ export interface MenuTracker {
   answered(): void;
   /** Every open menu is offered again, to a window that missed it. */
   again(): void;
+  /** What was just offered was read on a larger screen than its terminal has: it is answered there, too. */
+  readWhole(menu: ScreenMenu): void;
+  isWhole(): boolean;
   /** Whether this is the menu that was offered last, and the one that was `read`, when that is told. */
   isOffered(menu: ScreenMenu, read?: string): boolean;
   offering(): boolean;
@@ -26,6 +29,7 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
   let sent = "";
   let offered: string | null = null;
   let answered = false;
+  let whole = false;
   const again = () => {
     seen = { key: "", since: 0 };
     sent = "";
@@ -48,6 +52,7 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
       sent = key;
       offered = key;
       answered = false;
+      whole = false;
       return "offer";
     },
     pressed: again,
@@ -55,6 +60,11 @@ export function createMenuTracker(now: () => number = Date.now): MenuTracker {
       answered = true;
     },
     again,
+    readWhole(menu) {
+      offered = menuKey(menu);
+      whole = true;
+    },
+    isWhole: () => whole,
     isOffered: (menu, read = menuKey(menu)) => !answered && menuKey(menu) === offered && read === offered,
     offering: () => offered !== null,
   };

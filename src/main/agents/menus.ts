@@ -5,7 +5,7 @@ import type { QuestionAnswer } from "../../shared/events";
 import { menuKey, questionsKey } from "../../shared/prompts";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
-import type { AgentProvider, ScreenIo } from "../providers/provider";
+import type { AgentProvider, ScreenIo, ScreenMenu } from "../providers/provider";
 import { type Agent, activityEvent, becomes } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
@@ -19,6 +19,7 @@ const NEED_LOOK_MS = 100;
 /** The option of a plan menu that goes on planning and takes words with it. */
 const KEEP_PLANNING = 2;
 const FEEDBACK_MS = 400;
+const BY_HAND_MS = 10_000;
 
 export interface Menus {
   /** One look at the screen for a menu that has no card of its own. */
@@ -58,6 +59,28 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
 
   const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
 
+  function offer(agent: Agent, menu: ScreenMenu) {
+    const { record } = agent;
+    const { highlighted: _highlighted, ...offered } = menu;
+    push("terminal-menu", record.id, offered);
+    becomes(agent, "permission");
+    push("agent-event", activityEvent(agent, "permission", menu.title));
+  }
+
+  /** Its options may be out of view: they are read on a larger screen. */
+  async function offerWhole(agent: RunningAgent, menu: ScreenMenu) {
+    const { stint, record } = agent;
+    const { screen: ui } = providerOf(record);
+    const whole = await stint.keyboard.take((io) => stint.withRoom(io, async () => ui.genericMenu(io.screen())));
+    if (!stint.menus.isOffered(menu)) return;
+    if (whole) stint.menus.readWhole(whole);
+    offer(agent, whole ?? menu);
+  }
+
+  /** As the menu was read, so it is answered. */
+  const asRead = <T>(stint: Stint, io: ScreenIo, job: () => Promise<T>): Promise<T> =>
+    stint.menus.isWhole() ? stint.withRoom(io, job) : job();
+
   async function giveFeedback(io: ScreenIo, { keys }: AgentProvider, feedback: string) {
     await io.sleep(FEEDBACK_MS);
     io.write(keys.paste(feedback));
@@ -79,12 +102,11 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         becomes(agent, "thinking");
         push("agent-event", activityEvent(agent, "thinking"));
       }
-      if (what === "offer" && menu) {
-        const { highlighted: _highlighted, ...offered } = menu;
-        push("terminal-menu", record.id, offered);
-        becomes(agent, "permission");
-        push("agent-event", activityEvent(agent, "permission", menu.title));
-      }
+      if (what !== "offer" || !menu) return;
+      // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.
+      const byHand = Date.now() - stint.typedAt < BY_HAND_MS;
+      if (!byHand && provider.screen.isCut?.(screen)) offerWhole(agent, menu).catch(() => {});
+      else offer(agent, menu);
     },
     lookAside({ stint, record }, screen) {
       const { screen: ui, keys } = providerOf(record);
@@ -107,7 +129,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
     async answer(agent, option, read) {
       const stint = running(agent);
       const { screen: ui } = providerOf(agent.record);
-      const took = await stint.keyboard.take(async (io) => {
+      const choose = async (io: ScreenIo) => {
         const menu = ui.genericMenu(io.screen());
         if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
         stint.menus.pressed();
@@ -119,12 +141,14 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         const answered = await ui.answerMenu(io, detect, option);
         if (answered) stint.menus.answered();
         return answered;
-      });
+      };
+      const took = await stint.keyboard.take((io) => asRead(stint, io, () => choose(io)));
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },
     async cancel({ stint, record }, read) {
       const { screen: ui, keys } = providerOf(record);
-      await stint?.keyboard.take(async (io) => {
+      if (!stint) return;
+      const leave = async (io: ScreenIo) => {
         const menu = ui.genericMenu(io.screen());
         // Esc on a menu that went by itself would stop the turn.
         if (!menu || !stint.menus.isOffered(menu, read)) return;
@@ -133,7 +157,8 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
         await io.sleep(AFTER_CANCEL_MS);
         // Behind a rewind's confirmation stands the list again, which has no card.
         if (ui.rewindList(io.screen())) io.write(keys.cancel);
-      });
+      };
+      await stint.keyboard.take((io) => asRead(stint, io, () => leave(io)));
     },
     async answerPlan(agent, option, feedback) {
       const stint = running(agent);
@@ -143,7 +168,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
-        if (words && ui.answerPlan) return ui.answerPlan(io, option, words);
+        if (words && ui.answerPlan) return stint.withRoom(io, () => ui.answerPlan!(io, option, words));
         if (!(await ui.answerMenu(io, ui.planMenu, option))) return false;
         if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
         return true;
@@ -158,7 +183,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       const took = await stint.keyboard.take((io) => {
         const asked = questionsKey(turn.questions);
         if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
-        return ui.driveAnswers(io, turn.questions, answers);
+        return stint.withRoom(io, () => ui.driveAnswers(io, turn.questions, answers));
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
     },

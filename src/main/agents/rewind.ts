@@ -73,7 +73,8 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
       if (ui.inputReady(io.screen())) await returnPrompt(stint, io, provider);
       const trouble = await ui.openRewindList(io);
       if (trouble) throw new Refusal(trouble);
-      if (await ui.driveRewind(io, { id: message.id, items, startedAt: stint.startedAt })) return;
+      const target = { id: message.id, items, startedAt: stint.startedAt };
+      if (await stint.withRoom(io, () => ui.driveRewind(io, target))) return;
       io.write(keys.cancel);
       throw new Refusal(NOT_FOUND);
     });

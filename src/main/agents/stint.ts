@@ -1,6 +1,6 @@
 import type { UserItem } from "../../shared/chat";
 import type { PrefillReason } from "../../shared/events";
-import type { Environment } from "../providers/provider";
+import type { Environment, ScreenIo } from "../providers/provider";
 import { createKeyboard, type Keyboard } from "./keyboard";
 import { createMenuTracker, type MenuTracker } from "./menuTracker";
 import type { Size, TerminalHost } from "./terminalHost";
@@ -53,6 +53,12 @@ export interface Stint {
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
   resize(size: Size): void;
+  /**
+   * Does a job on a screen on which the program has room for all of its menu: in a small terminal it scrolls parts of
+   * it away.
+   */
+  readonly hasRoom: boolean;
+  withRoom<T>(io: ScreenIo, job: () => Promise<T>): Promise<T>;
   /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
   end(): Promise<void>;
   /** Does it then, unless the program has ended. */
@@ -104,6 +110,13 @@ export interface StintEvents {
   onExit(stint: Stint): void;
 }
 
+/** A terminal in which every menu fits. */
+const ROOM = { cols: 140, rows: 120 };
+/** The program draws itself anew for it, all at once. */
+const REDRAW_MS = 1_000;
+const REDRAWN_MS = 60;
+const LOOK_MS = 20;
+
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
 export const RECORD_MS = 500;
@@ -143,6 +156,11 @@ export function startStint(
       },
     },
   );
+  let shown = size;
+  let roomy = false;
+  const draw = (next: Size) => {
+    if (!stint.over) terminal.resize(next);
+  };
   const write = (keys: string) => {
     if (!stint.over) terminal.write(keys);
   };
@@ -178,7 +196,25 @@ export function startStint(
     screen: terminal.screen,
     write,
     resize(next) {
-      if (!stint.over) terminal.resize(next);
+      shown = next;
+      if (!roomy) draw(next);
+    },
+    get hasRoom() {
+      return roomy;
+    },
+    async withRoom(io, job) {
+      if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
+      roomy = true;
+      try {
+        const since = Date.now();
+        draw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
+        const drawn = () => stint.lastOutput > since && Date.now() - stint.lastOutput >= REDRAWN_MS;
+        while (!drawn() && Date.now() - since < REDRAW_MS) await io.sleep(LOOK_MS);
+        return await job();
+      } finally {
+        roomy = false;
+        draw(shown);
+      }
     },
     end() {
       if (stint.stopping || stint.over) return gone;

@@ -15,6 +15,8 @@ export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => vo
   let timer: NodeJS.Timeout;
   const pass = () => {
     for (const agent of roster.running()) {
+      // A menu reads otherwise on a larger screen.
+      if (agent.stint.hasRoom) continue;
       const screen = agent.stint.screen();
       menus.look(agent, screen);
       if (!menus.lookAside(agent, screen)) turns.look(agent, screen);

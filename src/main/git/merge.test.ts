@@ -10,6 +10,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { finishReadiness, mergeInto } from "./merge";
@@ -208,13 +209,16 @@ describe("a refused merge leaves the checkout as it was", () => {
       copyFileSync(inGit("index"), inGit("staged"));
       repo.git("reset", "-q", "--hard");
       writeFileSync(inGit("index.lock"), "");
+      rmSync(inGit("ORIG_HEAD"), { force: true });
+      const merged = expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("main is unchanged");
+      // Git notes where the branch stood before it asks for the lock; then it takes a moment to give up.
+      await vi.waitFor(() => expect(existsSync(inGit("ORIG_HEAD"))).toBe(true), 10_000);
+      await pause(1_000);
       // As git does it: what is staged and the end of the lock come in one moment.
-      setTimeout(() => {
-        repo.write("b", "an hour's work\n");
-        copyFileSync(inGit("staged"), inGit("index.lock"));
-        renameSync(inGit("index.lock"), inGit("index"));
-      }, 300);
-      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("main is unchanged");
+      repo.write("b", "an hour's work\n");
+      copyFileSync(inGit("staged"), inGit("index.lock"));
+      renameSync(inGit("index.lock"), inGit("index"));
+      await merged;
       expect(repo.git("status", "--porcelain")).toBe("M  b\n");
       expect(readFileSync(join(repo.dir, "b"), "utf8")).toBe("an hour's work\n");
 

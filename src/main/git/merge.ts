@@ -95,7 +95,7 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
   if (staged || (await isMerging(top)) || (await uncommittedIn(repo)).length) {
     throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   }
-  const { files, repositories } = await buried(top, branch, base);
+  const { files, repositories } = await wouldOverwrite(top, branch, base);
   if (files.length) {
     throw new Refusal(
       `Merging ${branch} would write over what git ignores in ${repo}: ${some(files)}. Move it away first.`,
@@ -176,7 +176,11 @@ async function backOut(top: string, branch: string, base: string): Promise<strin
 }
 
 /** What git would replace without a word: the person's ignored files, edits that it was told to overlook, submodules. */
-async function buried(top: string, branch: string, base: string): Promise<{ files: string[]; repositories: string[] }> {
+async function wouldOverwrite(
+  top: string,
+  branch: string,
+  base: string,
+): Promise<{ files: string[]; repositories: string[] }> {
   const names = async (...what: string[]) =>
     pieces(await raw(top, "diff", "--name-only", "-z", "--no-renames", ...what, "--"));
   const { tree } = await tryMerge(top, branch, base);

@@ -13,9 +13,19 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
     ...(head && { head }),
   });
   const states: Core["states"] = (run, head) => stepStates(run, ctx(run, head));
+  const log = createRunLog(file);
   return {
-    ...createRunLog(file),
+    ...log,
+    append(event) {
+      log.append(event);
+      deps.changed();
+    },
     deps,
+    newRunId() {
+      let id = deps.newId();
+      while (log.byId(id)) id = deps.newId();
+      return id;
+    },
     ctx,
     states,
     lanes: (run) => lanesOf(run, ctx(run)),

@@ -8,16 +8,7 @@ import type { Run, RunPlan } from "../../shared/workflows/run";
 import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
 import type { RunLog } from "./runLog";
 
-export interface CheckResult {
-  exit: number | null;
-  timedOut: boolean;
-  ms: number;
-  tail: string;
-}
-
 export interface WorkflowsDeps {
-  /** Runs a check command in a folder; a failure is a result, too. */
-  run(command: string, cwd: string): Promise<CheckResult>;
   /** The workflow may run its check commands. */
   approved(workflow: RunWorkflow): boolean;
   cwd(agentId: string): string | undefined;
@@ -29,6 +20,8 @@ export interface WorkflowsDeps {
   /** When workflows were switched on. */
   since(): number;
   dial(): CareDial;
+  /** A program is ready to ask a model. */
+  canAsk(): Promise<boolean>;
   /** One question to a model. */
   ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
   now(): number;
@@ -36,11 +29,15 @@ export interface WorkflowsDeps {
   /** The todo that the agent is on. */
   todoOf(agentId: string): string | undefined;
   who(agentId: string): { name: string; project: string } | undefined;
+  /** The log has grown. */
+  changed(): void;
 }
 
 /** What every part of the engine stands on. */
 export interface Core extends RunLog {
   deps: WorkflowsDeps;
+  /** One that no run has: a second run of the same id would take the place of the first. */
+  newRunId(): string;
   /** Under what its steps are judged. */
   ctx(run: Run, head?: string): StepCtx;
   states(run: Run, head?: string): StepView[];
@@ -56,7 +53,9 @@ export interface Tasks {
   addition(agentId: string, title: string, followUp?: boolean): Run | undefined;
   begin(agentId: string, title: string, opts?: { followUp?: boolean; workflow?: string }): string;
   link(runId: string, agentId: string, have?: readonly string[]): void;
-  done(agentId: string, summary?: string, o?: { byApp?: boolean }): void;
+  done(agentId: string, summary?: string): void;
+  /** The app ends that run, with whatever its agent didn't report. */
+  finish(runId: string): void;
   endRun(runId: string, why: string): string[];
   endByAgent(
     agentId: string,
@@ -121,6 +120,7 @@ export interface PlanDecision {
 
 export interface Plans {
   submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  /** A model's look at the plan; undefined when none is due. */
   intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }

@@ -2,9 +2,10 @@
 import { Refusal } from "../../shared/refusal";
 import { intentPrompt, parseIntent } from "../../shared/workflows/intent";
 import { parsePlan } from "../../shared/workflows/plan";
-import { latestRound } from "../../shared/workflows/run";
+import { latestRound, type RunPlan } from "../../shared/workflows/run";
+import { planReply } from "../../shared/workflows/texts";
 import { runOf } from "./core";
-import type { Core, Plans, Tasks } from "./engine";
+import type { Core, PlanDecision, Plans, Tasks } from "./engine";
 
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;
@@ -39,7 +40,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
       const run = openRun(agentId);
       if (!deps.enabled() || deps.dial() !== "max" || !run || !planRequired(run)) return undefined;
       const read = parsePlan(markdown);
-      if (!read.ok) return undefined;
+      if (!read.ok || !request || !(await deps.canAsk())) return undefined;
       try {
         const reply = await deps.ask(agentId, intentPrompt(request, read.plan), "haiku");
         const questions = parseIntent(reply.text);
@@ -70,3 +71,15 @@ const costOf = ({ cost, tokens, model }: { cost?: number; tokens?: number; model
   ...(tokens !== undefined && { tokens }),
   ...(model && { model }),
 });
+
+/** The person's word on a plan, from wherever it comes; gives what the agent is told. */
+export function decidePlan(
+  workflows: Plans,
+  runId: string,
+  state: Exclude<RunPlan["state"], "submitted">,
+  { note, answers, ...read }: PlanDecision,
+): string {
+  const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
+  workflows.decide(runId, state, { ...word, ...read });
+  return planReply(state, word);
+}

@@ -1,7 +1,7 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
 import type { StepNow } from "../../shared/workflows/brief";
-import { landingKind, namedSkills } from "../../shared/workflows/definition";
+import { landingKind, namedSkills, type RunStep } from "../../shared/workflows/definition";
 import { isOpenWork, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
@@ -55,6 +55,16 @@ export function createTasks(core: Core): Tasks {
     }
   }
 
+  /** Ends a run; those steps are taken as done, or as left out where that was allowed. */
+  function close(run: Run, steps: readonly RunStep[], summary?: string): void {
+    const at = { t: deps.now(), run: run.id };
+    const round = latestRound(run).n;
+    for (const { id, optional } of steps) {
+      append({ k: "step", ...at, round, step: id, state: optional ? "skipped" : "done", implicit: true });
+    }
+    append({ k: "done", ...at, ...(summary && { summary }) });
+  }
+
   function endRun(runId: string, why: string): string[] {
     const { run, round } = runOf(core, runId);
     if (run.status === "stopped") throw new Refusal("This run is already ended.");
@@ -102,14 +112,14 @@ export function createTasks(core: Core): Tasks {
       // One that the app began from a commit has no workflow and holds nothing: what follows it is a task of its own.
       if (followUp && last && !last.auto) return follow(last);
       if (last?.status === "open") append({ k: "done", t: deps.now(), run: last.id });
-      const run = deps.newId();
+      const run = core.newRunId();
       const workflow = deps.pick(agentId, requested);
       append({ k: "begin", t: deps.now(), run, agent: agentId, ...who, title, ...(workflow && { workflow }) });
       link(run, agentId);
       return run;
     },
 
-    done(agentId, summary, { byApp = false } = {}) {
+    done(agentId, summary) {
       const run = openRun(agentId);
       if (!run) {
         const last = mine(agentId)[0];
@@ -117,14 +127,17 @@ export function createTasks(core: Core): Tasks {
         if (last && hasLanded(last) && landingKind(last.workflow) === "pr") return;
         throw new Refusal("No task is open.");
       }
-      if (!byApp) refuseUnreported(run);
-      const round = latestRound(run).n;
-      const at = { t: deps.now(), run: run.id };
-      for (const { id, optional } of unreported(run)) {
-        if (!byApp && !optional) continue;
-        append({ k: "step", ...at, round, step: id, state: optional ? "skipped" : "done", implicit: true });
-      }
-      append({ k: "done", ...at, ...(summary && { summary }) });
+      refuseUnreported(run);
+      close(
+        run,
+        unreported(run).filter(({ optional }) => optional),
+        summary,
+      );
+    },
+
+    finish(runId) {
+      const run = core.byId(runId);
+      if (run?.status === "open") close(run, unreported(run));
     },
 
     endByAgent(agentId, why, { changed, asked }) {

@@ -3,6 +3,7 @@ import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import type { ChatViewProps } from "../chat/ChatView";
 import { useOwnItems } from "../chat/ownItems";
 import type { HandoffItem } from "../chat/row";
@@ -52,7 +53,7 @@ function useActions(agent: ListedAgent): AgentActions {
 }
 
 function useInfo(agent: ListedAgent) {
-  const { id, provider = "claude" } = agent;
+  const { id, provider = DEFAULT_PROVIDER } = agent;
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));

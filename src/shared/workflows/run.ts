@@ -108,23 +108,6 @@ export interface RunSpend {
   rounds: { usd: number; tokens: number }[];
 }
 
-export interface WorkflowSummary {
-  version: string;
-  /** Of all agents, oldest first. */
-  runs: Run[];
-  open: number;
-  spend: Record<string, RunSpend>;
-  /** The runs whose check commands the person hasn't approved. */
-  unapproved: string[];
-}
-
-/** The same for who holds an earlier version: only the runs that changed since. */
-export interface WorkflowChanges extends WorkflowSummary {
-  since: string;
-  /** These are no more. */
-  dropped: string[];
-}
-
 export const latestRound = (run: Run): Round => run.rounds.at(-1)!;
 
 /** Whether the work of its latest round was pushed or merged; an earlier round's landing says nothing of it. */

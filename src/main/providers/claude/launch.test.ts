@@ -22,6 +22,7 @@ const input = (more: Partial<PrepareInput> = {}): PrepareInput => ({
   permissionTimeoutSec: 300,
   platform: "linux",
   rules: { allow: [], ask: [], deny: [] },
+  folders: [],
   ...more,
 });
 
@@ -53,6 +54,14 @@ describe("launch files", () => {
     expect(files).toEqual({ settingsFile: files.settingsFile, env: {} });
   });
 
+  test.each([
+    ["linux", "/home/ann/My App (1)/seen", "Read(//home/ann/My App \\(1\\)/seen/**)"],
+    ["win32", "C:\\Users\\Ann\\seen", "Read(//c/Users/Ann/seen/**)"],
+  ])("on %s a folder may be read by a rule, without a question", async (platform, folder, rule) => {
+    const { settingsFile } = await prepare(input({ platform, folders: [folder] }));
+    expect(JSON.parse(readFileSync(settingsFile!, "utf8")).permissions.allow).toEqual([rule]);
+  });
+
   test("the status command works from a folder of any name, and past a proxy", async () => {
     const got: unknown[] = [];
     const server = http.createServer((req, res) => {
@@ -82,7 +91,6 @@ describe("arguments", () => {
       files: { settingsFile: "set", env: {} },
       options: {},
       houseRules: " ",
-      addDirs: [],
       pluginDirs: [],
       allowTools: [],
       ...more,
@@ -99,10 +107,10 @@ describe("arguments", () => {
   });
   test("everything else, in its order", () => {
     const options = { remote: true, model: "opus", effort: "high", instructions: " be kind ", chrome: true };
-    const lists = { addDirs: ["/x"], pluginDirs: ["/y"], allowTools: ["Bash(ls:*)", "Read"], houseRules: "rules" };
+    const lists = { pluginDirs: ["/y"], allowTools: ["Bash(ls:*)", "Read"], houseRules: "rules" };
     expect(args({ options, ...lists })).toBe(
       "--session-id s1 --name Ann --settings set --remote-control Ann --model opus --effort high " +
-        "--append-system-prompt rules\n\nbe kind --chrome --add-dir /x --plugin-dir /y --allowedTools Bash(ls:*) Read",
+        "--append-system-prompt rules\n\nbe kind --chrome --plugin-dir /y --allowedTools Bash(ls:*) Read",
     );
   });
 });

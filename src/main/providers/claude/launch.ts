@@ -43,7 +43,12 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
   return { ...files, mcpFile };
 }
 
-function settings({ hookUrl, agentToken, permissionTimeoutSec, platform, rules }: PrepareInput, curlFile: string) {
+function settings(input: PrepareInput, curlFile: string) {
+  const { hookUrl, agentToken, permissionTimeoutSec, platform, folders } = input;
+  const rules = {
+    ...input.rules,
+    allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
+  };
   const hook = (timeout: number) => [
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
   ];
@@ -53,11 +58,20 @@ function settings({ hookUrl, agentToken, permissionTimeoutSec, platform, rules }
       PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
     },
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
-    ...(hasRules(rules) && { permissions: { allow: rules.allow, ask: rules.ask, deny: rules.deny } }),
+    ...(hasRules(rules) && { permissions: rules }),
   };
 }
 
 const hasRules = ({ allow, ask, deny }: PermissionRules) => allow.length + ask.length + deny.length > 0;
+
+/** Lets the agent read a folder. Given as an added directory, the program would ask about it at each start. */
+function readRule(folder: string, platform: string): string {
+  const path =
+    platform === "win32"
+      ? folder.replaceAll("\\", "/").replace(/^(\w):/, (_, drive) => `/${drive.toLowerCase()}`)
+      : folder;
+  return `Read(/${path.replace(/[\\*?[\]()]/g, "\\$&")}/**)`;
+}
 
 /** The token stands in a file: a command line can be read by others. */
 function statusCommand(hookUrl: string, curlFile: string, platform: string): string {
@@ -87,7 +101,7 @@ function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
 }
 
 export function launchArgs(input: LaunchInput): string[] {
-  const { agent, files, options, houseRules, addDirs, pluginDirs, allowTools } = input;
+  const { agent, files, options, houseRules, pluginDirs, allowTools } = input;
   const given = (flag: string, value: string | undefined) => (value ? [flag, value] : []);
   const instructions = [houseRules, options.instructions ?? ""].map((text) => text.trim()).filter(Boolean);
   return [
@@ -102,7 +116,6 @@ export function launchArgs(input: LaunchInput): string[] {
     ...given("--permission-mode", options.permissionMode ?? input.permissionMode),
     ...given("--append-system-prompt", instructions.join("\n\n")),
     ...(options.chrome ? ["--chrome"] : []),
-    ...addDirs.flatMap((folder) => ["--add-dir", folder]),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
     ...(agent.parent ? ["--disallowedTools", ...ASKS] : []),

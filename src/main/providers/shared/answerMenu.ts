@@ -1,11 +1,11 @@
 import type { MenuState, ScreenIo } from "../provider";
 
-/** How long a key may take to show. Pressed again too early, it would hit the wrong option or the prompt that follows. */
-const MOVE_MS = 2_000;
+/** An arrow key that doesn't show by then may be lost. Each time it is waited for longer: a slow program may still take it. */
+const MOVE_MS = 300;
 const CONFIRM_MS = 5_000;
 /** A program that starts draws its first menu twice: the cursor jumps back to where it was. */
 const STEADY_MS = 400;
-const LOOK_MS = 100;
+const LOOK_MS = 50;
 const MAX_STEPS = 6;
 const UP = "\x1b[A";
 const DOWN = "\x1b[B";
@@ -22,6 +22,7 @@ export async function answerMenu(
 ): Promise<boolean> {
   let name: string | undefined;
   let confirmed = false;
+  let patience = MOVE_MS;
   const look = (): MenuState | null => {
     const menu = detect(io.screen());
     name ??= menu?.key;
@@ -45,9 +46,10 @@ export async function answerMenu(
       }
     } else {
       io.write(menu.highlighted < want ? DOWN : UP);
-      for (let waited = 0; waited < MOVE_MS && look()?.highlighted === menu.highlighted; waited += LOOK_MS) {
+      for (let waited = 0; waited < patience && look()?.highlighted === menu.highlighted; waited += LOOK_MS) {
         await io.sleep(LOOK_MS);
       }
+      patience = look()?.highlighted === menu.highlighted ? 2 * patience : MOVE_MS;
     }
   }
   return !look() && (confirmed || !detect(io.screen()));

@@ -76,7 +76,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
         <div className="msg-actions">
           <Copy text={text} />
           {onRewind && (
-            <button type="button" className="rewind" title={REWIND} onClick={() => onRewind(row)}>
+            <button type="button" className="small-btn rewind" title={REWIND} onClick={() => onRewind(row)}>
               Rewind
             </button>
           )}

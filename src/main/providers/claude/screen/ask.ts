@@ -1,5 +1,5 @@
 // The menu in which the program asks its questions.
-import { bare, boxBelow, isBlank, linesOf, panel, SCROLLED } from "./lines";
+import { bare, boxBelow, inputBox, isBlank, linesOf, panel, SCROLLED } from "./lines";
 
 export interface AskRow {
   n: number;
@@ -43,11 +43,23 @@ function barOf(lines: readonly string[]): number {
   return lines.some((line, at) => at > single && /enter to select/i.test(line)) ? single : -1;
 }
 
+/** Its keys, as no other dialog names them. */
+const KEYS = /^\s*(?:↑\/↓ to navigate|←\/→ to switch|enter to (?:submit|confirm) · ctrl\+g)/i;
+
+/** The terminal is too small for it: its upper lines, with the bar, are cut off. */
+function isCut(lines: readonly string[]): boolean {
+  const note = lines.findLastIndex((line) => /^ ↑ \d+ more lines?\b/.test(line));
+  return note > 0 && KEYS.test(lines[note + 1] ?? "") && !inputBox(lines);
+}
+
 export function parseAsk(screen: string): AskMenu | null {
   const lines = linesOf(screen);
   const bar = barOf(lines);
-  const from = lines.findIndex((line, at) => at > bar && !isBlank(line));
-  if (bar < 0 || from < 0 || boxBelow(lines, bar)) return null;
+  const cut = bar < 0 && isCut(lines);
+  // Many questions make a bar of several lines.
+  const quoted = lines.findIndex((line, at) => at > bar && /^\s*│/.test(line));
+  const from = quoted < 0 ? lines.findIndex((line, at) => at > bar && !isBlank(line)) : quoted;
+  if ((bar < 0 && !cut) || from < 0 || boxBelow(lines, bar)) return null;
   const hint = lines.findLastIndex((line) => HINT.test(line));
   const page = lines.slice(from, hint > from ? hint : undefined);
 
@@ -57,8 +69,8 @@ export function parseAsk(screen: string): AskMenu | null {
   const column = page.find((line) => ROW.test(line))?.match(ROW)?.[1]?.length;
   for (const line of page) {
     const [, before, mark, n, tick, label] = line.match(ROW) ?? [];
-    if (before?.length !== column || (rows.length && Number(n) !== rows.at(-1)!.n + 1)) continue;
-    rows.push({ n: Number(n), label: label!, ...(tick === undefined ? {} : { checked: tick === "✔" }) });
+    if (!label || before?.length !== column || (rows.length && Number(n) !== rows.at(-1)!.n + 1)) continue;
+    rows.push({ n: Number(n), label, ...(tick === undefined ? {} : { checked: tick === "✔" }) });
     if (mark) cursor = Number(n);
   }
   if (rows.length === 0) return null;
@@ -68,7 +80,7 @@ export function parseAsk(screen: string): AskMenu | null {
   const prompt = review ? "Review your answers" : page.slice(0, end).map(bare).join(" ");
   const multi = rows.some((row) => row.checked !== undefined);
   const last = page.findLast((line) => !isBlank(line))!;
-  const isNewer = /^\s*Ask/.test(lines[bar]!);
+  const isNewer = cut || /^\s*Ask/.test(lines[bar]!);
   const done = multi && isNewer ? { highlighted: DONE.test(last) && last.includes("❯") } : undefined;
   return { kind: review ? "review" : "question", prompt, cursor, rows, multi, ...(done && { done }) };
 }

@@ -5,7 +5,6 @@ import { bare, boxBelow, isBlank, isRule, linesOf, unwrap } from "./lines";
 
 interface Words {
   yes: RegExp;
-  hint: RegExp;
   /** Before the path, and behind it. Without `after` the path ends at a blank line. */
   path: [before: RegExp, after?: RegExp][];
 }
@@ -13,19 +12,22 @@ interface Words {
 const TRUST: Words = {
   // In a worktree it asks for the whole repository.
   yes: /Yes, I trust this (?:folder|repository)/,
-  hint: /enter to confirm/i,
   path: [
     [/Accessing workspace:/, /Quick safety check/],
-    [/^\s*Trust this repository\?/, /^\s*Opened from /],
+    [/^\s*Trust this repository\?/, /^[\s│]*Opened from /],
     [/^\s*Trust this (?:folder|repository)\?/],
   ],
 };
 const ADD: Words = {
   yes: /Yes, add it/,
-  // An Enter that came too soon changes the hint.
-  hint: /enter to confirm|to add it, press|esc to exit · to add it/i,
   path: [[/Adding a new directory:/, /This session hasn't worked here/]],
 };
+
+/** An Enter that came too soon changes it. A narrow terminal breaks it over several lines. */
+const HINT = /^\s*(?:enter to confirm|to add it, press|esc to exit · to add it)/i;
+const HINT_LINES = 3;
+/** A path that doesn't fit has its middle left out. */
+const CUT = /… \[\+\d+ chars\] …/;
 
 interface Prompt extends FolderPrompt {
   /** Where the two options stand, from 0. */
@@ -35,9 +37,9 @@ interface Prompt extends FolderPrompt {
 function read(screen: string, words: Words): Prompt | null {
   const lines = linesOf(screen);
   const yes = lines.findLastIndex((line) => words.yes.test(line));
-  const hint = lines.findLastIndex((line) => words.hint.test(line));
+  const hint = lines.findLastIndex((line) => HINT.test(line));
   if (yes < 0 || hint < yes || boxBelow(lines, yes)) return null;
-  if (lines.slice(hint).filter((line) => !isBlank(line)).length > 1) return null;
+  if (lines.slice(hint).filter((line) => !isBlank(line)).length > HINT_LINES) return null;
   const cursor = lines.findLastIndex((line, at) => at < hint && /^\s*❯/.test(line));
   const yesFirst = !isBlank(lines[yes + 1] ?? "") && yes + 1 < hint;
   const highlighted = lines[cursor]?.includes("Yes") ? "yes" : "no";
@@ -54,7 +56,8 @@ function pathAbove(lines: readonly string[], below: number, { path }: Words): st
     const same = lines[from - 1]!.split(before)[1]?.trim() ?? "";
     const rows = [same, ...rest.slice(first, length).map(bare)].filter(Boolean);
     const width = lines.find(isRule)?.trim().length ?? 0;
-    return unwrap(rows, width - 4);
+    const path = unwrap(rows, width - 4);
+    return CUT.test(path) ? "" : path;
   }
   return "";
 }

@@ -7,6 +7,7 @@ import { parseAsk } from "./ask";
 import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
+import { isCut } from "./lines";
 import { anyMenu, genericMenu, planMenu } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
 import { rewindList } from "./rewindList";
@@ -22,6 +23,7 @@ export const claudeScreen: ScreenReader = {
   anyMenu,
   planMenu,
   genericMenu,
+  isCut,
   answerMenu,
   answerPlan,
   parseAsk,

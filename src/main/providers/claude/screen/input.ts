@@ -1,6 +1,7 @@
 // The input box, and what the lines around it say about the program's state.
 import { oneLine } from "../../../../shared/words";
 import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
+import { rewinding } from "./rewindList";
 
 /** What the program shows in an empty box. */
 const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try "[^"\n]+"$)/i;
@@ -47,7 +48,7 @@ const SPINNER = /^\s*[·✢-✧✶-✿*]\s+\p{L}[\p{L}' -]*…|\S…\s*\(\d+[hms
 
 export function looksWorking(screen: string): boolean {
   const lines = linesOf(screen);
-  if (footer(lines).some((line) => /esc to interrupt/i.test(line))) return true;
+  if (rewinding(screen) || footer(lines).some((line) => /esc to interrupt/i.test(line))) return true;
   // A side question has a spinner of its own.
   const overlay = lines.findLastIndex(isOverlayTop);
   const above = overlay < 0 ? lines : lines.slice(0, overlay);

@@ -4,7 +4,8 @@ import { unspaced } from "../../../../shared/words";
 
 /** The program's own lines across the screen: the first at its left edge; sometimes with a name or a hint in them. */
 const FRAME = /^─{3,}(?: .+ ─+)?$/;
-const OVERLAY = /^\s*▔{6,}(?: .+ ▔+)?\s*$/;
+/** The upper edge of an overlay; a notice may cover most of it. */
+const OVERLAY = /^\s*▔{6,}\s*$|^▔* ?\S.* ▔+\s*$/;
 const RULE = /^\s*[─▔━═]{8,}/;
 const PROMPT = /^❯(?:[ \u00a0]|$)/;
 /** The program's box has a fixed blank behind its mark; menus and older versions have a plain one. */
@@ -13,6 +14,8 @@ const MENU_LIKE = /^❯ *\d+\./;
 export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
 /** A list that is longer than its place says so. */
 export const SCROLLED = /^\s*[↑↓] \d+ more$/;
+/** Signs that there is more of what is open than the terminal shows. */
+const CUT = /^\s*[↑↓] \d+ more(?: lines?\b.*)?$|\+\d+ more options$|\s{2}↓$/;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
 /** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */
@@ -29,8 +32,8 @@ export function linesOf(screen: string): readonly string[] {
   latest = { screen, lines: NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines };
   return latest.lines;
 }
-export const isRule = (line: string): boolean => RULE.test(line);
 export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
+export const isRule = (line: string): boolean => RULE.test(line) || isOverlayTop(line);
 export const isBlank = (line: string): boolean => line.trim() === "";
 /** Without blanks and the sides of a quote. */
 export const bare = (line: string): string => line.replace(/^[\s│┃]+|[\s│┃]+$/g, "");
@@ -91,6 +94,12 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
   if (rule < 0 || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
   return { from: rule + 1, rows };
 }
+
+/** The terminal is too small for what is open. */
+export const isCut = (screen: string): boolean => {
+  const lines = linesOf(screen);
+  return !inputBox(lines) && lines.some((line) => CUT.test(line));
+};
 
 /** The footer below the input box; without a box the last lines of the screen. */
 export function footer(lines: readonly string[], count = 6): string[] {

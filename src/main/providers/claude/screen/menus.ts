@@ -3,7 +3,7 @@ import type { PlanMenu, ScreenMenu } from "../../provider";
 import { firstRunScreen } from "./firstRun";
 import { addDirPrompt, trustPrompt } from "./folders";
 import { bare, boxBelow, CURSOR_ON_OPTION, inputBox, isBlank, isRule, linesOf, OPTION, panel, SCROLLED } from "./lines";
-import { rewindOpen } from "./rewindList";
+import { rewinding, rewindOpen } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
 
 /** Drawn below a numbered run, these show that the run belongs to the conversation. */
@@ -104,6 +104,18 @@ function dialog(lines: readonly string[]): ScreenMenu | null {
   return { title, context: context.join("\n"), options: ["Confirm (Enter)"], highlighted: 0, hint: lines[at]!.trim() };
 }
 
+/**
+ * What follows a rewind is asked with texts that change with the highlight and the time. Without them it stays the same
+ * menu while somebody moves in it.
+ */
+function steady(menu: ScreenMenu): ScreenMenu {
+  if (menu.title !== "Rewind") return menu;
+  const lines = menu.context.split("\n");
+  const age = lines.findLastIndex((line) => /^\(.+\)$/.test(line));
+  const options = menu.options.map((option) => option.replace(/: add context \(optional\)$/, ""));
+  return { ...menu, options, context: lines.slice(0, age < 0 ? undefined : age).join("\n") };
+}
+
 /** Input boxes that are not the conversation's, named for the person. */
 const OTHER_BOXES: [sign: RegExp, title: string][] = [
   [/^\s*! for shell mode *$/m, "Shell mode"],
@@ -123,7 +135,8 @@ export function genericMenu(screen: string): ScreenMenu | null {
   if (first) return first;
   const lines = linesOf(screen);
   const numbered = numberedMenu(lines);
-  if (numbered || btwOverlay(screen) || rewindOpen(screen)) return numbered;
+  if (numbered) return steady(numbered);
+  if (btwOverlay(screen) || rewindOpen(screen) || rewinding(screen)) return null;
   const open = panel(lines);
   return (open && plainMenu(open.rows)) ?? dialog(lines) ?? (open && otherPanel(screen, open.rows));
 }
@@ -131,7 +144,7 @@ export function genericMenu(screen: string): ScreenMenu | null {
 /** Something is open that would take or swallow what is typed. */
 export function anyMenu(screen: string): boolean {
   const lines = linesOf(screen);
-  if (inputBox(lines)) return false;
+  if (inputBox(lines) || rewinding(screen)) return false;
   if (panel(lines) || lines.some((line) => CURSOR_ON_OPTION.test(line))) return true;
   const readers = [trustPrompt, addDirPrompt, firstRunScreen, rewindOpen, btwOverlay];
   return readers.some((read) => read(screen)) || dialog(lines) !== null;

@@ -173,6 +173,41 @@ const expected: Record<string, object> = {
   help: offered("Help"),
   "help, scrolled": offered("Help"),
   "side question": { menu: true, aside: { question: "what is this", answer: "Answer 9 from the stand-in model." } },
+  "narrow: trust, a worktree's repository": {
+    menu: true,
+    offered: any,
+    trust: {
+      path: "/home/ann/Work/a rather long folder name (of mine)/shop-for-everything-and-more-of-the-same-thing-again-and-again",
+      highlighted: "no",
+    },
+  },
+  "narrow: trust, path cut": { menu: true, offered: any, trust: { path: "", highlighted: "no" } },
+  "narrow: added folder, Enter came too soon": {
+    menu: true,
+    offered: any,
+    folder: { path: "/usr/share", highlighted: "no" },
+  },
+  "narrow: question, cut off": { menu: true, ask: expect.objectContaining({ kind: "question", cursor: 1 }) },
+  "narrow: ticks, words typed": { menu: true, ask: expect.objectContaining({ cursor: 5, multi: true }) },
+  "narrow: questions, a bar of two lines": {
+    menu: true,
+    offered: any,
+    ask: expect.objectContaining({ prompt: expect.stringMatching(/^Which of these ways .* once\?$/) }),
+  },
+  // The same menu wherever the highlight stands.
+  "narrow: rewind, summarize from here": offered(
+    "Rewind",
+    "Restore conversation",
+    "Summarize from here",
+    "Summarize up to here",
+    "Never mind",
+  ),
+  "narrow: rewinding": { working: true },
+  "narrow: nothing to rewind, below a notice": { menu: true },
+  "narrow: third side question": {
+    menu: true,
+    aside: { question: "the third?", answer: "Answer 4 from the stand-in model." },
+  },
 };
 
 describe("Claude Code's screens", () => {

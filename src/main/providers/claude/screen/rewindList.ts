@@ -16,6 +16,13 @@ function header(lines: readonly string[]): number {
 /** The list, or the note that there is nothing to go back to. */
 export const rewindOpen = (screen: string): boolean => rewindList(screen) !== null || nothingToRewind(screen);
 
+/** It goes back, or sums up: that takes a while, and there is nothing to answer. */
+export function rewinding(screen: string): boolean {
+  const lines = linesOf(screen);
+  const from = header(lines);
+  return from >= 0 && lines.slice(from).some((line) => /^\s*\S (?:Restoring|Summarizing)…/.test(line));
+}
+
 export function nothingToRewind(screen: string): boolean {
   const lines = linesOf(screen);
   const from = header(lines);

@@ -9,8 +9,11 @@ export function btwOverlay(screen: string): BtwOverlay | null {
   const end = rows.findIndex((row) => END.test(row));
   // The program's help has the command in the middle of a list.
   const begins = (at: number) => at === 0 || isBlank(rows[at - 1]!);
-  const asked = rows.findLastIndex((row, at) => at < end && begins(at) && /^\s+\/btw\s+\S/.test(row));
+  const asks = (at: number) => at < end && /^\s+\/btw\s+\S/.test(rows[at]!);
+  let asked = rows.findLastIndex((_, at) => asks(at) && begins(at));
   if (asked < 0) return null;
+  // Earlier ones stand above it.
+  while (asks(asked + 1)) asked++;
   const body = rows.slice(asked + 1, end).filter((row) => !isBlank(row));
   const pending = body.length === 0 || (body.length === 1 && /^\s*(?:\S\s+)?Answering(?:…|\.{3})?\s*$/.test(body[0]!));
   const question = rows[asked]!.trim().replace(/^\/btw\s+/, "");

@@ -1,0 +1,235 @@
+import { describe, expect, test } from "vitest";
+import { Refusal } from "../../shared/refusal";
+import type { Workflows } from "./engine";
+import { flow, PLAN, standing, testEngine } from "./fixture";
+
+const work = (id: string, more = {}) => ({ id, kind: "work", ...more }) as const;
+const pr = { id: "pr", kind: "pr", start: "run" } as const;
+
+/** An engine whose agent "ann" has begun a task. */
+function begun(...steps: Parameters<typeof flow>[0]) {
+  const { engine } = testEngine({ workflow: flow(steps) });
+  return { engine, id: engine.begin("ann", "Door") };
+}
+
+describe("a report that can't be taken says what to do", () => {
+  function withItem() {
+    const task = begun(
+      work("build", { name: "Build" }),
+      work("test", { name: "Test", optional: true }),
+      work("ship", { name: "Ship", start: "run" }),
+      pr,
+    );
+    task.engine.addition("ann", "Window");
+    return task;
+  }
+  const all = "build, test, ship, pr";
+
+  test.each<[string, Parameters<Workflows["stepDone"]>, string]>([
+    ["nobody's task", ["bob"], "No task is open."],
+    ["an unknown step", ["ann", "x"], `This workflow has no step "x". Its steps: ${all}.`],
+    ["a step that isn't the agent's", ["ann", "pr"], '"pr" is not a step you report: the app or the person does it.'],
+    ["one before its Run", ["ann", "ship"], 'The person has not pressed Run on "Ship" yet.'],
+    [
+      "one out of order",
+      ["ann", "test"],
+      '"Build" comes before "Test": report it, or skip it with step_done("build", skipped, "<why>"): a step is never passed over without saying so.',
+    ],
+    [
+      "a skip of needed work",
+      ["ann", "build", { skipped: true, why: "x" }],
+      '"Build" is not optional: do it, or ask the person.',
+    ],
+    ["an item that isn't there", ["ann", "build", { item: 5 }], 'This task has no item 5. Added work: 2 "Window".'],
+    [
+      "an item's step that isn't one",
+      ["ann", "pr", { item: 2 }],
+      '"pr" is not a step of item 2: its steps are build, test.',
+    ],
+    [
+      "an item's step out of order",
+      ["ann", "test", { item: 2 }],
+      '"Build" comes before "Test" for item 2: report it, or skip it with step_done("build", skipped, "<why>").',
+    ],
+  ])("%s", (_, args, sentence) => {
+    const { engine } = withItem();
+    const before = engine.version();
+    expect(() => engine.stepDone(...args)).toThrow(new Refusal(sentence));
+    expect(engine.version()).toBe(before);
+  });
+
+  test("a skip needs a reason, and only its start is kept", () => {
+    const { engine, id } = withItem();
+    engine.stepDone("ann");
+    expect(() => engine.stepDone("ann", "test", { skipped: true, why: "  " })).toThrow("a skipped step needs a reason");
+    expect(engine.stepDone("ann", "test", { skipped: true, why: "x".repeat(300) })).toMatchObject({
+      skipped: true,
+      next: { id: "ship", start: true },
+    });
+    expect(engine.byId(id)?.rounds[0]?.steps.at(-1)?.note).toHaveLength(200);
+  });
+});
+
+test("reports that name no item go to added work once the main line has them", () => {
+  const { engine } = begun(work("build"), work("test"), pr);
+  engine.stepDone("ann");
+  engine.addition("ann", "Window");
+  engine.addition("ann", "Roof");
+  engine.stepDone("ann", "build");
+  expect(engine.stepDone("ann").done).toBe("test");
+  engine.stepDone("ann");
+  const lanes = engine.lanes(engine.openRun("ann")!).map(({ steps }) => standing(steps));
+  expect(lanes).toEqual(["build passed, test passed", "build running, test pending"]);
+  engine.stepDone("ann");
+  engine.stepDone("ann");
+  expect(() => engine.stepDone("ann")).toThrow("Every step you do is already reported done.");
+  expect(() => engine.stepDone("ann", "build")).toThrow('"build" is already done.');
+});
+
+describe("work that was sent back", () => {
+  test("by the person is reported again", () => {
+    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" });
+    expect(engine.stepDone("ann")).toEqual({ done: "build", next: expect.anything(), waiting: "Your approval" });
+    engine.approveStep(id, "ok", "changes", { note: "Higher" });
+    expect(engine.stepDone("ann")).toMatchObject({ done: "build", waiting: "Your approval" });
+  });
+
+  test("by a check, also after the agent called it done", () => {
+    const { engine, id } = begun(work("draft"), work("build"), { id: "test", kind: "check", run: "x" });
+    engine.stepDone("ann");
+    expect(engine.stepDone("ann").checking).toBe(true);
+    engine.done("ann");
+    const result = { head: "h", attempt: 1, ok: false, exit: 1, timedOut: false, ms: 1, tail: "" };
+    engine.append({ k: "check", t: engine.deps.now(), run: id, round: 1, step: "test", ...result });
+    expect(() => engine.stepDone("ann", "draft")).toThrow(
+      '"draft" is already done. A check was sent back: report the fix with step_done("build"), or with no id.',
+    );
+    expect(engine.byId(id)?.status).toBe("open");
+    expect(engine.stepDone("ann").done).toBe("build");
+  });
+});
+
+test("a step is put back, and with it a task that was done", () => {
+  const { engine, id } = begun({ id: "plan", kind: "plan" }, work("build"), work("test"), pr);
+  const reopen = (step: string, why = "More work") => engine.reopenStep("ann", step, why);
+  expect(() => reopen("plan")).toThrow("submit it again with plan_submit");
+  expect(() => reopen("build")).toThrow('"Build" has not been reported yet');
+  engine.decide(id, "released");
+  engine.stepDone("ann");
+  engine.stepDone("ann");
+  engine.done("ann");
+  expect(() => reopen("build", " ")).toThrow("Say why in a few words");
+  expect(reopen("build")).toBe("Build");
+  expect(standing(engine.states(engine.openRun("ann")!))).toBe("plan passed, build running, test passed, pr pending");
+  engine.append({ k: "merge", t: engine.deps.now(), run: id, head: "h", how: "checked", held: [] });
+  expect(() => reopen("pr")).toThrow('"Pull request" already happened: the branch was pushed.');
+  engine.endRun(id, "");
+  expect(() => reopen("build")).toThrow("No task is open.");
+});
+
+test("the agent asks to skip steps, all in one question", () => {
+  const { engine, id } = begun(
+    work("build"),
+    work("commit", { skippable: true }),
+    work("notes", { optional: true }),
+    pr,
+  );
+  const ask = (...steps: string[]) => engine.askSkip("ann", steps, " Nothing changed ");
+  expect(() => ask()).toThrow("Name the steps to skip, by their ids.");
+  expect(() => ask("pr", "build")).toThrow('"Build" is required: it cannot be skipped. Do it.');
+  expect(ask("pr", "commit", "pr")).toEqual(["Build", "Pull request"]);
+  expect(() => ask("notes")).toThrow("A question to skip steps is already waiting for the person");
+  engine.stepDone("ann");
+  engine.stepDone("ann", "commit");
+  expect(engine.answerSkip(id, true)).toEqual({
+    names: ["Build", "Pull request"],
+    why: "Nothing changed",
+    approved: true,
+  });
+  // What was done meanwhile stays done.
+  expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, commit passed, notes running, pr skipped");
+  expect(() => engine.answerSkip(id, true)).toThrow("Nothing waits to be skipped.");
+});
+
+describe("the person decides about steps", () => {
+  test("that wait for their Run", () => {
+    const { engine, id } = begun(work("build", { name: "Build" }), work("ship", { name: "Ship", start: "run" }));
+    expect(() => engine.startStep(id, "build")).toThrow("That step does not wait for Run.");
+    expect(() => engine.startStep(id, "ship")).toThrow("That step is not waiting for Run.");
+    expect(() => engine.closeStep(id, "ship")).toThrow('The run is on "Build", not "Ship".');
+    expect(engine.closeStep(id, "build")).toMatchObject({ name: "Build", next: { id: "ship" } });
+    expect(() => engine.closeStep(id, "ship")).toThrow('"Ship" has not started: press Run on it first.');
+    expect(() => engine.approveStep(id, "ship", "approved")).toThrow("Nothing is waiting for approval there.");
+    expect(engine.waitingStep("ann")).toMatchObject({ step: "ship", toRun: true });
+    expect(engine.startStep(id, "ship")).toBe("Ship");
+    expect(engine.stepDone("ann").done).toBe("ship");
+  });
+
+  test("that they refuse: skipped, put off or asked for again", () => {
+    const { engine, id } = begun(
+      work("build"),
+      work("ship", { name: "Ship", start: "run" }),
+      work("notes", { optional: true }),
+    );
+    engine.stepDone("ann");
+    expect(() => engine.declineStep(id, "notes")).toThrow("That step is optional: skip it instead.");
+    expect(() => engine.askAgain(id, "ship")).toThrow("That step was not refused.");
+    engine.declineStep(id, "ship");
+    expect(engine.refusedFor("ann")).toEqual({ run: id, id: "ship", name: "Ship", skippable: true, rest: ["Build"] });
+    engine.deferRefused(id, "ship");
+    expect([engine.refusedFor("ann"), engine.refusedSteps("ann")]).toEqual([undefined, ["Ship"]]);
+    engine.askAgain(id, "ship");
+    expect(engine.waitingStep("ann")).toMatchObject({ step: "ship", toRun: true });
+    engine.declineStep(id, "ship");
+    engine.skipRefused(id, "ship");
+    expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, ship skipped, notes running");
+    engine.declineStep(id, "build");
+    expect(() => engine.skipRefused(id, "build")).toThrow('"Build" cannot be skipped: ask again later, or stop here.');
+  });
+});
+
+describe("a plan", () => {
+  const asks = (question: string) => PLAN.replace(/none\n$/, `- ${question}\n  - Red\n`);
+
+  test("is refused with all its problems", () => {
+    const { engine } = begun({ id: "plan", kind: "plan" });
+    expect(() => engine.submitPlan("ann", "p", PLAN.replace("[given]", "").replace("Mend the door.", ""))).toThrow(
+      'The plan\'s read-back block needs fixing:\n- Goal is empty: write the goal in one line under "## Goal".\n- Assumption "It is broken." starts with neither [given] nor [guessed].',
+    );
+    expect(() => engine.submitPlan("bob", "p", PLAN)).toThrow("No task is open.");
+  });
+
+  test("is decided as the person read it", () => {
+    const { engine, id } = begun({ id: "plan", kind: "plan" });
+    expect(() => engine.decide(id, "approved")).toThrow("No plan is waiting.");
+    engine.submitPlan("ann", "p", PLAN);
+    const { submittedAt } = engine.byId(id)!.rounds[0]!.plan!;
+    engine.submitPlan("ann", "p", PLAN);
+    expect(() => engine.decide(id, "approved", { submittedAt })).toThrow("The agent has handed in another plan since.");
+    engine.decide(id, "approved", { submittedAt: engine.byId(id)!.rounds[0]!.plan!.submittedAt });
+    expect(() => engine.decide(id, "changes")).toThrow("No plan is waiting.");
+  });
+
+  test("gets the questions that a model found missing, only at the most careful setting", async () => {
+    const reply = {
+      text: 'Sure:\n```json\n{"gaps":[{"question":" which COLOUR? "},{"question":"How high?","options":["1 m"," "]}]}\n```',
+      cost: 0.01,
+    };
+    let answer = async (): Promise<typeof reply> => reply;
+    const { engine } = testEngine({ dial: () => "max", ask: () => answer() });
+    const id = engine.begin("ann", "Door");
+    const check = await engine.intentCheck("ann", asks("Which colour?"), "Paint it");
+    expect(engine.submitPlan("ann", "p", asks("Which colour?"), check)).toEqual({ questions: 2 });
+    const { plan } = engine.byId(id)!.rounds[0]!;
+    expect(plan?.readback.questions).toEqual([
+      { text: "Which colour?", options: ["Red"] },
+      { text: "How high?", options: ["1 m"], source: "check" },
+    ]);
+    expect(plan?.check).toEqual({ added: 1, cost: 0.01 });
+    answer = async () => {
+      throw new Error("No model is ready to ask.");
+    };
+    expect(await engine.intentCheck("ann", PLAN, "x")).toEqual({ failed: "No model is ready to ask." });
+    expect(await testEngine().engine.intentCheck("ann", PLAN, "x")).toBeUndefined();
+  });
+});

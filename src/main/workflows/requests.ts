@@ -1,0 +1,148 @@
+// What the person decides about tasks in the window. The agent is told in the office's words; when its run is over, the
+// words only show in its chat.
+import type { Handlers, Push } from "../../bridge/table";
+import { isRecord, trimmedText } from "../../shared/clean";
+import { OFFICE_MARK } from "../../shared/mail";
+import { Refusal } from "../../shared/refusal";
+import type { PlanAnswer } from "../../shared/workflows/events";
+import { openLane } from "../../shared/workflows/lanes";
+import * as texts from "../../shared/workflows/texts";
+import { stepOf } from "./core";
+import type { PlanDecision, Workflows } from "./engine";
+import { decidePlan } from "./plans";
+import { type Skips, skipHold } from "./skipNotes";
+import type { Summary } from "./summary";
+
+const NOTE_MAX = 2_000;
+const MORE_SKIPS_MS = 2_000;
+
+export interface RunRequestsDeps {
+  workflows: Workflows;
+  summary: Summary;
+  push: Push;
+  /** Types a note of the office into the agent, once it is free. */
+  tell(agentId: string, note: string): void;
+  /** How the person can answer from elsewhere; added to what waits for them. */
+  hint(agentId: string): string;
+  /** The person approved a step of the agent's: its branch may be ready to go. */
+  approved(agentId: string): void;
+}
+
+export function runRequests(deps: RunRequestsDeps): Handlers {
+  const { workflows, summary, push, hint } = deps;
+
+  /** Tells the agent of the run. */
+  const tell = (runId: string, note: string) => {
+    const run = workflows.byId(runId);
+    if (run) deps.tell(run.agent, note);
+  };
+  const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
+
+  const skipped = skipHold((runId: string, { names, note }: Skips) => {
+    const run = workflows.byId(runId);
+    if (!run) return;
+    const next = workflows.nextLeft(run);
+    const [name = ""] = names;
+    const text =
+      names.length === 1
+        ? texts.stepSkipped(name, next?.name, note)
+        : texts.stepsSkippedTogether(names, next?.name, note);
+    if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
+      deps.tell(run.agent, text);
+      return;
+    }
+    // Nothing is left to do for the agent.
+    workflows.finish(runId);
+    receipt(run.agent, text);
+  }, MORE_SKIPS_MS);
+
+  function endRun(runId: string, why: string, note?: string): void {
+    const run = workflows.byId(runId);
+    workflows.endRun(runId, why);
+    if (run) receipt(run.agent, texts.runEnded(run.title, note));
+  }
+
+  return {
+    "workflows:summary": (_, since, onlyChanges) =>
+      summary(typeof since === "string" ? since : undefined, onlyChanges === true),
+
+    "workflows:decide": (_, runId, state, o) => {
+      if (state !== "approved" && state !== "changes" && state !== "released") {
+        throw new Refusal("Choose approved, changes or released.");
+      }
+      tell(runId, decidePlan(workflows, runId, state, planDecision(o)));
+    },
+
+    "workflows:start-step": (_, runId, step, note) => {
+      tell(runId, texts.stepStarted(workflows.startStep(runId, String(step)), textOf(note)));
+    },
+    "workflows:skip-step": (_, runId, step, note) => {
+      skipped(runId, workflows.skipStep(runId, String(step)), textOf(note));
+    },
+    "workflows:ask-again": (_, runId, step) => {
+      tell(runId, texts.stepAskedAgain(workflows.askAgain(runId, String(step))));
+    },
+    "workflows:skip-answer": (_, runId, approve, note) => {
+      const { names, why, approved } = workflows.answerSkip(runId, !!approve);
+      tell(runId, approved ? texts.stepsSkipped(names, why, textOf(note)) : texts.stepsKept(names, textOf(note)));
+    },
+    "workflows:close-step": (_, runId, step) => {
+      const { name, next } = workflows.closeStep(runId, String(step));
+      tell(runId, texts.stepClosed(name, next));
+    },
+    "workflows:approve-step": (_, runId, id, decision, note) => {
+      const run = workflows.byId(runId);
+      const step = stepOf(run?.workflow, String(id));
+      const verdict = decision === "changes" ? "changes" : "approved";
+      const words = textOf(note).slice(0, NOTE_MAX).trim();
+      workflows.approveStep(runId, String(id), verdict, { note: words });
+      if (!run || !step) return;
+      // An approved push is told as soon as the branch may go.
+      if (verdict === "changes" || step.kind !== "pr") {
+        tell(runId, texts.stepReply(step.name, verdict, words, step.kind));
+      }
+      if (verdict === "approved") deps.approved(run.agent);
+    },
+    "workflows:decline-step": (_, runId, id, note) => {
+      const run = workflows.byId(runId);
+      const step = stepOf(run?.workflow, String(id));
+      if (!run || !step) throw new Refusal("No such step.");
+      if (step.optional) skipped(runId, workflows.skipStep(runId, step.id), textOf(note));
+      else tell(runId, texts.stepDeclined(workflows.declineStep(runId, step.id), textOf(note)) + hint(run.agent));
+    },
+    "workflows:refused-answer": (_, runId, id, choice, note) => {
+      if (!workflows.byId(runId)) throw new Refusal("No such run.");
+      const words = textOf(note);
+      if (choice === "skip") skipped(runId, workflows.skipRefused(runId, String(id)), words);
+      else if (choice === "later") {
+        tell(runId, texts.stepRefusedLater(workflows.deferRefused(runId, String(id)), words));
+      } else if (choice === "stop") {
+        endRun(runId, "The person stopped the run after refusing a step.", words);
+      } else throw new Refusal("Choose skip, later or stop.");
+    },
+
+    "workflows:end-run": (_, runId, why) => endRun(runId, textOf(why)),
+    "workflows:drop-run": (_, runId, note) => {
+      const run = workflows.byId(runId);
+      const title = workflows.dropRun(runId);
+      if (run) deps.tell(run.agent, texts.runDropped(title, textOf(note)));
+    },
+    "workflows:stop-all": () => workflows.stopAll(),
+  };
+}
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+
+/** What a window says with its decision on a plan. */
+function planDecision(o: unknown): PlanDecision {
+  const { note, answers, submittedAt } = isRecord(o) ? o : {};
+  const given = (Array.isArray(answers) ? answers : []).filter(
+    (each): each is PlanAnswer =>
+      isRecord(each) && typeof each.question === "string" && typeof each.answer === "string",
+  );
+  return {
+    note: trimmedText(note, NOTE_MAX),
+    answers: given.map(({ question, answer }) => ({ question, answer })),
+    ...(typeof submittedAt === "number" && { submittedAt }),
+  };
+}

@@ -1,0 +1,25 @@
+// The person often skips several steps in a row; the agent hears of them in one note.
+
+export interface Skips {
+  /** The names of the steps, in the order they were skipped. */
+  names: string[];
+  /** What the person wrote with them. */
+  note: string;
+}
+
+export function skipHold(told: (runId: string, skips: Skips) => void, ms: number) {
+  const held = new Map<string, Skips & { timer: NodeJS.Timeout }>();
+  return (runId: string, name: string, note = ""): void => {
+    const before = held.get(runId);
+    clearTimeout(before?.timer);
+    const skips = {
+      names: [...(before?.names ?? []), name],
+      note: [before?.note, note].filter(Boolean).join(" · "),
+    };
+    const timer = setTimeout(() => {
+      held.delete(runId);
+      told(runId, skips);
+    }, ms);
+    held.set(runId, { ...skips, timer });
+  };
+}

@@ -1,0 +1,52 @@
+import { basename } from "node:path";
+import type { Handlers } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+import type { WorkflowEntry } from "../../shared/workflows/entries";
+import { defaultWorkflow, type WorkflowPrefs } from "../../shared/workflows/prefs";
+import { type StaleQuestion, staleAgents } from "./stale";
+import type { Place, WorkflowStore } from "./store";
+
+export interface StoreRequestsDeps {
+  store: WorkflowStore;
+  prefs(): WorkflowPrefs;
+  /** What the project can use, with the state of the skills that are named. */
+  definitions(project?: string): WorkflowEntry[];
+  /** The project's agents, without its workflow builder. */
+  agentsIn(project: string): StaleQuestion["agents"];
+  /** The projects that a window knows. */
+  projectsOf(windowId: string): string[];
+}
+
+/** Workflows as files: listed, copied, named and removed by the person. */
+export function storeRequests({ store, prefs, definitions, agentsIn, projectsOf }: StoreRequestsDeps): Handlers {
+  return {
+    "workflows:definitions": (_, project) => definitions(projectOf(project)),
+    "workflows:duplicate": (_, project, id, to) => store.duplicate(projectOf(project), String(id), placeOf(to)),
+    "workflows:others": ({ id }, project) =>
+      store
+        .others(projectsOf(id), projectOf(project))
+        .map(({ project, workflows }) => ({ project, name: basename(project), workflows })),
+    "workflows:import": (asker, source, id, project, to) => {
+      if (!projectsOf(asker.id).includes(source)) throw new Refusal("That workspace is not one this app knows.");
+      return store.importFrom(source, String(id), projectOf(project), placeOf(to));
+    },
+    "workflows:rename": (_, project, id, scope, name) =>
+      store.rename(
+        projectOf(project),
+        String(id),
+        scope === "built-in" ? scope : placeOf(scope),
+        typeof name === "string" ? name : "",
+      ),
+    "workflows:remove": (_, project, id, scope) => store.remove(projectOf(project), String(id), placeOf(scope)),
+    "workflows:stale": (_, given) => {
+      const project = projectOf(given);
+      if (!project) return [];
+      const workflows = prefs();
+      const changedAt = store.changedAt(project, defaultWorkflow(workflows, project));
+      return staleAgents({ agents: agentsIn(project), project, workflows, changedAt });
+    },
+  };
+}
+
+const projectOf = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
+const placeOf = (value: unknown): Place => (value === "project" ? "project" : "global");

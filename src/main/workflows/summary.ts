@@ -1,0 +1,58 @@
+// The summary of all runs, for the windows: whole, or what changed since the one a page holds.
+import type { LedgerEvent } from "../../shared/ledger";
+import { checkCommands } from "../../shared/workflows/commands";
+import type { Run } from "../../shared/workflows/run";
+import { runSpend, spendMemo } from "../../shared/workflows/spend";
+import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
+import type { Core } from "./engine";
+
+export interface SummaryDeps {
+  workflows: Pick<Core, "deps" | "ready" | "runs" | "byId" | "open" | "version" | "changedSince">;
+  /** What all agents spent. */
+  ledger(): Promise<readonly LedgerEvent[]>;
+}
+
+export type Summary = ReturnType<typeof createSummary>;
+
+export function createSummary({ workflows, ledger }: SummaryDeps) {
+  const { deps, byId } = workflows;
+  const memo = spendMemo();
+  /** The runs that have check commands, as of that version. */
+  const withChecks = new Set<string>();
+  let looked = 0;
+
+  function unapproved(): string[] {
+    for (const id of workflows.changedSince(looked) ?? workflows.changedSince(0) ?? []) {
+      const workflow = byId(id)?.workflow;
+      if (workflow && checkCommands(workflow).length > 0) withChecks.add(id);
+      else withChecks.delete(id);
+    }
+    looked = workflows.version();
+    return [...withChecks].filter((id) => {
+      const workflow = byId(id)?.workflow;
+      return workflow && !deps.approved(workflow);
+    });
+  }
+
+  /** Null when `since` is the version now. With `onlyChanges`, an older version is answered with what came after it. */
+  return async (since?: string, onlyChanges = false): Promise<WorkflowSummary | WorkflowChanges | null> => {
+    const [spent] = await Promise.all([ledger(), workflows.ready]);
+    const open = workflows.open();
+    const waiting = unapproved();
+    const version = [workflows.version(), open.size > 0 ? spent.length : 0, waiting.join(",")].join("|");
+    if (since === version) return null;
+    const summary = (runs: readonly Run[], counted: readonly Run[]): WorkflowSummary => ({
+      version,
+      runs: [...runs],
+      open: open.size,
+      spend: Object.fromEntries(counted.map((run) => [run.id, runSpend(run, spent, deps.now(), memo)])),
+      unapproved: waiting,
+    });
+    const changed = since && onlyChanges ? workflows.changedSince(Number.parseInt(since, 10)) : undefined;
+    if (!since || !changed) return summary(workflows.runs(), workflows.runs());
+    const runs = changed.flatMap((id) => byId(id) ?? []);
+    // An open run goes on spending while nothing else happens to it.
+    const counted = [...new Set([...runs, ...[...open].map((id) => byId(id)!)])];
+    return { ...summary(runs, counted), since, dropped: changed.filter((id) => !byId(id)) };
+  };
+}
