@@ -19,6 +19,7 @@ import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import type { ChatViewProps } from "./ChatView";
+import { useOwnItems } from "./ownItems";
 import type { HandoffItem } from "./row";
 
 const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatView)));
@@ -98,19 +99,21 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     ),
   );
   const outgoing = useOutgoing(id);
+  const added = useOwnItems(id);
+  const own = useMemo(() => [...outgoing, ...added], [outgoing, added]);
   const needs = useNeeds(id);
   const info = useInfo(agent);
   const actions = useActions(agent);
   const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
   const remote = useHeld(({ remotes }) => remotes[id]);
   const focusTick = useLayout((layout) => layout.focusTick);
-  const own = useMemo(
+  const ways = useMemo(
     () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => showTerminal(id) }),
     [id],
   );
 
   const now: ChatViewProps = {
-    ...own,
+    ...ways,
     agentId: id,
     agentName: name,
     activity,
@@ -125,7 +128,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     info,
     actions,
     waitingSubagents,
-    outgoing,
+    own,
     remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);
