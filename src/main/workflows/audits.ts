@@ -1,12 +1,6 @@
 // Reviews of agents' branches by a model.
-import { type AuditState, planOf } from "../../shared/workflows/landing";
-import type { Run } from "../../shared/workflows/run";
-import type { Core } from "./engine";
-
-export interface Audits {
-  /** Where the review of that head stands; `auditable` says that a model is there to ask. */
-  auditState(run: Run, head: string, auditable: boolean): AuditState;
-}
+import { planOf } from "../../shared/workflows/landing";
+import type { Audits, Core } from "./engine";
 
 export function createAudits({ deps }: Core): Audits {
   /** Since when a review is being asked for, by run and head. */

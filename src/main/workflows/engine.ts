@@ -2,12 +2,11 @@
 import type { StepNow } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
-import type { MergeCheck } from "../../shared/workflows/landing";
+import type { AuditState, MergeCheck } from "../../shared/workflows/landing";
 import type { AskReply } from "../../shared/workflows/models";
 import type { CareDial } from "../../shared/workflows/prefs";
 import type { Run, RunPlan } from "../../shared/workflows/run";
 import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
-import type { Audits } from "./audits";
 import type { RunLog } from "./runLog";
 
 export interface WorkflowsDeps {
@@ -137,6 +136,11 @@ export interface Gates {
 
 export interface Commits {
   commit(agentId: string, sha: string, subject: string, at?: number): void;
+}
+
+export interface Audits {
+  /** Where the review of that head stands; `auditable` says that a model is there to ask. */
+  auditState(run: Run, head: string, auditable: boolean): AuditState;
 }
 
 export interface Auditable {

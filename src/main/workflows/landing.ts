@@ -4,9 +4,8 @@ import { isLanding, landingKind } from "../../shared/workflows/definition";
 import { auditSetAside, holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { checkRuns, reported, type StepView } from "../../shared/workflows/steps";
-import type { Audits } from "./audits";
 import { stepOf } from "./core";
-import type { Core, Landing, Tasks } from "./engine";
+import type { Audits, Core, Landing, Tasks } from "./engine";
 
 /** What the app itself commits at its end. */
 const SNAPSHOT = /^chore\([^)]+\): work in progress$/;
