@@ -4,7 +4,7 @@ import { join } from "node:path";
 import headless from "@xterm/headless";
 import { encode } from "../src/shared/wire";
 import { openOffice } from "../tests/support/office";
-import type { Figure } from "./measure";
+import { type Figure, watchStalls } from "./measure";
 
 const AGENTS = 20;
 const BYTES = 2_000_000;
@@ -84,21 +84,6 @@ function parseAlone(text: string): number {
     terminal.dispose();
   }
   return performance.now() - began;
-}
-
-/** Gives the longest time that nothing else got its turn. */
-function watchStalls(): () => number {
-  let longest = 0;
-  let last = performance.now();
-  const timer = setInterval(() => {
-    const now = performance.now();
-    longest = Math.max(longest, now - last - 1);
-    last = now;
-  }, 1);
-  return () => {
-    clearInterval(timer);
-    return longest;
-  };
 }
 
 /**

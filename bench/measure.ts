@@ -14,3 +14,18 @@ export async function timed(work: () => Promise<unknown>): Promise<number> {
 }
 
 export const median = (times: number[]): number => times.toSorted((a, b) => a - b)[times.length >> 1]!;
+
+/** Gives the longest time that nothing else got its turn. */
+export function watchStalls(): () => number {
+  let longest = 0;
+  let last = performance.now();
+  const timer = setInterval(() => {
+    const now = performance.now();
+    longest = Math.max(longest, now - last - 1);
+    last = now;
+  }, 1);
+  return () => {
+    clearInterval(timer);
+    return longest;
+  };
+}

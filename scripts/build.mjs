@@ -79,7 +79,7 @@ async function build(folder) {
         configFile: false,
         publicDir: false,
         // As many small files these would slow the start down.
-        ssr: { noExternal: ["zod", /^@modelcontextprotocol\//] },
+        ssr: { noExternal: [/^(zod|ajv|@?hono|@modelcontextprotocol)\b/, "content-type"] },
         build: {
           ssr: "src/main/index.ts",
           outDir: join(making, "main"),

@@ -8,6 +8,7 @@ import { startUp } from "./app/startUp";
 import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
+import { startHandoffs } from "./handoffs/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
@@ -46,6 +47,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("agents", startAgents)
   .step("office", startOffice)
   .step("subagents", startSubagents)
+  .step("hand-offs", startHandoffs)
   .step("workflows", startWorkflows)
   .step("code", startCode)
   .step("notes", startNotes)

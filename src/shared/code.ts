@@ -5,6 +5,8 @@ export interface FileChange {
   status: "added" | "deleted" | "modified";
   /** Of an uncommitted file: a merge left it in conflict. */
   conflict?: true;
+  /** A repository of its own that no address is known of: git keeps only the name of its commit. */
+  repository?: true;
 }
 
 /** The uncommitted files. One that was staged and edited again stands in two lists; conflicts stand in `changed`. */
@@ -125,11 +127,21 @@ export interface FinishReadiness {
 }
 
 /** What a merge would not bring along, in sentences for the person; empty when nothing stays behind. */
-export function staysBehind(work: { uncommitted: number; branch: string; standsOn: string }): string {
-  const { uncommitted, branch, standsOn } = work;
+export function staysBehind(work: {
+  uncommitted: number;
+  branch: string;
+  standsOn: string;
+  /** Repositories inside the worktree. */
+  repositories?: string[];
+}): string {
+  const { uncommitted, branch, standsOn, repositories = [] } = work;
   const notes: string[] = [];
   if (uncommitted === 1) notes.push("1 listed file is not committed and stays behind.");
   if (uncommitted > 1) notes.push(`${uncommitted} listed files are not committed and stay behind.`);
+  for (const path of repositories)
+    notes.push(
+      `${path} is a repository of its own: only a pointer to its commit is merged, and its files stay behind.`,
+    );
   if (standsOn === "HEAD") notes.push(`The worktree stands on no branch, not on ${branch}.`);
   else if (standsOn && standsOn !== branch) notes.push(`The worktree stands on ${standsOn}, not on ${branch}.`);
   return notes.join(" ");

@@ -21,11 +21,14 @@ const NOTE = 400;
 /** Branches stand in commands that the receiver runs as they are. */
 const safeBranch = (name: string) => name.replace(/[^A-Za-z0-9._/@+-]/g, "_");
 
+const LOOK_FOR =
+  "Look for bugs, missed edge cases, risky changes, and missing tests. Do not edit, commit or run anything that changes files.";
+
+const uncommitted = (folder: string) => `Uncommitted edits are in ${folder}: read them with git -C ${folder} diff.`;
+
 function request(kind: HandoffKind, branch: string, fresh?: boolean): string {
   if (kind === "answer") return "Answer briefly and concretely.";
-  if (kind === "review") {
-    return "Look for bugs, missed edge cases, risky changes, and missing tests. Do not edit, commit or run anything that changes files.";
-  }
+  if (kind === "review") return LOOK_FOR;
   return fresh
     ? `Your branch starts from ${branch}, so their commits are already yours. Read the log first, then carry on from where they stopped.`
     : `Bring their commits into your branch first with: git merge ${branch}. Then read the log and carry on from where they stopped.`;
@@ -43,10 +46,24 @@ export function handoffText({ kind, from, note = "", fresh, ...places }: Handoff
   return [
     `Hand-off (${kind}) from ${from}: branch ${branch}, based on ${base}.`,
     `Read it with: ${read}`,
-    `Uncommitted edits are in ${folder}: read them with git -C ${folder} diff.`,
+    uncommitted(folder),
     request(kind, branch, fresh),
     ...(words ? [`Note from ${from}: ${words}`] : []),
   ].join("\n");
+}
+
+/** What a reviewer is asked about another one's branch. */
+export function reviewRequest({
+  from,
+  ...places
+}: Pick<HandoffInput, "from" | "branch" | "base" | "worktree">): string {
+  const [branch, base, folder] = [safeBranch(places.branch), safeBranch(places.base), shellWord(places.worktree)];
+  return [
+    `${from} asks you to review their work on branch ${branch}.`,
+    `See what changed with: git diff ${base}...${branch} (add --stat for a summary). ${uncommitted(folder)}`,
+    LOOK_FOR,
+    `When done, send a short verdict with concrete findings to ${from} using send_message with to="${from}".`,
+  ].join(" ");
 }
 
 export interface Handoff {

@@ -3,7 +3,7 @@ import type { MailMessage } from "./agents";
 import { counted } from "./words";
 
 /** Begins everything the office itself types into an agent. */
-export const OFFICE = "[Quillmoor] ";
+export const OFFICE_MARK = "[Quillmoor] ";
 
 export function replyTail(sender: string): string {
   return `When you have an answer, reply using the quillmoor send_message tool with to="${sender}" and expects_reply=false.`;
@@ -14,13 +14,13 @@ export const noReplyTail = "This is a reply to you. No reply is needed; carry on
 const tail = (sender: string, expectsReply: boolean) => (expectsReply ? replyTail(sender) : noReplyTail);
 
 export function formatDelivery(sender: string, text: string, expectsReply: boolean): string {
-  return `${OFFICE}Message from ${sender}: ${text}\n\n${tail(sender, expectsReply)}`;
+  return `${OFFICE_MARK}Message from ${sender}: ${text}\n\n${tail(sender, expectsReply)}`;
 }
 
 /** `also` are the other agents that were told. */
 export function formatBroadcast(sender: string, also: readonly string[], text: string, expectsReply: boolean): string {
   const others = also.length > 0 ? ` (also sent to: ${also.join(", ")})` : "";
-  return `${OFFICE}Broadcast from ${sender}${others}: ${text}\n\n${tail(sender, expectsReply)}`;
+  return `${OFFICE_MARK}Broadcast from ${sender}${others}: ${text}\n\n${tail(sender, expectsReply)}`;
 }
 
 export interface AgentMail {

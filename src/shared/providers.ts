@@ -80,6 +80,27 @@ export interface ProviderSummary {
 /** Whether a program's agents reach the office's tools: by themselves, by a connection that is up or missing, or not at all. */
 export type MailState = "yes" | "connected" | "missing" | "no";
 
+/** How a program is connected to the office: the files it changes, the command lines that do it, and a word on it. */
+export interface MailPlan {
+  files: string[];
+  commands: string[];
+  note: string;
+}
+
+/** An entry of a program's list of servers that names a program which is gone. */
+export interface StaleMail {
+  name: string;
+  program: string;
+}
+
+/** Whether an agent's program reaches the office, and the command lines that would mend it. */
+export interface OfficeCheck {
+  problem: "left-behind" | "missing" | null;
+  /** The one that is gone. */
+  program?: string;
+  commands: string[];
+}
+
 /** One entry of an agent's command palette. */
 export interface SlashCommand {
   name: string;

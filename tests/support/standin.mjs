@@ -3,7 +3,7 @@
 // hooks and writes the same transcript. A test steers it over a loopback socket (STANDIN holds the port; see
 // standins.ts); without one it goes its own way and answers what it is told:
 //   say TEXT            a line of the answer            wait MS       works that long first
-//   call NAME {json}    a tool call, asking first where the program would
+//   call NAME {json}    a tool call, asking first where the program would; the office's own tools really are called
 import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, realpathSync } from "node:fs";
@@ -71,7 +71,11 @@ function hook(name, payload = {}) {
   const target = settings.hooks?.[name]?.[0]?.hooks?.[0];
   if (!target) return Promise.resolve({ status: 0, body: "" });
   const common = { session_id: sessionId, transcript_path: file, cwd: process.cwd(), permission_mode: mode };
-  const body = JSON.stringify({ ...common, hook_event_name: name, ...payload });
+  return post(target, { ...common, hook_event_name: name, ...payload }, (request) => {
+    held = name === "PermissionRequest" ? request : held;
+  });
+}
+function post(target, body, onRequest = () => {}) {
   return new Promise((resolve) => {
     const headers = { "content-type": "application/json", ...target.headers };
     const request = http.request(target.url, { method: "POST", headers }, async (response) => {
@@ -80,8 +84,8 @@ function hook(name, payload = {}) {
       resolve({ status: response.statusCode, body: text });
     });
     request.on("error", () => resolve({ status: 0, body: "" }));
-    request.end(body);
-    held = name === "PermissionRequest" ? request : held;
+    request.end(JSON.stringify(body));
+    onRequest(request);
   });
 }
 let held;
@@ -93,6 +97,15 @@ function status(figures = {}) {
   const model = { id: "stand-in", display_name: "Stand-in" };
   const cost = { total_cost_usd: 0, total_lines_added: 0, total_lines_removed: 0 };
   child.stdin.end(JSON.stringify({ session_id: sessionId, transcript_path: file, model, cost, ...figures }));
+}
+
+// The office's tools: as real ones they are listed at the start, and called under this name.
+const OFFICE_TOOL = "mcp__quillmoor__";
+const office = option("--mcp-config") && JSON.parse(readFileSync(option("--mcp-config"), "utf8")).mcpServers.quillmoor;
+async function askOffice(method, params = {}) {
+  const headers = { accept: "application/json, text/event-stream", ...office.headers };
+  const { body } = await post({ ...office, headers }, { jsonrpc: "2.0", id: 1, method, params });
+  return body && JSON.parse(body).result;
 }
 
 // The screen: the conversation, then either a menu or the input box, last.
@@ -205,7 +218,11 @@ async function call(name, input) {
   modelSays({ type: "tool_use", id, name, input });
   await hook("PreToolUse", { tool_name: name, tool_input: input, tool_use_id: id });
   const allowed = !asksFirst.has(name) || mode !== "default" || (await permitted(name, input));
-  const content = allowed ? "done" : "The person refused this call.";
+  let content = allowed ? "done" : "The person refused this call.";
+  if (allowed && office && name.startsWith(OFFICE_TOOL)) {
+    const tool = name.slice(OFFICE_TOOL.length);
+    ({ content } = await askOffice("tools/call", { name: tool, arguments: input }));
+  }
   userSays([{ type: "tool_result", tool_use_id: id, content, is_error: !allowed }]);
   lines.push(allowed ? `● ${name}` : `● ${name} refused`);
   if (allowed) await hook("PostToolUse", { tool_name: name, tool_input: input, tool_use_id: id, tool_response: {} });
@@ -310,6 +327,7 @@ async function begin({ trust = false, steer = false } = {}) {
   }
   draw();
   status();
+  if (office) await askOffice("tools/list");
 }
 
 const orders = {

@@ -13,7 +13,7 @@ import type {
 import type { ChatItem, ListedSession, SubagentInfo } from "../../shared/chat";
 import type { RepoBranches } from "../../shared/code";
 import type { Role } from "../../shared/projects";
-import type { SlashCommand } from "../../shared/providers";
+import type { OfficeCheck, SlashCommand } from "../../shared/providers";
 import { ask, type } from "../kinds";
 
 // Agents: hiring, changing, ending them, and what stands around them.
@@ -40,8 +40,8 @@ export const agents = {
   "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>),
   "agent:profile": ask("profile", type<(id: string) => AgentProfile>),
   "agent:set-remote": ask("setRemote", type<(id: string, on: boolean) => void>),
-  "agent:office-check": ask("officeCheck", type<(id?: unknown) => unknown>),
-  "agent:office-repair": ask("officeRepair", type<(id?: unknown) => unknown>),
+  "agent:office-check": ask("officeCheck", type<(id: string) => OfficeCheck>),
+  "agent:office-repair": ask("officeRepair", type<(id: string) => OfficeCheck>),
   "subagents:list": ask("subagents", type<(id: string) => SubagentInfo[]>),
   "subagents:chat": ask("subagentChat", type<(id: string, subagentId: string) => ChatItem[]>),
   "handoff:send": ask(

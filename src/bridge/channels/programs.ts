@@ -1,7 +1,7 @@
 import type { GitInfo } from "../../shared/code";
 import type { AccountLimits } from "../../shared/events";
 import type { AccountRow, Preferences } from "../../shared/projects";
-import type { ProviderSummary } from "../../shared/providers";
+import type { MailPlan, MailState, ProviderSummary, StaleMail } from "../../shared/providers";
 import { ask, type } from "../kinds";
 
 // Agent programs and their accounts.
@@ -10,10 +10,10 @@ export const programs = {
   "git:info": ask("gitInfo", type<() => GitInfo | null>),
   "provider:sign-in": ask("openSignIn", type<(id: string, account?: string) => string>),
   "provider:install": ask("installProvider", type<(id: string) => string>),
-  "provider:mail-plan": ask("mailPlan", type<(id?: unknown) => unknown>),
-  "provider:mail-set": ask("setMail", type<(id?: unknown, on?: unknown) => unknown>),
-  "provider:mail-stale": ask("mailStale", type<(id?: unknown) => unknown>),
-  "provider:mail-forget": ask("forgetMail", type<(id?: unknown, name?: unknown) => unknown>),
+  "provider:mail-plan": ask("mailPlan", type<(id: string) => MailPlan | null>),
+  "provider:mail-set": ask("setMail", type<(id: string, on: boolean) => MailState>),
+  "provider:mail-stale": ask("mailStale", type<(id: string) => StaleMail[]>),
+  "provider:mail-forget": ask("forgetMail", type<(id: string, name: string) => StaleMail[]>),
   "accounts:list": ask("listAccounts", type<() => AccountRow[]>),
   "accounts:needing-sign-in": ask("accountsNeedingSignIn", type<() => number>),
   "accounts:add": ask("addAccount", type<(provider: string, name: string) => string>),

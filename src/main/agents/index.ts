@@ -1,8 +1,9 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { AgentProc, AgentRecord } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
+import { sleepBlocker } from "../../shared/sleep";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
@@ -24,10 +25,9 @@ import { createRemove, type Remove } from "./remove";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
-import { sleepBlocker } from "./sleepBlocker";
 import type { SleeperAgent } from "./sleeper";
 import { startSweep } from "./sweep";
-import { createTerminals } from "./terminal";
+import { createAgentTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
 import { createUnheard } from "./unheard";
@@ -57,8 +57,8 @@ export interface Agents {
   modeOf(id: string): string | undefined;
   /** Its running figures, as its program last reported them. */
   statsOf(id: string): StatusReading | undefined;
-  /** The commands it left running. */
-  commandsOf(id: string): Promise<AgentProc[]>;
+  /** Why it can't be put to sleep now, as a sentence; empty when it can. */
+  sleepBlocker(id: string): Promise<string>;
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
@@ -99,12 +99,13 @@ export function createAgents(given: AgentsDeps): Agents {
   };
 
   const processes = createProcesses();
-  const commandsOf = async ({ stint }: Agent) => (stint?.pid === undefined ? [] : processes.list(stint.pid));
   const hasChildren = (agent: Agent) =>
     delegates(agent) || roster.running().some(({ record }) => record.parent === agent.record.id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
-    const procs = (await commandsOf(agent)).length;
+    const pid = agent.stint?.pid;
+    // Counting takes its time, so that it comes first.
+    const procs = pid === undefined ? 0 : (await processes.list(pid)).length;
     const { activity } = agent.turn;
     return sleepBlocker({
       activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
@@ -185,7 +186,7 @@ export function createAgents(given: AgentsDeps): Agents {
         watch,
         lifecycle: createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher),
         rewind: createRewind(deps, roster, turns),
-        terminals: createTerminals(roster),
+        terminals: createAgentTerminals(roster),
         processes,
       },
       deps,
@@ -200,23 +201,18 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map((agent) => {
-          const { record, stint, turn } = agent;
-          const { id } = record;
-          return {
-            id,
-            idle: turn.activity === undefined || turn.activity === "idle",
-            quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
-            wanted: hasChildren(agent) || mailbox.pending(id) > 0 || services.ask.inRun(id),
-          };
-        }),
+        .map(({ record: { id }, stint, turn }) => ({
+          id,
+          idle: turn.activity === undefined || turn.activity === "idle",
+          quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
+        })),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
     startedAt: (id) => roster.byId(id)?.stint?.startedAt,
     turnOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? agent.turn : undefined)),
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
     statsOf: (id) => roster.byId(id)?.turn.stats,
-    commandsOf: async (id) => (await withAgent(id, commandsOf)) ?? [],
+    sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
     sleep: (id) => void withAgent(id, launcher.stop),

@@ -110,7 +110,7 @@ export function createLauncher(
     deps.chats.follow(record, true);
     if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
     const token = randomBytes(24).toString("hex");
-    const parts = await deps.services.launchParts(record, { office: deps.services.ask.officeUrl() !== "" });
+    const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
     const files = await prepare(provider, agent, token, parts);
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
     const { file, prefix } = resolveCommand(deps.binFor(provider));

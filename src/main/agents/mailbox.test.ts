@@ -112,6 +112,18 @@ test("mail on its way is queued again for a new program and dropped with one tha
   expect([mailbox.pending("bob"), mailbox.isStarting("bob")]).toEqual([0, true]);
 });
 
+test("what the office and the person have to say waits for the agent's next start", async () => {
+  mailbox.started("bob");
+  mailbox.fromOffice("bob", "Approved");
+  mailbox.fromPerson("bob", "Go");
+  mailbox.gone("bob");
+  await end("gone");
+  mailbox.started("bob");
+  await end("typed");
+  mailbox.turnEnded("bob");
+  expect(typed.map(([, text]) => text)).toEqual(["[Quillmoor] Approved", "Go", "[Quillmoor] Approved"]);
+});
+
 test("a name means the one in the sender's project, else the only one there is", () => {
   agents = [
     agent("ann"),

@@ -2,7 +2,7 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
 import type { MailMessage } from "../../shared/agents";
-import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE } from "../../shared/mail";
+import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import type { Delivery } from "./typing";
@@ -92,6 +92,11 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
+      return;
+    }
+    if (how === "gone" && letter.kind !== "mail") {
+      // The agent's next program hears it.
+      box.waiting[letter.kind].unshift(letter);
       return;
     }
     if (how === "gone") {
@@ -189,7 +194,8 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
       return { id: broadcast, rows };
     },
 
-    fromOffice: (id: string, note: string) => void queue(id, { kind: "office", text: () => OFFICE + typeable(note) }),
+    fromOffice: (id: string, note: string) =>
+      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note) }),
     fromPerson: (id: string, text: string) => void queue(id, { kind: "person", text: () => typeable(text) }),
 
     /** Mail from agents that isn't typed yet. */
@@ -217,11 +223,14 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     restarting(id: string): void {
       boxOf(id).state = "starting";
     },
-    /** The program ended for good: what waited for it can't be said any more. */
+    /**
+     * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
+     * waits for the agent's next start: it may be what the agent waits for.
+     */
     gone(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;
-      box.waiting = { person: [], office: [], mail: [] };
+      box.waiting.mail = [];
       box.state = "starting";
       for (const { message } of mail) if (message) tell(message, "dropped");
     },

@@ -19,7 +19,7 @@ import type { Remove } from "./remove";
 import type { Rewind } from "./rewind";
 import type { Roster } from "./roster";
 import type { GiveBack } from "./stint";
-import type { Terminals } from "./terminal";
+import type { AgentTerminals } from "./terminal";
 import type { Watch } from "./watch";
 
 export interface AgentServices {
@@ -32,7 +32,7 @@ export interface AgentServices {
   control: Control;
   menus: Menus;
   rewind: Rewind;
-  terminals: Terminals;
+  terminals: AgentTerminals;
   permissions: Permissions;
   watch: Watch;
   processes: Processes;

@@ -2,7 +2,8 @@
 // the agents' domain asks. None of them is known here by name.
 import type { AgentRecord } from "../../shared/agents";
 import { createNews, type News } from "../base/news";
-import type { Environment, PermissionRules, Reading } from "../providers/provider";
+import { reachesOffice } from "../providers/mail";
+import type { AgentProvider, Environment, PermissionRules, Reading } from "../providers/provider";
 
 /** What happens to agents. */
 export interface AgentNews {
@@ -84,6 +85,8 @@ export interface Services {
 export interface OwnServices extends Services {
   tell: News<AgentNews>["tell"];
   ask: AgentQuestions;
+  /** Agents of that program can use the office's tools. */
+  usesOffice(provider: AgentProvider): boolean;
   launchParts(agent: AgentRecord, facts: LaunchFacts): Promise<LaunchPart[]>;
   /** What is added to that prompt; null for nothing. */
   promptContext(agentId: string, prompt: string, origin: PromptOrigin): Promise<string | null>;
@@ -115,6 +118,7 @@ export function createServices(): OwnServices {
     on: news.on,
     tell: news.tell,
     ask,
+    usesOffice: (provider) => ask.officeUrl() !== "" && reachesOffice(provider),
     addToLaunch: (addition) => void launches.push(addition),
     addToPrompt: (addition) => void prompts.unshift(addition),
     answer(answers) {

@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
 import { createSleeper, type SleeperAgent } from "./sleeper";
 
-const quiet: SleeperAgent = { id: "quiet", idle: true, quietSince: 0, wanted: false };
+const quiet: SleeperAgent = { id: "quiet", idle: true, quietSince: 0 };
 
-async function slept(agents: SleeperAgent[], afterMs = 100, processes = async (_id: string) => 0) {
+async function slept(agents: SleeperAgent[], afterMs = 100, blocker = async (_id: string) => "") {
   const asleep: string[] = [];
   const sleeper = createSleeper({
     agents: () => agents,
     afterMs: () => afterMs,
-    processes,
+    blocker,
     sleep: (id) => asleep.push(id),
     now: () => 100,
   });
@@ -21,19 +21,20 @@ test("puts only agents to sleep that nobody and nothing needs", async () => {
     quiet,
     { ...quiet, id: "works", idle: false },
     { ...quiet, id: "typed to", quietSince: 1 },
-    { ...quiet, id: "wanted", wanted: true },
     { ...quiet, id: "serves" },
   ];
-  expect(await slept(agents, 100, async (id) => (id === "serves" ? 1 : 0))).toEqual(["quiet"]);
+  expect(
+    await slept(agents, 100, async (id) => (id === "serves" ? "A command it left running would stop." : "")),
+  ).toEqual(["quiet"]);
   expect(await slept(agents, 0)).toEqual([]);
 });
 
-test("looks again after counting, which takes its time", async () => {
+test("looks again after asking, which takes its time", async () => {
   const agent = { ...quiet };
   expect(
     await slept([agent], 100, async () => {
       agent.quietSince = 99;
-      return 0;
+      return "";
     }),
   ).toEqual([]);
 });

@@ -6,8 +6,6 @@ export interface SleeperAgent {
   idle: boolean;
   /** The latest of: it worked, its program was started, the person typed into its terminal. */
   quietSince: number;
-  /** A subagent of it runs, mail waits for it, or a workflow run of it is open. */
-  wanted: boolean;
 }
 
 export interface SleeperDeps {
@@ -15,23 +13,22 @@ export interface SleeperDeps {
   agents(): SleeperAgent[];
   /** How long an agent may be quiet; 0 lets all stay awake. */
   afterMs(): number;
-  /** How many processes run below the agent's program. */
-  processes(id: string): Promise<number>;
+  /** Why it can't sleep now; empty when it can. */
+  blocker(id: string): Promise<string>;
   sleep(id: string): void;
   now?(): number;
 }
 
-/** Puts agents to sleep that have been quiet too long and have nothing running. */
-export function createSleeper({ agents, afterMs, processes, sleep, now = Date.now }: SleeperDeps) {
-  const due = (after: number) =>
-    agents().filter((agent) => agent.idle && !agent.wanted && now() - agent.quietSince >= after);
+/** Puts agents to sleep that have been quiet too long. */
+export function createSleeper({ agents, afterMs, blocker, sleep, now = Date.now }: SleeperDeps) {
+  const due = (after: number) => agents().filter((agent) => agent.idle && now() - agent.quietSince >= after);
 
   async function pass(): Promise<void> {
     const after = afterMs();
     if (after <= 0) return;
     for (const { id } of due(after)) {
-      if ((await processes(id)) > 0) continue;
-      // Counting took its time; someone may have written to it meanwhile.
+      if (await blocker(id)) continue;
+      // Asking took its time; someone may have written to it meanwhile.
       if (due(after).some((agent) => agent.id === id)) sleep(id);
     }
   }

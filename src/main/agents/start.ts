@@ -97,7 +97,7 @@ export function startRounds({ agents, records, noteRunning, prefs, quit }: Start
   const sleeper = createSleeper({
     agents: agents.awake,
     afterMs: () => Number(process.env.QM_SLEEP_AFTER_MS) || prefs.get().sleepIdleMinutes * 60_000,
-    processes: async (id) => (await agents.commandsOf(id)).length,
+    blocker: agents.sleepBlocker,
     sleep: agents.sleep,
   });
   quit.onEnd(every(2_000, "running", noteRunning));

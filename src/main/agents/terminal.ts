@@ -13,7 +13,7 @@ const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?
 /** The pointer and the focus come and go without anyone typing. */
 const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
 
-export interface Terminals {
+export interface AgentTerminals {
   /** The person's own keys go straight to the program. */
   write(agent: Agent, data: string): void;
   resize(agent: Agent, cols: number, rows: number): void;
@@ -21,7 +21,7 @@ export interface Terminals {
   peek(ids: readonly string[]): Record<string, string[]>;
 }
 
-export function createTerminals(roster: Roster): Terminals {
+export function createAgentTerminals(roster: Roster): AgentTerminals {
   return {
     write({ stint }, data) {
       if (!stint || REPORT.test(data)) return;

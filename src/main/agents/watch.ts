@@ -153,7 +153,7 @@ export function createWatch(
       if (provider.screen.inputReady(screen)) {
         if (!stint.ready) {
           onReady(agent);
-          if (services.ask.officeUrl() === "") stint.knowsOffice = true;
+          if (!services.usesOffice(provider)) stint.knowsOffice = true;
           else stint.later(OFFICE_MS, () => knowsOffice(agent, stint));
         }
         stint.ready = true;

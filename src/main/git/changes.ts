@@ -1,9 +1,10 @@
+import { join } from "node:path";
 import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
 import { GitError, git, pieces, raw, revision } from "./git";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
-import { checkedOutBranch } from "./repository";
+import { checkedOutBranch, folderPrefix } from "./repository";
 import { parseNameStatus } from "./status";
 
 export const unrelatedMessage = (branch: string, base: string): string =>
@@ -25,14 +26,25 @@ export async function mergeBase(cwd: string, base: string): Promise<string> {
 export async function changes(cwd: string, base: string): Promise<FileChange[]> {
   const point = await mergeBase(cwd, base);
   const [tracked, fresh] = await Promise.all([
-    raw(cwd, "diff", "--name-status", "-z", "--no-renames", "--relative", point, "--"),
+    raw(cwd, "diff", "--raw", "-z", "--no-renames", "--relative", point, "--"),
     raw(cwd, "ls-files", "-z", "--others", "--exclude-standard"),
   ]);
   // A file that git was told to forget is deleted in one list and new in the other.
   const files = new Map(parseNameStatus(tracked).map((file) => [file.path, file]));
+  const repositories = [...files.values()].filter((file) => file.repository);
+  const known = repositories.length ? await submodules(cwd) : [];
+  for (const file of repositories) if (known.includes(file.path)) delete file.repository;
   for (const path of pieces(fresh).map(withoutSlash))
     files.set(path, { path, status: files.has(path) ? "modified" : "added" });
   return [...files.values()].filter(({ path }) => !isPvdPath(path)).sort(byPath);
+}
+
+/** The repositories inside that everybody can get, since the project says where. */
+async function submodules(cwd: string): Promise<string[]> {
+  const [prefix, top] = await Promise.all([folderPrefix(cwd), git(cwd, "rev-parse", "--show-toplevel")]);
+  const list = ["config", "-z", "--file", join(top, ".gitmodules"), "--get-regexp", "^submodule\\..*\\.path$"];
+  const entries = pieces(await raw(cwd, ...list).catch(() => ""));
+  return entries.map((entry) => entry.slice(entry.indexOf("\n") + 1 + prefix.length));
 }
 
 /**

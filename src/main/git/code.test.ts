@@ -152,6 +152,9 @@ describe("an agent's changes in an awkward repository", () => {
     await expect(ask("code:discard", "scout", "new one")).rejects.toThrow("is a repository of its own");
     await ask("code:stage", "scout", ["new one"]);
     expect(paths((await ask("code:status", "scout")).staged)).toContain("new one");
+    // A merge would bring its commit's name only, which goes for every submodule; but those can be got elsewhere.
+    const repositories = (await ask("code:changes", "scout")).files.filter((file) => file.repository);
+    expect(paths(repositories)).toEqual(["new one"]);
     await ask("code:unstage", "scout", ["new one"]);
     rmSync(inner.dir, { recursive: true });
   });

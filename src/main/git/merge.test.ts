@@ -2,6 +2,7 @@ import {
   chmodSync,
   copyFileSync,
   existsSync,
+  readdirSync,
   readFileSync,
   readlinkSync,
   renameSync,
@@ -10,9 +11,12 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { noteBegun, noteIn, settleIn } from "./begun";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { useGit } from "./git";
 import { finishReadiness, mergeInto } from "./merge";
+import type { GitProgram } from "./program";
 import { createWorktree } from "./worktrees";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -74,6 +78,98 @@ describe("merging into the base", () => {
     branch("qm/ada", () => repo.commit("most", { third: "x" }));
     await Promise.all(["qm/scout", "qm/rex", "qm/ada"].map((name) => mergeInto(repo.dir, name, "main")));
     expect(["new", "other", "third"].every((file) => existsSync(join(repo.dir, file)))).toBe(true);
+  });
+});
+
+/** Git behind a script, which gets its arguments and may end before it. */
+function gitBehind(script: string): GitProgram {
+  const bin = join(tempFolder(), "git");
+  writeFileSync(bin, `#!/bin/sh\n${script}\nexec git "$@"\n`, { mode: 0o755 });
+  return { source: "system", bin, env: {}, pathDirs: [] };
+}
+afterEach(() => useGit(null));
+
+describe("a merge that fails while git writes the files", () => {
+  it.each([{ squash: false }, { squash: true }])(
+    "leaves nothing behind, and the next one works: %o",
+    async (options) => {
+      branch("qm/rex", () => {
+        repo.git("rm", "-q", "b");
+        repo.commit("large", { "a ü": "rex\n", "deep/er/one": "1", "zz/large": "x".repeat(100_000) });
+      });
+      const before = state();
+      // As on a full disk: what is larger can't be written whole.
+      useGit(gitBehind(`case "$*" in *" merge "*) trap "" XFSZ; ulimit -f 64;; esac`));
+      await expect(mergeInto(repo.dir, "qm/rex", "main", options)).rejects.toThrow(/main is unchanged: .*zz\/large/);
+      expect(state()).toEqual(before);
+      expect(readdirSync(repo.dir).sort()).toEqual([".git", ".gitignore", "a ü", "b"]);
+      useGit(null);
+      await mergeInto(repo.dir, "qm/rex", "main", options);
+      expect([existsSync(join(repo.dir, "b")), repo.git("status", "--porcelain")]).toEqual([false, ""]);
+    },
+  );
+});
+
+it("a merge that would write files anew which git can't write any more doesn't begin", async () => {
+  repo.commit("large files", { ".gitattributes": "large* filter=store\n", large: "content" });
+  branch("qm/rex", () => repo.commit("larger", { large: "more content", a: "1" }));
+  repo.git("config", "filter.store.clean", "cat");
+  repo.git("config", "filter.store.smudge", "no-such-program");
+  repo.git("config", "filter.store.required", "true");
+  const refusal = /^The merge did not go through, and main is unchanged: .*no-such-program/;
+  await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(refusal);
+  expect([readFileSync(join(repo.dir, "large"), "utf8"), existsSync(join(repo.dir, "a"))]).toEqual(["content", false]);
+});
+
+describe("a merge in whose midst the app ended", () => {
+  const merge = (...how: string[]) => {
+    try {
+      repo.git("merge", "-q", ...how, "qm/scout");
+    } catch {
+      // A conflict.
+    }
+  };
+  const cases: [string, () => void][] = [
+    ["while a hook ran", () => merge("--no-ff", "--no-commit")],
+    ["before the squashed commit", () => merge("--squash")],
+    ["while git wrote the files", () => void [repo.write("a ü", "thei"), repo.write("new", "ne")]],
+  ];
+  const begun = async () => {
+    const [from, onto] = ["qm/scout", "main"].map((name) => repo.git("rev-parse", name).trim()) as [string, string];
+    noteBegun(await noteIn(repo.dir), { branch: "qm/scout", from, onto, command: "no such command" });
+  };
+
+  it.each(cases)("is taken back before the next one: %s", async (_, leave) => {
+    await begun();
+    leave();
+    await mergeInto(repo.dir, "qm/scout", "main");
+    expect(repo.git("status", "--porcelain")).toBe("");
+    expect(repo.git("log", "-1", "--format=%s")).toBe("Merge branch 'qm/scout'\n");
+  });
+
+  it("is left alone where somebody worked on since", async () => {
+    await begun();
+    merge("--no-ff", "--no-commit");
+    repo.write("new", "mine\n");
+    const before = state();
+    await expect(mergeInto(repo.dir, "qm/scout", "main")).rejects.toThrow("has uncommitted changes");
+    expect(state()).toEqual(before);
+  });
+
+  it("is taken back with its conflicts, and forgotten where only the end was missing", async () => {
+    repo.commit("mine", { "a ü": "mine\n" });
+    await begun();
+    merge();
+    expect(repo.git("status", "--porcelain")).toContain("UU");
+    await settleIn(repo.dir);
+    expect(repo.git("status", "--porcelain")).toBe("");
+
+    await begun();
+    merge("-s", "ours");
+    const from = repo.git("rev-parse", "qm/scout");
+    repo.write(".git/MERGE_HEAD", from);
+    await settleIn(repo.dir);
+    expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
   });
 });
 
@@ -209,11 +305,14 @@ describe("a refused merge leaves the checkout as it was", () => {
       repo.git("reset", "-q", "--hard");
       writeFileSync(inGit("index.lock"), "");
       // As git does it: what is staged and the end of the lock come in one moment.
-      setTimeout(() => {
+      useGit(gitBehind(`case "$*" in *" merge "*) git "$@"; code=$?; touch .git/met; exit $code;; esac`));
+      const stage = setInterval(() => {
+        if (!existsSync(inGit("met"))) return;
+        clearInterval(stage);
         repo.write("b", "an hour's work\n");
         copyFileSync(inGit("staged"), inGit("index.lock"));
         renameSync(inGit("index.lock"), inGit("index"));
-      }, 300);
+      }, 50);
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("main is unchanged");
       expect(repo.git("status", "--porcelain")).toBe("M  b\n");
       expect(readFileSync(join(repo.dir, "b"), "utf8")).toBe("an hour's work\n");

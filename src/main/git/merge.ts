@@ -1,15 +1,15 @@
-import { existsSync } from "node:fs";
-import { join } from "node:path";
 import type { FinishReadiness } from "../../shared/code";
 import { type InTurn, inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
+import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
-import { GitError, git, gitOk, gitRun, gitSaid, pieces, raw, revision } from "./git";
+import { GitError, git, gitOk, gitRun, gitSaid, raw, revision } from "./git";
+import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { NOT_WORK } from "./lists";
-import { inTheWay } from "./paths";
 import { checkedOutBranch, shortStatus } from "./repository";
+import { differing, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
 export class NothingToMerge extends Refusal {
@@ -55,24 +55,16 @@ const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
  */
 const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
 
-/** Merges without touching a folder or an index. An older git can't, and finds neither tree nor conflicts. */
-async function tryMerge(repo: string, branch: string, base: string): Promise<{ tree?: string; conflicts: string[] }> {
-  const merge = ["merge-tree", "--write-tree", "-z", "--name-only", "--no-messages", base, branch];
-  const output = await gitRun(repo, merge, { okCodes: [0, 1] }).catch(() => null);
-  const [tree, ...conflicts] = pieces(output?.stdout ?? "");
-  return { tree, conflicts };
-}
-
 export interface MergeOptions {
   squash?: boolean;
   /** The squashed commit's. */
   message?: string;
 }
 
-/** The person's settings must not have a merge put edits aside, or reset what is inside submodules. */
-const NO_SIDEWAYS = ["-c", "merge.autoStash=false", "-c", "submodule.recurse=false"];
-
 const merges = new Map<string, InTurn>();
+
+/** Settles when no merge is under way. */
+export const mergesOver = () => Promise.all([...merges.values()].map((line) => line.rest()));
 
 /** Merges the branch into its base in the person's checkout, one merge at a time, or leaves that as it was. */
 export async function mergeInto(repo: string, branch: string, base: string, options: MergeOptions = {}): Promise<void> {
@@ -83,6 +75,8 @@ export async function mergeInto(repo: string, branch: string, base: string, opti
 }
 
 async function mergeNow(repo: string, top: string, branch: string, base: string, options: MergeOptions): Promise<void> {
+  const note = await noteIn(top);
+  await settleBegun(top, note);
   await assertBranch(repo, base);
   if (await noMergeBase(repo, branch, base)) throw new Refusal(unrelatedMessage(branch, base));
   if ((await commitsAhead(repo, branch, base)) === 0) throw new NothingToMerge(branch, base);
@@ -91,11 +85,11 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
     throw new Refusal(`${base} is not checked out in ${repo} (it is on ${current}); switch to ${base} first.`);
   }
   // What is staged or half merged is the person's, even the plan file: backing out would take it along.
-  const staged = await raw(top, "diff", "--cached", "--name-only", "-z");
-  if (staged || (await isMerging(top)) || (await uncommittedIn(repo)).length) {
+  if ((await stagedIn(top)).length || (await isMerging(top)) || (await uncommittedIn(repo)).length) {
     throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   }
-  const { files, repositories } = await buried(top, branch, base);
+  const merged = await incoming(top, branch);
+  const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
     throw new Refusal(
       `Merging ${branch} would write over what git ignores in ${repo}: ${some(files)}. Move it away first.`,
@@ -106,41 +100,89 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
       `Merging ${branch} would replace a repository inside ${repo}: ${some(repositories)}. Move what is in it away first.`,
     );
   }
+  const failure = await attempt(top, branch, merged, note, options);
+  if (!failure) return;
+  const { error, conflicted, edits, edited, trouble } = failure;
+  if (trouble) {
+    throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
+  }
+  const why = conflicted.length
+    ? `Merge conflict in ${conflicted.join(", ")}; the merge was aborted and ${base} is unchanged.`
+    : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
+  const notes = [
+    edits && "What was edited in the merged files meanwhile is in git's stash.",
+    edited.length && `What was edited meanwhile stands as it is: ${some(edited)}.`,
+  ].filter(Boolean);
+  throw new Refusal(notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(" ") : why);
+}
 
-  // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
+interface Failure {
+  error: unknown;
+  conflicted: string[];
+  /** The stash that keeps what was edited while the merge was under way. */
+  edits: string;
+  /** Files that were edited while git wrote the others, and left alone. */
+  edited: string[];
+  /** Why the checkout could not be put back. */
+  trouble?: unknown;
+}
+
+/** Merges, or puts the checkout back and tells what went wrong. */
+async function attempt(
+  top: string,
+  branch: string,
+  merged: Merged,
+  note: string,
+  options: MergeOptions,
+): Promise<Failure | null> {
+  const commits = await git(top, "rev-parse", `${branch}^{commit}`, "HEAD^{commit}");
+  const [from, onto] = commits.split("\n") as [string, string];
   let edits = "";
+  let edited: string[] = [];
   let squashed = false;
+
   const undo = async (failure: unknown) => {
     const under = await git(top, "rev-parse", "--verify", "--quiet", "MERGE_HEAD").catch(() => "");
-    const own = under !== "" && under === (await git(top, "rev-parse", `${branch}^{commit}`));
-    if (squashed || hasBegun(failure, own)) edits ||= await backOut(top, branch, base);
+    const own = under === from;
+    if (squashed || hasBegun(failure, own)) edits ||= await unstageMerge(top, merged);
+    if (!(await stagedIn(top)).length) {
+      const written = await writtenBy(merged, top);
+      edited = written.edited;
+      await rewrite(top, written.byMerge);
+    }
     // Left behind, the next commit would count as this merge and hold none of its changes.
     if (own || !under) await git(top, "merge", "--quit");
   };
-  const merge = (...how: string[]) =>
-    gitRun(top, [...NO_SIDEWAYS, "merge", ...how, branch], {
+  const step = async (args: string[], config: string[] = []) => {
+    noteBegun(note, { branch, from, onto, command: args.join(" ").split("\n", 1)[0]! });
+    await gitRun(top, [...config, ...args], {
       async undo(failure) {
         await undo(failure);
-        if (edits) throw failure;
+        if (edits || edited.length) throw failure;
       },
     });
+  };
+
   try {
+    await tryFilters(top, merged.files);
+    // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
     if (options.squash) {
-      await merge("--ff", "--squash");
+      await step(["merge", "--ff", "--squash", branch], NO_SIDEWAYS);
       squashed = true;
-      await git(top, "commit", "-m", options.message?.trim() || `Merge ${branch}`);
-    } else await merge("--no-squash", "--commit", "--no-ff", "--no-edit");
+      await step(["commit", "-m", options.message?.trim() || `Merge ${branch}`]);
+    } else await step(["merge", "--no-squash", "--commit", "--no-ff", "--no-edit", branch], NO_SIDEWAYS);
   } catch (error) {
-    const conflicted = pieces(await raw(top, "diff", "--name-only", "-z", "--diff-filter=U")).join(", ");
-    await undo(error).catch((trouble) => {
-      throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
-    });
-    const why = conflicted
-      ? `Merge conflict in ${conflicted}; the merge was aborted and ${base} is unchanged.`
-      : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
-    if (!edits) throw new Refusal(why);
-    throw new Refusal(`${why.replace(/\.$/, "")}. What was edited in the merged files meanwhile is in git's stash.`);
+    const conflicted = await differing(top, "--diff-filter=U");
+    const trouble = await undo(error).then(
+      () => undefined,
+      (trouble) => trouble,
+    );
+    // What couldn't be put back is tried again before the next merge.
+    if (!trouble) await forgetBegun(note);
+    return { error, conflicted, edits, edited, trouble };
   }
+  await forgetBegun(note);
+  return null;
 }
 
 /**
@@ -151,64 +193,6 @@ function hasBegun(failure: unknown, own: boolean): boolean {
   if (!(failure instanceof GitError)) return own;
   if (failure.stderr.includes("error: Unable to write index")) return false;
   return own || failure.code === 1;
-}
-
-/**
- * Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged
- * tells. Gives the stash that keeps what a hook or a person wrote into merged files, or staged, since.
- */
-async function backOut(top: string, branch: string, base: string): Promise<string> {
-  const staged = () => raw(top, "diff", "--cached", "--name-only", "-z", "--no-renames");
-  if (!(await staged())) return "";
-  const { tree } = await tryMerge(top, branch, base);
-  // With conflicts there is none to write, and nobody had the time to stage more.
-  const index = await git(top, "write-tree").catch(() => tree);
-  if (!tree || index === tree) await gitOk(top, ...NO_SIDEWAYS, "reset", "--merge");
-  const merged = await staged();
-  if (!merged) return "";
-  const edits = await git(top, "stash", "create");
-  if (edits) await git(top, "stash", "store", "-m", "Edited during a merge that was refused", edits);
-  // Git only takes back what the index knows.
-  const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await gitRun(top, add, { input: merged });
-  await git(top, ...NO_SIDEWAYS, "reset", "--merge");
-  return edits;
-}
-
-/** What git would replace without a word: the person's ignored files, edits that it was told to overlook, submodules. */
-async function buried(top: string, branch: string, base: string): Promise<{ files: string[]; repositories: string[] }> {
-  const names = async (...what: string[]) =>
-    pieces(await raw(top, "diff", "--name-only", "-z", "--no-renames", ...what, "--"));
-  const { tree } = await tryMerge(top, branch, base);
-  let written = await names("--diff-filter=AT", base, tree ?? branch);
-  if (!tree) {
-    const touched = new Set(await names("--diff-filter=d", `${base}...${branch}`));
-    written = written.filter((path) => touched.has(path));
-  }
-  const places = new Set<string>();
-  const repositories = new Set<string>();
-  for (const path of written) {
-    const place = await inTheWay(top, path);
-    if (place && existsSync(join(top, place, ".git"))) repositories.add(place);
-    else if (place) places.add(place);
-  }
-  // What lies there and isn't tracked is ignored, or the checkout would count as changed.
-  const others = ["--literal-pathspecs", "ls-files", "-z", "--others", "--"];
-  const ignored = places.size ? pieces(await raw(top, ...others, ...places)) : [];
-  return {
-    files: [...ignored, ...(await overlooked(top, await names(base, tree ?? branch)))],
-    repositories: [...repositories],
-  };
-}
-
-/**
- * Those of the files that git was told to take for unchanged. Edited or only touched, git would refuse to merge them,
- * and then reset the checkout with all the edits that it overlooks.
- */
-async function overlooked(top: string, paths: string[]): Promise<string[]> {
-  const flagged = pieces(await raw(top, "ls-files", "-v", "-z")).filter((entry) => /^[a-zS] /.test(entry));
-  const among = new Set(paths);
-  return flagged.map((entry) => entry.slice(2)).filter((path) => among.has(path) && existsSync(join(top, path)));
 }
 
 const some = (paths: string[]): string =>

@@ -1,17 +1,27 @@
+import { join } from "node:path";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import { appFolder } from "../app/home";
 import type { Frame } from "../app/start";
+import { isFile } from "../base/files";
 import { listFolderFiles } from "../base/folderFiles";
+import { NOTE, settleIn } from "./begun";
 import { useGit } from "./git";
+import { mergesOver } from "./merge";
 import { chooseGit } from "./program";
 import { createGitRequests } from "./requests";
 import { pvdHint } from "./worktrees";
 
+type CodeNeeds = Frame & { records: Records; workspaces: { all(): string[] } };
+
 export const startGit = () => useGit(chooseGit(appFolder));
 
-/** What agents changed, for the Code tab. */
-export function startCode({ dispatch, records }: Frame & { records: Records }): void {
+/** What agents changed, for the Code tab, and merging it. */
+export function startCode({ dispatch, quit, records, workspaces }: CodeNeeds): void {
+  quit.onEnd(mergesOver);
+  // The app may have been ended in the midst of one.
+  for (const folder of workspaces.all())
+    if (isFile(join(folder, ".git", NOTE))) settleIn(folder).catch((error) => console.error("merge:", error));
   dispatch.handle(
     createGitRequests({
       agent: records.byId,

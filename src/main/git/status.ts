@@ -54,12 +54,14 @@ export function statusOf(letter: string | undefined): FileChange["status"] {
   return letter === "A" ? "added" : letter === "D" ? "deleted" : "modified";
 }
 
-/** Reads what `--name-status -z --no-renames` prints. */
+/** Reads what `--name-status -z --no-renames` prints, and what `--raw` does. */
 export function parseNameStatus(output: string): FileChange[] {
   const parts = pieces(output);
   const files: FileChange[] = [];
   for (let i = 0; i + 1 < parts.length; i += 2) {
-    files.push({ path: parts[i + 1] as string, status: statusOf(parts[i]?.trim()[0]) });
+    const [, mode, , , letter = parts[i]!.trim()] = parts[i]!.split(" ");
+    const path = parts[i + 1] as string;
+    files.push({ path, status: statusOf(letter[0]), ...(mode === "160000" && { repository: true }) });
   }
   return files;
 }

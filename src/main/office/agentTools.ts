@@ -1,27 +1,34 @@
 // The office's own tools: who else is there, mail, subagents, and what the agents of a project know together.
 import { z } from "zod";
 import { formatBroadcastResult } from "../../shared/mail";
-import type { McpServerOptions, SubagentService } from "./options";
+import type { McpServerOptions, ToolsFor } from "./options";
 import { type OfficeTool, tool } from "./tool";
 
 const text = (max: number, about: string) => z.string().max(max).describe(about);
 const given = (max: number, about: string) => z.string().min(1).max(max).describe(about);
 
 /** They are few and often needed, so every agent has them at once. */
-export function agentTools(_callerId: string, options: McpServerOptions): OfficeTool[] {
-  const { broadcast, subagents } = options;
-  return [
-    listAgents(options),
-    sendMessage(options),
-    ...(broadcast ? [broadcastMessage(broadcast)] : []),
-    ...(subagents ? [spawnSubagent(subagents), awaitSubagents(subagents), stopSubagent(subagents)] : []),
-    remember(options),
-    recall(options),
-  ].map((each) => ({ ...each, alwaysLoad: true }));
+const atHand = <Input extends z.ZodObject>(one: OfficeTool<Input>) => tool({ ...one, alwaysLoad: true });
+
+export function agentTools(options: McpServerOptions): ToolsFor {
+  const colleagues = [listAgents(options), sendMessage(options)];
+  const broadcast = broadcastMessage(options);
+  const spawn = spawnSubagent(options);
+  // For a tool that only reads, a program that plans asks for its permission where the person doesn't see it.
+  const spawnAsking = { ...spawn, readOnly: false };
+  const subagents = [awaitSubagents(options), stopSubagent(options)];
+  const notes = [remember(options), recall(options)];
+
+  return (callerId) => [
+    ...colleagues,
+    ...(options.broadcast ? [broadcast] : []),
+    ...(options.subagents ? [options.plansFirst?.(callerId) ? spawnAsking : spawn, ...subagents] : []),
+    ...notes,
+  ];
 }
 
 const listAgents = ({ listAgents }: McpServerOptions) =>
-  tool({
+  atHand({
     name: "list_agents",
     description: "List the other coding agents working in this Quillmoor office, with what each is doing right now.",
     input: z.object({}),
@@ -30,7 +37,7 @@ const listAgents = ({ listAgents }: McpServerOptions) =>
   });
 
 const sendMessage = ({ send }: McpServerOptions) =>
-  tool({
+  atHand({
     name: "send_message",
     description:
       "Send a message to another agent in the office (by name, see list_agents). It arrives as that agent's next prompt: immediately if it is idle, otherwise when its current turn ends. Use it to ask for help, hand off work, or reply to a message you received.",
@@ -51,8 +58,8 @@ const sendMessage = ({ send }: McpServerOptions) =>
     },
   });
 
-const broadcastMessage = (broadcast: NonNullable<McpServerOptions["broadcast"]>) =>
-  tool({
+const broadcastMessage = (options: McpServerOptions) =>
+  atHand({
     name: "broadcast_message",
     description:
       "Send one message to every other agent in your project at once, instead of calling send_message for each. An idle agent gets it now and a busy one when its turn ends; an agent that is asleep is not sent it (only the person can wake it) and is marked in the answer. The answer lists how it went for each agent. Do not wait: each agent replies to you with send_message as it finishes, and its reply arrives as your next message.",
@@ -64,13 +71,13 @@ const broadcastMessage = (broadcast: NonNullable<McpServerOptions["broadcast"]>)
         .describe("false when you only inform and want no answers. Defaults to true."),
     }),
     run(callerId, { message, expects_reply = true }) {
-      const { id, results } = broadcast(callerId, message, expects_reply);
+      const { id, results } = options.broadcast!(callerId, message, expects_reply);
       return formatBroadcastResult(id, results);
     },
   });
 
-const spawnSubagent = (subagents: SubagentService) =>
-  tool({
+const spawnSubagent = (options: McpServerOptions) =>
+  atHand({
     name: "spawn_subagent",
     description:
       "Start another agent, running on the program you choose (claude or agy), as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call await_subagents with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with await_subagents.",
@@ -88,29 +95,29 @@ const spawnSubagent = (subagents: SubagentService) =>
       background: z.boolean().optional().describe("Return at once with its id instead of waiting for its answer"),
     }),
     readOnly: true,
-    run: async (callerId, request) => JSON.stringify(await subagents.spawn(callerId, request)),
+    run: async (callerId, request) => JSON.stringify(await options.subagents!.spawn(callerId, request)),
   });
 
-const awaitSubagents = (subagents: SubagentService) =>
-  tool({
+const awaitSubagents = (options: McpServerOptions) =>
+  atHand({
     name: "await_subagents",
     description:
       "Wait for the next of your subagents that is still working (started in the background, or reported as still working) to finish, and return its report. It holds on for up to about 45 seconds, then answers working with a note: call it again. Pass the ids spawn_subagent gave you.",
     input: z.object({ ids: z.array(z.string()).min(1).max(10).describe("Subagent ids") }),
     readOnly: true,
-    run: async (callerId, { ids }) => JSON.stringify(await subagents.wait(callerId, ids)),
+    run: async (callerId, { ids }) => JSON.stringify(await options.subagents!.wait(callerId, ids)),
   });
 
-const stopSubagent = (subagents: SubagentService) =>
-  tool({
+const stopSubagent = (options: McpServerOptions) =>
+  atHand({
     name: "stop_subagent",
     description: "Stop one of your subagents.",
     input: z.object({ id: z.string().describe("Subagent id") }),
-    run: async (callerId, { id }) => JSON.stringify(await subagents.stop(callerId, id)),
+    run: async (callerId, { id }) => JSON.stringify(await options.subagents!.stop(callerId, id)),
   });
 
 const remember = ({ remember }: McpServerOptions) =>
-  tool({
+  atHand({
     name: "remember",
     description:
       "Save a durable fact about this project for every agent that works on it, now and in later sessions: how to run the tests, a decision and why it was made, a trap you fell into. Keep it short and specific. Do not save secrets or things already in the code.",
@@ -122,7 +129,7 @@ const remember = ({ remember }: McpServerOptions) =>
   });
 
 const recall = ({ recall }: McpServerOptions) =>
-  tool({
+  atHand({
     name: "recall",
     description:
       "Look up what agents (and the user) have saved about this project. Call it at the start of a task with a few words about the task. With no query it returns the newest notes.",

@@ -4,37 +4,39 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv";
 import { aboutApp } from "../app/home";
 import { agentTools } from "./agentTools";
 import type { McpServerOptions } from "./options";
 import type { OfficeTool, ToolAnswer } from "./tool";
 
 const VERSION = aboutApp().version;
+/** It takes longer to make than all the rest of a server object. */
+const VALIDATOR = new AjvJsonSchemaValidator();
 
-export async function answerMcp(
-  req: IncomingMessage,
-  res: ServerResponse,
-  options: McpServerOptions,
-  callerId: string,
-  body: unknown,
-): Promise<void> {
-  const server = toolsFor(callerId, options);
-  const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse: true });
-  res.on("close", () => {
-    void transport.close();
-    void server.close();
-  });
-  await server.connect(transport);
-  await transport.handleRequest(req, res, body);
-}
+/** Answers the requests that agents' programs make for tools. */
+export function mcpAnswers(options: McpServerOptions) {
+  const ownTools = agentTools(options);
 
-/** The server object of one request, with what its caller may use now, in the order in which agents list it. */
-export function toolsFor(callerId: string, options: McpServerOptions): McpServer {
-  const server = new McpServer({ name: "quillmoor", version: VERSION });
-  const { library, todos, chatMod, workflows, builder } = options;
-  const families = [library, todos, chatMod, workflows, builder].flatMap((tools) => tools?.(callerId) ?? []);
-  for (const tool of [...agentTools(callerId, options), ...families]) register(server, callerId, tool);
-  return server;
+  /** The server object of one request, with what its caller may use now, in the order in which agents list it. */
+  function toolsFor(callerId: string): McpServer {
+    const server = new McpServer({ name: "quillmoor", version: VERSION }, { jsonSchemaValidator: VALIDATOR });
+    const { library, todos, chatMod, workflows, builder } = options;
+    const families = [ownTools, library, todos, chatMod, workflows, builder];
+    for (const tool of families.flatMap((tools) => tools?.(callerId) ?? [])) register(server, callerId, tool);
+    return server;
+  }
+
+  return async (req: IncomingMessage, res: ServerResponse, callerId: string, body: unknown): Promise<void> => {
+    const server = toolsFor(callerId);
+    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse: true });
+    res.on("close", () => {
+      void transport.close();
+      void server.close();
+    });
+    await server.connect(transport);
+    await transport.handleRequest(req, res, body);
+  };
 }
 
 function register(server: McpServer, callerId: string, tool: OfficeTool): void {

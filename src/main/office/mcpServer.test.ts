@@ -114,6 +114,7 @@ test("an agent gets the tools that are offered to it, marked as its program need
   const url = await open({
     broadcast: () => ({ id: "b", results: [] }),
     subagents: { spawn: none, wait: none, stop: none },
+    plansFirst: (callerId) => callerId === "bob",
     builder: (callerId) => (callerId === "bob" ? [propose] : []),
   });
   const [otto, bob] = [await agent(url, "otto"), await agent(url, "bob")];
@@ -135,7 +136,10 @@ test("an agent gets the tools that are offered to it, marked as its program need
     "await_subagents",
     "recall",
   ]);
-  expect((await bob.tools()).at(-1)!.name).toBe("workflow_propose");
+  const bobs = await bob.tools();
+  expect(bobs.at(-1)!.name).toBe("workflow_propose");
+  // Marked as a tool that only reads, it would be asked for in the terminal alone.
+  expect(bobs.find(({ name }) => name === "spawn_subagent")!.annotations).toBeUndefined();
   expect(await bob.call("stop_subagent", { id: "x1" })).toBe("error: x1 is not your subagent.");
 });
 

@@ -1,6 +1,7 @@
 // The office's server: the way by which agents, and the small programs beside them, reach back into the app. It keeps
 // nothing between requests; the token alone says who calls.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import { isRecord } from "../../shared/clean";
 import { bearerToken, isFromHere, listenHere, readBody } from "../base/loopback";
 import type { McpServerOptions } from "./options";
 
@@ -14,7 +15,8 @@ export interface OfficeServer {
 
 export async function startMcpServer(options: McpServerOptions): Promise<OfficeServer> {
   // The MCP library takes its time to load: the first window comes up meanwhile.
-  const { answerMcp } = await import("./mcp");
+  const answerMcp = await import("./mcp").then(({ mcpAnswers }) => mcpAnswers(options));
+
   async function serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
     const refuse = (status: number) => void res.writeHead(status).end();
     const event = /^\/hook\/([a-z-]{1,20})$/.exec(req.url ?? "")?.[1];
@@ -24,16 +26,13 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
     const callerId = token && options.agentForToken(token);
     if (!callerId) return refuse(401);
     if (req.method !== "POST") return refuse(405);
-    const text = await readBody(req, MAX_BODY);
-    if (text === null) return void req.destroy();
-    let body: unknown;
-    try {
-      body = JSON.parse(text);
-    } catch {
-      return refuse(400);
-    }
+    const body = await readJson(req);
+    if (body === undefined) return refuse(400);
     if (event) await answerHook(res, options, callerId, event, body);
-    else await answerMcp(req, res, options, callerId, body);
+    else {
+      await answerMcp(req, res, callerId, body);
+      if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
+    }
   }
 
   const server = http.createServer((req, res) => {
@@ -51,6 +50,17 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
       server.closeAllConnections();
     },
   };
+}
+
+/** Undefined for what isn't JSON; whoever sends too much is cut off. */
+async function readJson(req: IncomingMessage): Promise<unknown> {
+  const text = await readBody(req, MAX_BODY);
+  if (text === null) req.destroy();
+  try {
+    return JSON.parse(text ?? "");
+  } catch {
+    return undefined;
+  }
 }
 
 async function answerHook(

@@ -6,7 +6,10 @@ import type { BroadcastRow } from "../../shared/mail";
 import type { SpawnRequest, SubagentResult } from "../../shared/subagents";
 import type { OfficeTool } from "./tool";
 
-/** The tools that a service offers this agent now; asked anew for every request. */
+/**
+ * The tools that a service offers this agent now. It is asked for every request, so the tools themselves are made once:
+ * their schemas take their time.
+ */
 export type ToolsFor = (callerId: string) => readonly OfficeTool[];
 
 export interface McpServerOptions {
@@ -14,6 +17,8 @@ export interface McpServerOptions {
   agentForToken(token: string): string | null;
   /** The agent's program knows now what it can do here. */
   onToolsListed?(callerId: string): void;
+  /** It was launched to plan before it changes anything. */
+  plansFirst?(callerId: string): boolean;
 
   listAgents(callerId: string): OfficeAgent[];
   send(fromId: string, toName: string, message: string, expectsReply: boolean): "delivered" | "queued";

@@ -3,8 +3,13 @@ import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import type { ProjectMemory } from "../chat/memory";
+import type { ProgramEnvironment } from "../programs/environment";
+import type { AgentProvider } from "../providers/provider";
+import { providerOf, providers } from "../providers/registry";
+import { officeLaunch } from "./launch";
 import { startMcpServer } from "./mcpServer";
 import type { McpServerOptions, OfficeAgent } from "./options";
+import { officeRequests } from "./requests";
 
 export interface Office {
   /** Fills members of what the agents can reach; each has one who fills it. */
@@ -16,6 +21,8 @@ interface Needs extends Frame {
   memory: ProjectMemory;
   records: Records;
   services: Services;
+  environment: ProgramEnvironment;
+  programPath(provider: AgentProvider): string;
 }
 
 const whatItDoes = (turn: TurnNow | undefined): OfficeAgent["activity"] =>
@@ -28,6 +35,11 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
   const options: McpServerOptions = {
     agentForToken: agents.forToken,
     onToolsListed: agents.knowsOffice,
+    plansFirst(callerId) {
+      const caller = byId(callerId);
+      const mode = caller?.options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
+      return caller !== undefined && mode === providerOf(caller).autonomy.plan;
+    },
     listAgents: (callerId) =>
       records
         .all()
@@ -55,6 +67,8 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
   const server = await startMcpServer(options);
   quit.onEnd(server.close);
   services.answer({ officeUrl: () => server.url });
+  services.addToLaunch(officeLaunch(app.environment.whole));
+  app.dispatch.handle(officeRequests({ providers: providers(), byId, providerOf, binFor: app.programPath }));
 
   return {
     office: {

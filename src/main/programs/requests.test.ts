@@ -38,6 +38,7 @@ function requests() {
     id: "claude",
     label: "Claude Code",
     bin: program,
+    capabilities: { mail: true },
     detect,
     accounts: {
       ownHome: () => home,
@@ -72,7 +73,7 @@ function requests() {
   });
   const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn });
   const deps = { home, providers: [claude], detect: detector, keep, binFor, accounts, openTerminal: terminals.start };
-  const handlers = programsRequests({ ...deps, mailState: () => "no" });
+  const handlers = programsRequests(deps);
   const state = async () => (await handlers["list-providers"]!(asker))[0]!.detection.state;
   return { handlers, accounts, state };
 }

@@ -2,9 +2,10 @@ import { mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { MailState, ProviderSummary } from "../../shared/providers";
+import type { ProviderSummary } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { resolveCommand } from "../base/command";
+import { mailState } from "../providers/mail";
 import type { AgentProvider, Environment } from "../providers/provider";
 import type { Accounts } from "./accounts";
 import { type Detector, installCommand, installLaunch, type ProgramKeep } from "./programs";
@@ -19,12 +20,11 @@ export interface ProgramsRequestsDeps {
   accounts: Pick<Accounts, "signIn" | "lookAgain">;
   /** Opens a terminal on a program, which ends with it; gives the terminal's id. */
   openTerminal(program: { file: string; args: string[]; folder: string; env?: Environment; onEnd(): void }): string;
-  mailState(provider: AgentProvider): MailState;
 }
 
 /** The agent programs: which are there, and the terminals in which a person installs them and signs in. */
 export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
-  const { home, providers, detect, keep, binFor, accounts, openTerminal, mailState } = deps;
+  const { home, providers, detect, keep, binFor, accounts, openTerminal } = deps;
 
   function known(id: string): AgentProvider {
     const provider = providers.find((each) => each.id === id);

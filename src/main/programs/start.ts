@@ -58,8 +58,6 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
       binFor: programPath,
       accounts,
       openTerminal: terminals.start,
-      // Until the office has tools to offer.
-      mailState: () => "no",
     }),
   );
   const asker = createAsker({

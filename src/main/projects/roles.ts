@@ -2,6 +2,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
+import { readHeader } from "../../shared/markdownHeader";
 import type { NewRole, Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { BUILT_IN_ROLES } from "../../shared/roles";
@@ -90,26 +91,13 @@ export function readAgents(folder: string, source: "project" | "your", models: r
     } catch {
       return [];
     }
-    const { name, description, model, body } = parseAgentFile(text, file.slice(0, -".md".length));
+    const { fields, body } = readHeader(text);
+    const name = fields.get("name") || file.slice(0, -".md".length);
+    const model = fields.get("model");
     const options: Role["options"] = { role: name };
     if (model && models.includes(model)) options.model = model;
-    if (body) options.instructions = body.slice(0, MAX_INSTRUCTIONS);
-    return [{ id: `${source}:${name}`, title: name, blurb: description.slice(0, MAX_BLURB), source, options }];
+    if (body.trim()) options.instructions = body.trim().slice(0, MAX_INSTRUCTIONS);
+    const blurb = (fields.get("description") ?? "").slice(0, MAX_BLURB);
+    return [{ id: `${source}:${name}`, title: name, blurb, source, options }];
   });
-}
-
-/** A definition file: "key: value" lines between two "---" lines, then the instructions. */
-export function parseAgentFile(text: string, fallbackName: string) {
-  const head = /^---\r?\n(?:([\s\S]*?)\r?\n)??---(?:\r?\n|$)/.exec(text);
-  const values = new Map<string, string>();
-  for (const line of head?.[1]?.split(/\r?\n/) ?? []) {
-    const [, key, value] = /^([A-Za-z_-]+):\s*(.*)$/.exec(line) ?? [];
-    if (key) values.set(key.toLowerCase(), value!.trim().replace(/^["']|["']$/g, ""));
-  }
-  return {
-    name: values.get("name") || fallbackName,
-    description: values.get("description") ?? "",
-    model: values.get("model"),
-    body: text.slice(head?.[0].length ?? 0).trim(),
-  };
 }

@@ -12,7 +12,16 @@ import type {
   StatusReading,
   TerminalMenu,
 } from "../../shared/events";
-import type { Capabilities, Detection, HireMode, ModeInfo, ModelEntry, SlashCommand } from "../../shared/providers";
+import type {
+  Capabilities,
+  Detection,
+  HireMode,
+  MailPlan,
+  ModeInfo,
+  ModelEntry,
+  SlashCommand,
+  StaleMail,
+} from "../../shared/providers";
 
 /** Runs the program with an argument list and gives its standard output; fails when the program fails. */
 export type RunProgram = (args: string[]) => Promise<string>;
@@ -43,6 +52,21 @@ export interface AgentProvider {
   env(environment: Environment): Environment;
   prepare(input: PrepareInput): Promise<LaunchFiles>;
   args(input: LaunchInput): string[];
+  /** For a program whose launches can't be told the way to the office, as the capability `mail` says. */
+  mail?: MailConnection;
+}
+
+/** The program's one connection to the office, made once, in a list of servers that the person has there. */
+export interface MailConnection {
+  status(): "connected" | "missing";
+  problem(): { kind: "left-behind"; program: string; names: string[] } | { kind: "missing"; names: [] } | null;
+  /** What connecting changes, before it does. */
+  plan(): MailPlan;
+  /** Entries that a removed build of the app left there. */
+  stale(): StaleMail[];
+  removeStale(programPath: string, name: string): Promise<void>;
+  connect(programPath: string): Promise<void>;
+  disconnect(programPath: string): Promise<void>;
 }
 
 export type Environment = Record<string, string | undefined>;

@@ -186,7 +186,12 @@ export function createSubagents(deps: SubagentsDeps) {
       for (const id of here) if (!byId(id)) here.delete(id);
     },
 
-    infos: (parentId: string): Promise<SubagentInfo[]> => Promise.all(childrenOf(parentId).map(infoOf)),
+    async infos(parentId: string): Promise<SubagentInfo[]> {
+      const infos: SubagentInfo[] = [];
+      // One after the other: all their conversations at once would hold everything else up.
+      for (const child of childrenOf(parentId)) infos.push(await infoOf(child));
+      return infos;
+    },
 
     async conversation(parentId: string, id: string): Promise<ChatItem[]> {
       const child = byId(id);

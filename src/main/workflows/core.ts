@@ -21,6 +21,11 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
       deps.changed();
     },
     deps,
+    newRunId() {
+      let id = deps.newId();
+      while (log.byId(id)) id = deps.newId();
+      return id;
+    },
     ctx,
     states,
     lanes: (run) => lanesOf(run, ctx(run)),

@@ -36,6 +36,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
   return {
     startStep(runId, id) {
       const { run, round, step, view } = find(runId, id);
+      refuseStopped(run);
       if (step.start !== "run" || (step.kind !== "plan" && step.kind !== "work")) {
         throw new Refusal("That step does not wait for Run.");
       }
@@ -95,6 +96,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
 
     approveStep(runId, id, decision, { note } = {}) {
       const { run } = runOf(core, runId);
+      refuseStopped(run);
       const waits = states(run).some(
         (view) =>
           view.id === id &&
@@ -149,4 +151,9 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return refused.map(({ name }) => name);
     },
   };
+}
+
+/** Another window may have ended the run while this one still showed its steps. */
+function refuseStopped({ status }: Run): void {
+  if (status === "stopped") throw new Refusal("This run has ended.");
 }

@@ -20,6 +20,8 @@ export interface WorkflowsDeps {
   /** When workflows were switched on. */
   since(): number;
   dial(): CareDial;
+  /** A program is ready to ask a model. */
+  canAsk(): Promise<boolean>;
   /** One question to a model. */
   ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
   now(): number;
@@ -34,6 +36,8 @@ export interface WorkflowsDeps {
 /** What every part of the engine stands on. */
 export interface Core extends RunLog {
   deps: WorkflowsDeps;
+  /** One that no run has: a second run of the same id would take the place of the first. */
+  newRunId(): string;
   /** Under what its steps are judged. */
   ctx(run: Run, head?: string): StepCtx;
   states(run: Run, head?: string): StepView[];
@@ -116,6 +120,7 @@ export interface PlanDecision {
 
 export interface Plans {
   submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  /** A model's look at the plan; undefined when none is due. */
   intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }

@@ -39,6 +39,7 @@ export function testEngine(given: Partial<WorkflowsDeps> & { workflow?: RunWorkf
     noWorkflow: () => false,
     since: () => 0,
     dial: () => "balanced",
+    canAsk: async () => true,
     ask: async () => ({ text: "" }),
     // Two things never happen at the same moment.
     now() {

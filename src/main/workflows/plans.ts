@@ -40,7 +40,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
       const run = openRun(agentId);
       if (!deps.enabled() || deps.dial() !== "max" || !run || !planRequired(run)) return undefined;
       const read = parsePlan(markdown);
-      if (!read.ok) return undefined;
+      if (!read.ok || !request || !(await deps.canAsk())) return undefined;
       try {
         const reply = await deps.ask(agentId, intentPrompt(request, read.plan), "haiku");
         const questions = parseIntent(reply.text);

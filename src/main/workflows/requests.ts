@@ -2,9 +2,10 @@
 // words only show in its chat.
 import type { Handlers, Push } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
-import { OFFICE } from "../../shared/mail";
+import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { PlanAnswer } from "../../shared/workflows/events";
+import { openLane } from "../../shared/workflows/lanes";
 import * as texts from "../../shared/workflows/texts";
 import { stepOf } from "./core";
 import type { PlanDecision, Workflows } from "./engine";
@@ -35,7 +36,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     const run = workflows.byId(runId);
     if (run) deps.tell(run.agent, note);
   };
-  const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE + text, Date.now());
+  const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
   const skipped = skipHold((runId: string, { names, note }: Skips) => {
     const run = workflows.byId(runId);
@@ -46,7 +47,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       names.length === 1
         ? texts.stepSkipped(name, next?.name, note)
         : texts.stepsSkippedTogether(names, next?.name, note);
-    if (run.status === "open" && next) {
+    if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
       deps.tell(run.agent, text);
       return;
     }

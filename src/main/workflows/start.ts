@@ -11,10 +11,12 @@ import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { isFolder } from "../base/files";
+import type { ChatFollower } from "../chat/follower";
 import type { Asker } from "../programs/ask";
 import type { Workspaces } from "../projects/workspaces";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
+import { createForAgents } from "./forAgents";
 import { runRequests } from "./requests";
 import { createStore } from "./store";
 import { storeRequests } from "./storeRequests";
@@ -23,6 +25,7 @@ import { createSummary } from "./summary";
 interface Needs extends Frame {
   agents: Agents;
   asker: Asker;
+  chats: ChatFollower;
   records: Records;
   services: Services;
   usage: Usage;
@@ -31,7 +34,7 @@ interface Needs extends Frame {
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
-  const { home, prefs, push, dispatch, agents, asker, records, services, usage, workspaces } = app;
+  const { home, prefs, push, dispatch, agents, asker, records, services, usage, workspaces, chats } = app;
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
 
@@ -55,6 +58,7 @@ export function startWorkflows(app: Needs) {
     },
     since: () => chosen().since,
     dial: () => chosen().dial,
+    canAsk: async () => (await asker.ready()).length > 0,
     async ask(id, prompt, model) {
       const agent = records.byId(id);
       if (!agent) throw new Refusal("Unknown agent.");
@@ -116,5 +120,12 @@ export function startWorkflows(app: Needs) {
       projectsOf: (windowId) => workspaces.paths(windowId).filter(isFolder),
     }),
   );
-  return { workflows, workflowStore: store };
+  const forAgents = createForAgents({
+    workflows,
+    byId: records.byId,
+    itemsOf: chats.itemsOf,
+    skills: (workflow) => skillStates(workflow, [], new Set()),
+    hint: () => "",
+  });
+  return { workflows, workflowStore: store, forAgents };
 }

@@ -28,7 +28,10 @@ export function createSummary({ workflows, ledger }: SummaryDeps) {
       else withChecks.delete(id);
     }
     looked = workflows.version();
-    return [...withChecks].filter((id) => !deps.approved(byId(id)!.workflow!));
+    return [...withChecks].filter((id) => {
+      const workflow = byId(id)?.workflow;
+      return workflow && !deps.approved(workflow);
+    });
   }
 
   /** Null when `since` is the version now. With `onlyChanges`, an older version is answered with what came after it. */

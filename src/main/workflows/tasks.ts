@@ -112,7 +112,7 @@ export function createTasks(core: Core): Tasks {
       // One that the app began from a commit has no workflow and holds nothing: what follows it is a task of its own.
       if (followUp && last && !last.auto) return follow(last);
       if (last?.status === "open") append({ k: "done", t: deps.now(), run: last.id });
-      const run = deps.newId();
+      const run = core.newRunId();
       const workflow = deps.pick(agentId, requested);
       append({ k: "begin", t: deps.now(), run, agent: agentId, ...who, title, ...(workflow && { workflow }) });
       link(run, agentId);

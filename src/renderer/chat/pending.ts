@@ -1,5 +1,5 @@
 // Which of the person's messages the conversation doesn't show yet.
-import { OFFICE } from "../../shared/mail";
+import { OFFICE_MARK } from "../../shared/mail";
 import { changeQueue } from "../../shared/queue";
 import type { PageItem, PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
@@ -20,7 +20,7 @@ function saidIn(item: PageItem): Said | undefined {
   const { at } = item;
   // What the office typed, other agents' mail above all, may hold the same words and is no message of the person's.
   if (item.kind === "user")
-    return item.text.startsWith(OFFICE) ? undefined : { at, left: wordsOf(item.text), joins: true };
+    return item.text.startsWith(OFFICE_MARK) ? undefined : { at, left: wordsOf(item.text), joins: true };
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };

@@ -3,7 +3,9 @@ import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import type { ChatViewProps } from "../chat/ChatView";
+import { useOwnItems } from "../chat/ownItems";
 import type { HandoffItem } from "../chat/row";
 import { type AgentActions, infoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
@@ -51,7 +53,7 @@ function useActions(agent: ListedAgent): AgentActions {
 }
 
 function useInfo(agent: ListedAgent) {
-  const { id, provider = "claude" } = agent;
+  const { id, provider = DEFAULT_PROVIDER } = agent;
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
@@ -96,19 +98,21 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     ),
   );
   const outgoing = useOutgoing(id);
+  const added = useOwnItems(id);
+  const own = useMemo(() => [...outgoing, ...added], [outgoing, added]);
   const needs = useNeeds(id);
   const info = useInfo(agent);
   const actions = useActions(agent);
   const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
   const remote = useHeld(({ remotes }) => remotes[id]);
   const focusTick = useLayout((layout) => layout.focusTick);
-  const own = useMemo(
+  const ways = useMemo(
     () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => showTerminal(id) }),
     [id],
   );
 
   const now: ChatViewProps = {
-    ...own,
+    ...ways,
     agentId: id,
     agentName: name,
     activity,
@@ -123,7 +127,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     info,
     actions,
     waitingSubagents,
-    outgoing,
+    own,
     remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);

@@ -1,5 +1,6 @@
 import { useContext } from "react";
 import { DEFAULT_PREFS } from "../../shared/preferences";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { HireForm } from "../hire/HireForm";
 import { Palette } from "../palette/Palette";
 import { ShortcutsSheet } from "../palette/ShortcutsSheet";
@@ -88,7 +89,8 @@ function Commands() {
   const agent = useCurrent();
   const remote = useHeld(({ remotes }) => remotes[agent?.id ?? ""]);
   const canRemote = useProjects(
-    ({ providers }) => providers?.find((one) => one.id === (agent?.provider ?? "claude"))?.capabilities.remote === true,
+    ({ providers }) =>
+      providers?.find((one) => one.id === (agent?.provider ?? DEFAULT_PROVIDER))?.capabilities.remote === true,
   );
   if (!agent) return null;
   return (

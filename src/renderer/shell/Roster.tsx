@@ -1,5 +1,6 @@
 import { memo, useMemo } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { useAttention } from "../state/attention";
 import { roleOf } from "../state/fold";
@@ -18,8 +19,8 @@ const ROLES = {
 
 /** The name of an agent's program, when the agents run on more than one. */
 function useProgram(agent: ListedAgent): { id: string; label: string } | undefined {
-  const id = agent.provider ?? "claude";
-  const mixed = useTeam(({ all }) => all.some((one) => (one.provider ?? "claude") !== id));
+  const id = agent.provider ?? DEFAULT_PROVIDER;
+  const mixed = useTeam(({ all }) => all.some((one) => (one.provider ?? DEFAULT_PROVIDER) !== id));
   const ready = useProjects(({ providers }) => providers?.filter((one) => one.detection.state === "ready").length ?? 0);
   const label = useProjects(({ providers }) => providers?.find((one) => one.id === id)?.label ?? "Claude Code");
   return mixed || ready > 1 ? { id, label } : undefined;

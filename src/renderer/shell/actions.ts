@@ -1,6 +1,7 @@
 // What the person does to agents and projects. A refusal shows as a toast unless the caller shows it itself.
 import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { menuKey, questionsKey } from "../../shared/prompts";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "../state/agents";
 import { close, open } from "../state/dialogs";
@@ -190,7 +191,9 @@ What every agent here should know: how to build and test, conventions, things to
 /** Opens the file that an agent's program reads at every start; it is made when it isn't there. */
 export function openHandbook(id: string): Promise<void> {
   return run(async () => {
-    const provider = useProjects.getState().providers?.find((one) => one.id === (agentOf(id)?.provider ?? "claude"));
+    const provider = useProjects
+      .getState()
+      .providers?.find((one) => one.id === (agentOf(id)?.provider ?? DEFAULT_PROVIDER));
     const path = provider?.handbook || "CLAUDE.md";
     if (!(await qm.code.files(id)).includes(path)) await qm.code.write(id, path, HANDBOOK);
     // Another agent's worktree has such a file too.

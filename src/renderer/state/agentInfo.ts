@@ -3,6 +3,7 @@ import { type AgentActivity, type HireOptions, isTurnOver, type ListedAgent } fr
 import type { StatusReading } from "../../shared/events";
 import type { Role } from "../../shared/projects";
 import type { Capabilities, ModeInfo, ModelEntry, ProviderSummary } from "../../shared/providers";
+import { sleepBlocker } from "../../shared/sleep";
 import type { BudgetAlert } from "./world";
 
 export interface AgentInfo {
@@ -66,12 +67,6 @@ interface Known {
   hasHelpers: boolean;
 }
 
-function sleepBlock(activity: AgentActivity, hasHelpers: boolean): string | undefined {
-  if (activity === "waiting") return "It is waiting for you; answer it first.";
-  if (!isTurnOver(activity)) return "Wait until it finishes its turn.";
-  return hasHelpers ? "It has agents working for it." : undefined;
-}
-
 export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }: Known): AgentInfo {
   return {
     model: reading?.model ?? null,
@@ -86,7 +81,7 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     branch: agent.branch,
     canSwitch: activity === "waiting" || isTurnOver(activity),
     asleep: activity === "asleep",
-    sleepBlock: sleepBlock(activity, hasHelpers),
+    sleepBlock: sleepBlocker({ activity, hasChildren: hasHelpers }) || undefined,
     started: agent.started,
     role: agent.options?.role,
     tokens: reading?.tokens,

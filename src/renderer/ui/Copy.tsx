@@ -13,7 +13,7 @@ export function Copy({ text, label = "Copy" }: { text: string; label?: string })
   return (
     <button
       type="button"
-      className="copy-btn"
+      className="small-btn"
       onClick={() =>
         navigator.clipboard.writeText(text).then(
           () => setCopied(true),

@@ -1,7 +1,7 @@
 // A model's look at a plan before the person reads it: does it leave open what only the person can decide?
 import type { ChatItem } from "../chat";
 import { isRecord } from "../clean";
-import { OFFICE } from "../mail";
+import { OFFICE_MARK } from "../mail";
 import { clipped } from "../words";
 import type { PlanQuestion, PlanReadback } from "./events";
 
@@ -71,7 +71,7 @@ export function jsonIn(reply: string): Record<string, unknown> | undefined {
 /** The person's request in their own words: the last three things they said. */
 export const requestOf = (items: readonly ChatItem[]): string =>
   items
-    .flatMap((item) => (item.kind === "user" && !item.text.startsWith(OFFICE.trim()) ? item.text.trim() : []))
+    .flatMap((item) => (item.kind === "user" && !item.text.startsWith(OFFICE_MARK.trim()) ? item.text.trim() : []))
     .filter(Boolean)
     .slice(-3)
     .join("\n\n");

@@ -100,6 +100,12 @@ export const scenes: Record<string, Scene> = {
       ),
     },
   }),
+  merge: code({
+    change(repo) {
+      repo.changes.files.push({ path: "vendor/money", status: "added", repository: true });
+    },
+    steps: ["Merge into main"],
+  }),
   many: code({
     change(repo) {
       repo.changes.files = Array.from({ length: 650 }, (_, i) => ({

@@ -2,42 +2,25 @@
 import type { Dirent } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
+import { readHeader } from "../../../shared/markdownHeader";
 import type { SlashCommand } from "../../../shared/providers";
-import { oneLine } from "../../../shared/words";
 
 const FILE = "SKILL.md";
 const read = (file: string) => readFile(file, "utf8").catch(() => null);
 const entriesIn = (folder: string): Promise<Dirent[]> => readdir(folder, { withFileTypes: true }).catch(() => []);
 
-/** The lines between an opening "---" and the next, and what follows them. */
-function parts(text: string): { header: string[]; body: string[] } {
-  const lines = text.split(/\r?\n/);
-  const end = lines[0]?.trim() === "---" ? lines.findIndex((line, at) => at > 0 && line.trim() === "---") : -1;
-  return end < 0 ? { header: [], body: lines } : { header: lines.slice(1, end), body: lines.slice(end + 1) };
-}
-
-function field(header: string[], name: string): string | undefined {
-  const at = header.findIndex((line) => line.startsWith(`${name}:`));
-  const value = header[at]?.slice(name.length + 1).trim();
-  if (value === undefined || !/^[>|][+-]?$/.test(value)) return value?.replace(/^["']|["']$/g, "");
-  // The text stands in the indented lines below.
-  const below = header.slice(at + 1);
-  const end = below.findIndex((line) => /^\S/.test(line));
-  const lines = end < 0 ? below : below.slice(0, end);
-  return oneLine(lines.join(" "));
-}
-
 /** One line about a skill or command: what its header says, else the first line of its text. */
 export function describe(text: string): string {
-  const { header, body } = parts(text);
-  return field(header, "description") || (body.find((line) => line.trim() && !line.startsWith("#"))?.trim() ?? "");
+  const { fields, body } = readHeader(text);
+  const first = () => body.split("\n").find((line) => line.trim() && !line.startsWith("#"));
+  return fields.get("description") || (first()?.trim() ?? "");
 }
 
 /** The skills at or below a folder, down to `depth` levels. */
 export async function skills(folder: string, source: string, prefix = "", depth = 1): Promise<SlashCommand[]> {
   const text = await read(join(folder, FILE));
   if (text !== null) {
-    const name = field(parts(text).header, "name") || folder.split(sep).at(-1);
+    const name = readHeader(text).fields.get("name") || folder.split(sep).at(-1);
     return [{ name: `${prefix}${name}`, description: describe(text), source, args: true }];
   }
   if (depth <= 0) return [];

@@ -215,11 +215,14 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
 
   const merge = async () => {
     if (!changes) return;
-    const { branch } = changes;
+    const { branch, files } = changes;
     const left = await run(async () => {
       const [status, place] = await Promise.all([qm.code.status(agentId), qm.code.place(agentId)]);
       const paths = new Set([...status.staged, ...status.changed, ...status.untracked].map((file) => file.path));
-      return staysBehind({ uncommitted: paths.size, branch, standsOn: place.branch });
+      const repositories = files
+        .filter(({ path, repository }) => repository && !paths.has(path))
+        .map(({ path }) => path);
+      return staysBehind({ uncommitted: paths.size, branch, standsOn: place.branch, repositories });
     });
     if (left === undefined) return;
     if (await ask({ title: `Merge ${branch} into ${base} in your checkout?`, body: left, confirm: "Merge" }))

@@ -52,7 +52,7 @@ export function codeButtons(block: HTMLElement): void {
     run.title = "Run in terminal: types this into a terminal in the project folder and presses Enter";
     actions.append(run);
   }
-  actions.append(button("copy-btn", "Copy", "Copy", (made) => copy(text, made, "Copy", "Copied")));
+  actions.append(button("small-btn", "Copy", "Copy", (made) => copy(text, made, "Copy", "Copied")));
   block.append(actions);
 }
 

@@ -1,19 +1,20 @@
-import { type AgentActivity, isTurnOver } from "../../shared/agents";
+import { type AgentActivity, isTurnOver } from "./agents";
 
+/** What can keep an agent awake; a page doesn't know all of it. */
 export interface SleepFacts {
   activity?: AgentActivity;
   /** One of its subagents runs. */
   hasChildren: boolean;
   /** Mail waits for it. */
-  pending: boolean;
+  pending?: boolean;
   /** A workflow run of it is open. */
-  inRun: boolean;
+  inRun?: boolean;
   /** How many commands it left running. */
-  procs: number;
+  procs?: number;
 }
 
 /** Why an agent can't be put to sleep now, as a sentence; empty when it can. */
-export function sleepBlocker({ activity = "idle", hasChildren, pending, inRun, procs }: SleepFacts): string {
+export function sleepBlocker({ activity = "idle", hasChildren, pending, inRun, procs = 0 }: SleepFacts): string {
   if (activity === "waiting") return "It is waiting for you; answer it first.";
   if (!isTurnOver(activity)) return "Wait until it finishes its turn.";
   if (hasChildren) return "It has agents working for it.";

@@ -1,0 +1,95 @@
+// The person hands one agent's branch to another, or has it reviewed: the receiver gets it as mail from the author.
+import type { AgentRecord, HandoffKind, HandoffReceiver, HireOptions } from "../../shared/agents";
+import { handoffText, reviewRequest } from "../../shared/handoff";
+import type { Preferences } from "../../shared/projects";
+import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
+import type { Agents } from "../agents";
+import { reachesOffice } from "../providers/mail";
+import type { AgentProvider } from "../providers/provider";
+
+const REVIEWER_INSTRUCTIONS =
+  "You are a code reviewer. Read and run read-only commands only; never edit files. Report concrete findings.";
+
+export interface HandoffsDeps {
+  agents: Pick<Agents, "byId" | "hiring" | "mailbox">;
+  providers: readonly AgentProvider[];
+  providerOf(agent: AgentRecord): AgentProvider;
+  detect(provider: AgentProvider): Promise<Detection>;
+  preferences(): Preferences;
+}
+
+export type Handoffs = ReturnType<typeof createHandoffs>;
+
+/** An agent with a branch of its own. */
+type Author = AgentRecord & { branch: string; base: string };
+
+export function createHandoffs({ agents, providers, providerOf, detect, preferences }: HandoffsDeps) {
+  /** The author of a branch; `what` can't be done without one. */
+  function authorOf(id: string, what: string): Author {
+    const author = agents.byId(id);
+    if (!author) throw new Refusal("Unknown agent.");
+    const { name, branch, base } = author;
+    if (!branch || !base) throw new Refusal(`${name} works in a shared folder, so there is no branch to ${what}.`);
+    return { ...author, branch, base };
+  }
+
+  function otherThan(author: Author, id: string, refusal: string): AgentRecord {
+    const receiver = agents.byId(id);
+    if (!receiver || receiver.id === author.id) throw new Refusal(refusal);
+    return receiver;
+  }
+
+  async function programFor(id: string): Promise<AgentProvider> {
+    const program = providers.find((each) => each.id === id);
+    if (!program || (await detect(program)).state !== "ready") throw new Refusal("That program is not ready here.");
+    if (!reachesOffice(program)) {
+      throw new Refusal(`${program.label} cannot use the message box yet. Connect it in Settings first.`);
+    }
+    return program;
+  }
+
+  /** A new agent in the author's project; one that carries on begins where the author stopped. */
+  function hire(author: Author, program: AgentProvider, kind: HandoffKind): Promise<AgentRecord> {
+    const model = preferences().roleModels.Reviewer;
+    const options: HireOptions = {
+      provider: program.id,
+      account: "",
+      ...(kind !== "continue" && { permissionMode: program.autonomy.plan }),
+      ...(kind === "review" && { model, instructions: REVIEWER_INSTRUCTIONS }),
+    };
+    const from = kind === "continue" ? author.branch : undefined;
+    return agents.hiring.hire({ folder: author.repoPath, options, from });
+  }
+
+  const tell = (author: Author, receiver: AgentRecord, text: string) =>
+    agents.mailbox.send(author.id, receiver.name, text, { expectsReply: true });
+  const workOf = ({ name, branch, base, cwd }: Author) => ({ from: name, branch, base, worktree: cwd });
+
+  return {
+    /** Gives the new agent when one was hired. */
+    async send(authorId: string, to: HandoffReceiver, kind: HandoffKind, note?: string): Promise<AgentRecord | null> {
+      const author = authorOf(authorId, "hand over");
+      if (!["review", "continue", "answer"].includes(kind)) throw new Refusal("Pick what you want from them.");
+      const hired = "hire" in to ? await hire(author, await programFor(to.hire), kind) : null;
+      const receiver = hired ?? otherThan(author, "agent" in to ? to.agent : "", "Pick a different agent.");
+      if (!reachesOffice(providerOf(receiver))) {
+        const why = `${receiver.name} cannot use the message box yet, so it could not answer.`;
+        throw new Refusal(`${why} Connect it in Settings first.`);
+      }
+      tell(author, receiver, handoffText({ ...workOf(author), kind, note, fresh: hired !== null }));
+      return hired;
+    },
+
+    async review(authorId: string, reviewer: string): Promise<AgentRecord | null> {
+      const author = authorOf(authorId, "review");
+      const hired = reviewer === "new" ? await hire(author, await programFor(DEFAULT_PROVIDER), "review") : null;
+      tell(
+        author,
+        hired ?? otherThan(author, reviewer, "Pick a different agent to review."),
+        reviewRequest(workOf(author)),
+      );
+      return hired;
+    },
+  };
+}

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { LedgerEvent } from "../../shared/ledger";
+import { summaryAfter, type WorkflowChanges, type WorkflowSummary } from "../../shared/workflows/summary";
+import { flow, PLAN, testEngine } from "./fixture";
+import { runRequests } from "./requests";
+import { createSummary } from "./summary";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const window = { id: "w" };
+const work = (id: string, more = {}) => ({ id, kind: "work", name: id, ...more }) as const;
+
+function office(...steps: Parameters<typeof flow>[0]) {
+  const { engine } = testEngine({ workflow: flow(steps) });
+  const ledger: LedgerEvent[] = [];
+  const told: string[] = [];
+  const approved: string[] = [];
+  const ask = runRequests({
+    workflows: engine,
+    summary: createSummary({ workflows: engine, ledger: async () => ledger }),
+    push: (channel, ...args) => void told.push(`${channel}: ${args[1]}`),
+    tell: (_, note) => void told.push(note),
+    hint: () => " (or by phone)",
+    approved: (id) => void approved.push(id),
+  });
+  return { engine, ask, told, ledger, approved, id: engine.begin("ann", "Door") };
+}
+
+test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
+  const { engine, ask, told, id } = office(
+    work("build"),
+    work("test", { optional: true }),
+    work("push", { start: "run" }),
+    work("end", { optional: true }),
+  );
+  const skip = (step: string, note?: string) => ask["workflows:skip-step"]?.(window, id, step, note);
+  engine.stepDone("ann");
+  skip("test", "No need");
+  vi.advanceTimersByTime(1_500);
+  // Refusing what may be left out is skipping it, too.
+  ask["workflows:decline-step"]?.(window, id, "end", "Really");
+  vi.advanceTimersByTime(1_500);
+  expect(told).toEqual([]);
+  vi.advanceTimersByTime(500);
+  expect(told.splice(0)).toEqual([
+    'Your steps "test" and "end" were skipped by the person. Go on with the next step, "push". They said: No need · Really',
+  ]);
+  skip("push");
+  // Another task of the agent must not be ended in its place.
+  const next = engine.begin("ann", "Window");
+  engine.append({ k: "reopen", t: engine.deps.now(), run: id });
+  vi.advanceTimersByTime(2_000);
+  expect(told).toEqual(['receipt: [Quillmoor] Your step "push" was skipped by the person. Go on with the next step.']);
+  expect([engine.byId(id)?.status, engine.byId(next)?.status]).toEqual(["done", "open"]);
+});
+
+test("a decision reaches the agent; a push is told once the branch may go", () => {
+  const { engine, ask, told, approved, id } = office({ id: "plan", kind: "plan" }, work("build"), {
+    id: "pr",
+    kind: "pr",
+    name: "PR",
+    start: "run",
+  });
+  engine.submitPlan("ann", "p", PLAN);
+  const { submittedAt } = engine.byId(id)!.rounds[0]!.plan!;
+  const decide = ask["workflows:decide"]!;
+  expect(() => decide(window, id, "maybe" as "approved")).toThrow("Choose approved, changes or released.");
+  expect(() => decide(window, id, "approved", { submittedAt: submittedAt - 1 })).toThrow("another plan");
+  expect(told).toEqual([]);
+  decide(window, id, "approved", { note: " Soon ", answers: [{ question: "Which?", answer: "Red" }], submittedAt });
+  expect(told.splice(0)).toEqual([
+    "Your plan was approved. Go ahead and build it.\nTheir note: Soon\nTheir answers:\n- Which? Red",
+  ]);
+  engine.stepDone("ann");
+  ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not needed");
+  expect(told.splice(0)).toEqual([expect.stringMatching(/^Your step "PR" was sent back: Not needed\. If that means/)]);
+  ask["workflows:approve-step"]?.(window, id, "pr", "approved");
+  expect([told, approved]).toEqual([[], ["ann"]]);
+  ask["workflows:decline-step"]?.(window, id, "pr", "No");
+  expect(told.splice(0)).toEqual([expect.stringMatching(/until then\. They said: No \(or by phone\)$/)]);
+  expect(() => ask["workflows:refused-answer"]?.(window, id, "pr", "x" as "stop")).toThrow(
+    "Choose skip, later or stop.",
+  );
+  ask["workflows:refused-answer"]?.(window, id, "pr", "stop", "Enough");
+  expect(told).toEqual([
+    expect.stringMatching(/^receipt: \[Quillmoor\] The person ended your task "Door": .* They said: Enough$/),
+  ]);
+  expect(engine.byId(id)?.status).toBe("stopped");
+});
+
+test("a page that asks for changes has the same summary as one that asks for all", async () => {
+  vi.useRealTimers();
+  const { engine, ask, ledger, id } = office(work("build"));
+  const all = async (since?: string) => (await ask["workflows:summary"]!(window, since)) as WorkflowSummary | null;
+  const changes = async (since: string) => (await ask["workflows:summary"]!(window, since, true)) as WorkflowChanges;
+  const dropped = engine.begin("bob", "Question");
+  const spent = { t: engine.deps.now(), agent: "ann", project: "/p", name: "ann", model: "m" };
+  let held = (await all())!;
+  expect([held.open, held.runs.length, await all(held.version)]).toEqual([2, 2, null]);
+
+  engine.endByAgent("bob", "Only a question", { changed: false, asked: false });
+  engine.begin("cyd", "Roof");
+  let answer = await changes(held.version);
+  expect([answer.runs.map(({ agent }) => agent), answer.dropped]).toEqual([["cyd"], [dropped]]);
+  held = summaryAfter(held, answer);
+  // What an open task spends changes although nothing else does.
+  ledger.push({ k: "cost", ...spent, usd: 0.5 }, { k: "tokens", ...spent, input: 3, output: 4 });
+  answer = await changes(held.version);
+  expect([answer.runs, answer.spend[id]]).toEqual([
+    [],
+    { usd: 0.5, tokens: 7, known: true, rounds: [{ usd: 0.5, tokens: 7 }] },
+  ]);
+  held = summaryAfter(held, answer);
+  const { spend, ...rest } = (await all())!;
+  expect(held).toMatchObject({ ...rest, spend });
+});

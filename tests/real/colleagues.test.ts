@@ -1,0 +1,64 @@
+// Agents work together through the office's tools, each with the real agent program.
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let app: RunningApp;
+let model: Model;
+let home: string;
+let project: string;
+
+beforeAll(async () => {
+  home = freshHome();
+  project = join(home, "shop");
+  mkdirSync(project);
+  newRepo(project).commit("first", { "a.txt": "a" });
+  model = await startModel();
+  // For the others the office itself sees to it that nobody is asked.
+  const settings = { permissions: { allow: ["send_message", "remember"].map((name) => `mcp__quillmoor__${name}`) } };
+  const env = claudeHome(join(home, "person"), model.url, [project], settings);
+  // A web proxy that gets the office's calls would lose them.
+  const proxy = { HTTP_PROXY: "http://127.0.0.1:9", NO_PROXY: "localhost", no_proxy: "localhost" };
+  app = await startApp(home, { ...env, ...proxy, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+const LONG = { timeout: 60_000 };
+const hire = (name: string, permissionMode = "manual") =>
+  app.ask((qm, folder, options, name) => qm.addAgent(folder, options, name), project, { permissionMode }, name);
+const send = (id: string, text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+const call = (tool: string, input: object) => `call mcp__quillmoor__${tool} ${JSON.stringify(input)}`;
+const asked = (words: string) => model.requests.find(({ prompt, results }) => !results && prompt.includes(words));
+
+test("one asks another, which has only just started, and gets the answer", async () => {
+  const anna = await hire("anna");
+  await send(anna.id, "say hello");
+  await expect.poll(() => asked("say hello"), LONG).toBeTruthy();
+  await hire("bob");
+  const answer = call("send_message", { to: "anna", message: "It is port 4100.", expects_reply: false });
+  await send(anna.id, call("send_message", { to: "bob", message: `Which port is it?\n${answer}` }));
+  await expect.poll(() => asked("Message from anna: Which port is it?"), LONG).toBeTruthy();
+  // It needn't search for the tool first.
+  expect(asked("Which port is it?")!.body).toContain('"name":"mcp__quillmoor__send_message"');
+  await expect.poll(() => asked("[Quillmoor] Message from bob: It is port 4100."), LONG).toBeTruthy();
+});
+
+test("what one notes another recalls, even while it plans", async () => {
+  const [anna] = await app.ask((qm) => qm.listAgents());
+  const cara = await hire("cara", "plan");
+  await send(anna!.id, call("remember", { text: "The tests need port 4100 free." }));
+  const results = () => model.requests.map(({ results }) => results);
+  await expect.poll(results, LONG).toContain("Remembered for this project.");
+  await send(cara.id, call("recall", { query: "tests" }));
+  const note = /^- The tests need port 4100 free\. \(anna, \d{4}-\d\d-\d\d\)$/;
+  await expect.poll(() => results().some((text) => note.test(text)), LONG).toBe(true);
+});

@@ -1,0 +1,115 @@
+// Agents that start agents, with the real program: side by side, one below the other, each on its own branch.
+import { existsSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import type { PermissionCard } from "../../src/shared/events";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let home: string;
+let project: string;
+let model: Model;
+let app: RunningApp;
+let id: string;
+
+async function start() {
+  const env = claudeHome(join(home, "person"), model.url, [project]);
+  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  await app.page.evaluate("window.cards = []; qm.onPermission((card) => window.cards.push(card));");
+}
+beforeAll(async () => {
+  home = freshHome();
+  project = join(home, "shop");
+  mkdirSync(project);
+  newRepo(project).commit("first", { "a.txt": "a" });
+  model = await startModel();
+  await start();
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+const LONG = { timeout: 100_000 };
+const spawn = (request: object) =>
+  `call mcp__quillmoor__spawn_subagent ${JSON.stringify({ provider: "claude", ...request })}`;
+const bash = (command: string) => `call Bash ${JSON.stringify({ command, description: "Do it" })}`;
+const steps = (...all: string[]) => all.join("\nthen\n");
+const subagents = () => app.ask((qm, id) => qm.subagents(id), id);
+
+/** Says it, and allows what is asked until the turn is over; gives the cards. */
+async function say(text: string): Promise<PermissionCard[]> {
+  const cards = () => app.page.evaluate("window.cards") as Promise<PermissionCard[]>;
+  let allowed = (await cards()).length;
+  const from = allowed;
+  const activity = async () => {
+    for (const card of (await cards()).slice(allowed)) {
+      allowed++;
+      await app.ask(async (qm, card) => qm.decide(card, "allow"), card.id);
+    }
+    return app.ask(async (qm) => (await qm.listAgents())[0]?.activity);
+  };
+  await app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+  await expect.poll(activity, LONG).toMatch(/thinking|permission/);
+  await expect.poll(activity, LONG).toBe("idle");
+  return (await cards()).slice(from);
+}
+
+test("three subagents of one reply work side by side, and their branches are merged", async () => {
+  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
+  ({ id } = agent);
+  const write = (name: string) => bash(`echo ${name} > ${name}.txt && git add . && git commit -qm ${name}`);
+  const cards = await say(
+    steps(
+      [
+        spawn({ branch: "one", task: steps(`wait 4000\n${write("one")}`, "say one is written") }),
+        spawn({ branch: "two", task: steps(`wait 4000\n${write("two")}`, "say two is written") }),
+        spawn({
+          task: steps(`wait 4000\n${spawn({ worktree: false, task: "say from below" })}`, "say it says RESULT"),
+        }),
+      ].join("\n"),
+      bash("git merge -q --no-edit qm/one && git merge -q --no-edit qm/two"),
+      "say merged",
+    ),
+  );
+  expect(["one.txt", "two.txt"].map((file) => existsSync(join(agent.cwd, file)))).toEqual([true, true]);
+  // The person knows only the agent at the top.
+  expect(new Set(cards.map(({ agentId }) => agentId))).toEqual(new Set([id]));
+  expect(cards.map(({ detail }) => detail)).toContainEqual(expect.stringMatching(/^one \(subagent\) wants: echo one/));
+
+  // On a busy machine the third may still be at it when its parent is told to ask again.
+  await expect.poll(async () => (await subagents()).map(({ done }) => done), LONG).toEqual([true, true, true]);
+  const infos = await subagents();
+  const results = infos.map(({ result }) => result);
+  expect(results).toEqual(
+    expect.arrayContaining(["one is written", "two is written", expect.stringContaining("from below")]),
+  );
+  const lastStart = Math.max(...infos.map(({ startedAt }) => startedAt));
+  expect(lastStart).toBeLessThan(Math.min(...infos.map(({ updatedAt }) => updatedAt)));
+  // Nobody would see what it asks in its own terminal.
+  const { body } = model.requests.find(({ prompt }) => prompt.includes("as a subagent"))!;
+  const tools = (JSON.parse(body).tools as { name: string }[]).map(({ name }) => name);
+  expect(tools).toContain("mcp__quillmoor__spawn_subagent");
+  expect(tools).not.toContain("AskUserQuestion");
+});
+
+test("a restarted app knows who answered, who failed, and who was still at work", async () => {
+  const background = (task: string) => spawn({ task, background: true });
+  await say(`${background("fail 400 no such model")}\n${background("wait 200000")}`);
+  await expect.poll(async () => (await subagents()).filter(({ stopped }) => stopped).length, LONG).toBe(1);
+  await app.quit();
+  await start();
+  const infos = await subagents();
+  expect(infos.map(({ done, stopped }) => (done ? "done" : stopped && "stopped"))).toEqual([
+    "done",
+    "done",
+    "done",
+    "stopped",
+    "stopped",
+  ]);
+  expect(infos.map(({ result }) => result).slice(3)).toEqual([expect.stringContaining("no such model"), ""]);
+});
