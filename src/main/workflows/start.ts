@@ -12,11 +12,14 @@ import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { isFolder } from "../base/files";
 import type { ChatFollower } from "../chat/follower";
+import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
+import type { ProgramEnvironment } from "../programs/environment";
 import type { Workspaces } from "../projects/workspaces";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
 import { createForAgents } from "./forAgents";
+import { joinGit } from "./git";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
 import { runRequests } from "./requests";
@@ -28,6 +31,8 @@ interface Needs extends Frame {
   agents: Agents;
   asker: Asker;
   chats: ChatFollower;
+  environment: ProgramEnvironment;
+  office: Office;
   records: Records;
   services: Services;
   usage: Usage;
@@ -36,7 +41,7 @@ interface Needs extends Frame {
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
-  const { home, prefs, push, dispatch, agents, asker, records, services, usage, workspaces, chats } = app;
+  const { home, prefs, push, dispatch, quit, agents, asker, office, records, services, usage, workspaces, chats } = app;
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
 
@@ -92,7 +97,21 @@ export function startWorkflows(app: Needs) {
   });
 
   const held = createHeldMerges();
-  dispatch.handle(landingRequests({ workflows, held, push }));
+  const git = joinGit({
+    home,
+    workflows,
+    held,
+    services,
+    push,
+    byId: records.byId,
+    environment: app.environment.whole,
+    onEnd: quit.onEnd,
+    say: agents.mailbox.fromPerson,
+    review: () => {},
+    hint: () => "",
+  });
+  office.offer({ hook: git.hook });
+  dispatch.handle(landingRequests({ workflows, held, push, nudge: git.nudge }));
 
   /** Until there is a library, it has no skill. */
   const withSkills = (entry: WorkflowEntry): WorkflowEntry => {
@@ -106,7 +125,7 @@ export function startWorkflows(app: Needs) {
       push,
       tell: agents.mailbox.fromOffice,
       hint: () => "",
-      approved: () => {},
+      approved: git.askForPr,
     }),
   );
   dispatch.handle(
@@ -132,5 +151,5 @@ export function startWorkflows(app: Needs) {
     skills: (workflow) => skillStates(workflow, [], new Set()),
     hint: () => "",
   });
-  return { workflows, workflowStore: store, forAgents, heldMerges: held };
+  return { workflows, workflowStore: store, forAgents, heldMerges: held, askForPr: git.askForPr };
 }
