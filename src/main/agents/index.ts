@@ -1,9 +1,11 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
+
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import { sleepBlocker } from "../../shared/sleep";
+import { onTheClock } from "../base/clock";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
@@ -208,8 +210,9 @@ export function createAgents(given: AgentsDeps): Agents {
         })),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
-    startedAt: (id) => roster.byId(id)?.stint?.startedAt,
-    turnOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? agent.turn : undefined)),
+    startedAt: (id) => withAgent(id, ({ stint }) => stint && onTheClock(stint.startedAt)),
+    turnOf: (id) =>
+      withAgent(id, (agent) => (isAwake(agent) ? { ...agent.turn, since: onTheClock(agent.turn.since) } : undefined)),
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",

@@ -3,6 +3,7 @@ import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
+import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
 import type { Agent } from "./agent";
 import type { Chat } from "./chat";
@@ -191,7 +192,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
     activity: turn.activity,
     session: record.sessionId,
     rewinding: JSON.stringify(stint.rewind && { text: stint.rewind.message.text, at: stint.rewind.at }),
-    lastOutputAgo: Date.now() - stint.lastOutput,
+    lastOutputAgo: steadyNow() - stint.lastOutput,
     working: ui.looksWorking(screen),
     inputReady: ui.inputReady(screen),
   };
