@@ -29,6 +29,7 @@ export interface TypedText {
 const MAX_LINES = 200;
 const CLEAR_WAIT_MS = 400;
 const LOOK_MS = 50;
+const SOON_MS = 10;
 /** A busy program may take its time to show what was pasted. */
 const SHOW_MS = 1_000;
 const LET_GO_MS = 1_500;
@@ -71,7 +72,9 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     stint.interrupt = undefined;
     stint.draft = false;
     io.write(what.plain ? what.text : keys.paste(what.text));
-    await io.sleep(keys.submitDelayMs);
+    // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
+    const stands = () => ui.holdsText?.(io.screen(), what.text) === true;
+    for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
     return submit(stint, io, { screen: ui, keys }, what.text);
   });
 }

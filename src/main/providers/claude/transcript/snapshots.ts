@@ -1,21 +1,14 @@
 // The program saves the system prompt it began with in its transcript, and takes it from there when it resumes.
-import {
-  chmodSync,
-  closeSync,
-  openSync,
-  readFileSync,
-  realpathSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
+import { open, readFile, realpath, rename, rm, stat } from "node:fs/promises";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { isRecord } from "../../../../shared/clean";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
 const MARK = '"prompt_snapshot"';
 /** The links of a line stand at its beginning. */
 const HEAD = 400;
+/** So much of a long conversation is looked through before others get their turn. */
+const AT_ONCE = 1_000_000;
 const UUID = /"([0-9a-f]{8}-[0-9a-f-]{27})"/g;
 
 /** The record's own links point to where the dropped lines pointed; in a list of lines these are left out. */
@@ -35,15 +28,16 @@ function snapshotIn(line: Buffer): Json | undefined {
 }
 
 /** Removes the saved prompts from a transcript, so that the next resume takes the launch's; gives how many there were. */
-export function dropPromptSnapshots(path: string): number {
+export async function dropPromptSnapshots(path: string): Promise<number> {
   try {
     // Behind a link lies the file that other logins share.
-    const file = realpathSync(path);
-    const bytes = readFileSync(file);
+    const file = await realpath(path);
+    const bytes = await readFile(file);
     const kept: Buffer[] = [];
     const dropped = new Map<string, string | null>();
     let count = 0;
     let whole = 0;
+    let rested = 0;
     for (let from = 0; from < bytes.length; ) {
       const end = bytes.indexOf(0x0a, from);
       const to = end < 0 ? bytes.length : end + 1;
@@ -62,10 +56,13 @@ export function dropPromptSnapshots(path: string): number {
         if (uuid) dropped.set(uuid, parent === null ? null : (dropped.get(parent) ?? parent));
       }
       from = to;
+      if (from - rested < AT_ONCE) continue;
+      rested = from;
+      await nextTurn();
     }
     if (count === 0) return 0;
     kept.push(bytes.subarray(whole));
-    replace(file, kept);
+    await replace(file, kept);
     return count;
   } catch {
     return 0;
@@ -88,18 +85,18 @@ function mend(line: Buffer, dropped: ReadonlyMap<string, string | null>): Buffer
 }
 
 /** At one stroke, and as readable for others as it was. */
-function replace(file: string, parts: Buffer[]) {
+async function replace(file: string, parts: Buffer[]) {
   const next = `${file}.tmp`;
-  rmSync(next, { force: true });
-  const handle = openSync(next, "w", 0o600);
+  await rm(next, { force: true });
+  const handle = await open(next, "w", 0o600);
   try {
-    for (const part of parts) writeFileSync(handle, part);
-    chmodSync(next, statSync(file).mode & 0o777);
-    renameSync(next, file);
+    for (const part of parts) await handle.writeFile(part);
+    await handle.chmod((await stat(file)).mode & 0o777);
+    await rename(next, file);
   } catch (error) {
-    rmSync(next, { force: true });
+    await rm(next, { force: true });
     throw error;
   } finally {
-    closeSync(handle);
+    await handle.close();
   }
 }
