@@ -26,6 +26,8 @@ export interface Agent {
   /** Shell commands said to it: its program's queue keeps them without their mark. */
   readonly shellLines: Set<string>;
   size?: Size;
+  /** How many views of its terminal show. */
+  views: number;
   /** As last told to the windows. */
   mode?: string;
   remote: RemoteState;

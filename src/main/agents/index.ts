@@ -129,7 +129,8 @@ export function createAgents(given: AgentsDeps): Agents {
     onOutput(agent, text) {
       agent.output.add(text);
       watch.readOutput(agent, text);
-      push("pty-data", agent.record.id, text, agent.output.end);
+      // A view that shows later asks for what it missed.
+      if (agent.views > 0) push("pty-data", agent.record.id, text, agent.output.end);
       services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,

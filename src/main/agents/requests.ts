@@ -151,6 +151,10 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       if (isDecision(decision)) permissions.decide(String(id), decision);
     },
 
+    "pty-watch": (_asker, id, shows) => {
+      const agent = roster.byId(id);
+      if (agent) agent.views = Math.max(0, agent.views + (shows ? 1 : -1));
+    },
     "pty-write": (_asker, id, data) => {
       const agent = roster.byId(id);
       if (agent) terminals.write(agent, String(data));
