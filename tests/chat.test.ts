@@ -326,3 +326,32 @@ test("two views of an agent share its message box, and the one in use keeps the 
   ]);
   expect(await boxes.first().evaluate((one) => one === document.activeElement)).toBe(true);
 });
+
+test("what other folders bring stands in its places; out of sight it rests and keeps what was typed in it", async () => {
+  await page.close();
+  page = await stage.open("chat/parts");
+  const log = page.getByRole("log");
+  await log.getByText("Plan ended").waitFor();
+  expect((await log.innerText()).split(/\n+/)).toEqual([
+    "✓ Plan approved",
+    "Added the task “Check the code”",
+    "Noted 1 thing",
+    "ann",
+    "Copy",
+    "I build it now.",
+    "worked for 20s",
+    "✓ Plan ended",
+    "The branch needs an audit.",
+  ]);
+  await page.getByRole("button", { name: "Conversation tools" }).click();
+  await page.getByRole("menuitem", { name: "Save notes" }).click();
+  await page.getByRole("status").getByText("Notes saved").waitFor();
+
+  const plans = () => page.evaluate(() => document.body.dataset.plans);
+  await page.getByLabel("Note").fill("before tax");
+  await live({ visible: false });
+  await soon(plans).toBeUndefined();
+  await live({ visible: true });
+  await soon(plans).toBe("1");
+  expect(await page.getByLabel("Note").inputValue()).toBe("before tax");
+});

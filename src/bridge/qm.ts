@@ -20,8 +20,8 @@ export interface Line {
   pathOf(file: File): Promise<string>;
 }
 
-type Group = "notes" | "identity" | "todos" | "library" | "workflows" | "code";
 type Member<C extends keyof Table> = Table[C]["member"];
+type Group = Member<keyof Table> extends infer M ? (M extends `${infer G}.${string}` ? G : never) : never;
 
 type Method<C extends keyof Table> = C extends AskChannel
   ? (...args: Args<C>) => Promise<Answer<C>>

@@ -33,8 +33,8 @@ afterAll(async () => {
 });
 
 const LONG = { timeout: 60_000 };
-const hire = (name: string) =>
-  app.ask((qm, folder, name) => qm.addAgent(folder, { permissionMode: "manual" }, name), project, name);
+const hire = (name: string, permissionMode = "manual") =>
+  app.ask((qm, folder, options, name) => qm.addAgent(folder, options, name), project, { permissionMode }, name);
 const send = (id: string, text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
 const call = (tool: string, input: object) => `call mcp__quillmoor__${tool} ${JSON.stringify(input)}`;
 const asked = (words: string) => model.requests.find(({ prompt, results }) => !results && prompt.includes(words));
@@ -52,12 +52,13 @@ test("one asks another, which has only just started, and gets the answer", async
   await expect.poll(() => asked("[Quillmoor] Message from bob: It is port 4100."), LONG).toBeTruthy();
 });
 
-test("what one notes another recalls", async () => {
-  const [anna, bob] = await app.ask((qm) => qm.listAgents());
+test("what one notes another recalls, even while it plans", async () => {
+  const [anna] = await app.ask((qm) => qm.listAgents());
+  const cara = await hire("cara", "plan");
   await send(anna!.id, call("remember", { text: "The tests need port 4100 free." }));
   const results = () => model.requests.map(({ results }) => results);
   await expect.poll(results, LONG).toContain("Remembered for this project.");
-  await send(bob!.id, call("recall", { query: "tests" }));
+  await send(cara.id, call("recall", { query: "tests" }));
   const note = /^- The tests need port 4100 free\. \(anna, \d{4}-\d\d-\d\d\)$/;
   await expect.poll(() => results().some((text) => note.test(text)), LONG).toBe(true);
 });

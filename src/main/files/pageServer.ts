@@ -7,6 +7,7 @@ import { homedir } from "node:os";
 import { basename, dirname, extname, resolve } from "node:path";
 import { pipeline } from "node:stream";
 import { isBelow } from "../base/folders";
+import { listenHere } from "../base/loopback";
 
 const TYPES: Record<string, string> = {
   ".html": "text/html; charset=utf-8",
@@ -96,11 +97,7 @@ export async function startPageServer(home = homedir()): Promise<PageServer> {
       pipeline(stream, response, () => {});
     });
   });
-  await new Promise<void>((ready, failed) => {
-    server.once("error", failed);
-    server.listen(0, "127.0.0.1", ready);
-  });
-  const { port } = server.address() as AddressInfo;
+  const port = await listenHere(server);
 
   return {
     port,

@@ -1,18 +1,21 @@
 import { useEffect, useState } from "react";
+import { errText } from "../../bridge/errors";
 import { OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { keysOf } from "../ui/shortcuts";
+import { chatParts } from "./parts";
 
 const FLASH_MS = 2500;
 
 interface ChatMenuProps {
+  agentId: string;
   /** The whole conversation. */
   markdown(): string;
   onSearch(): void;
 }
 
 /** The tools of a conversation that are used now and then. */
-export function ChatMenu({ markdown, onSearch }: ChatMenuProps) {
+export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
   const [flash, setFlash] = useState("");
   useEffect(() => {
     if (!flash) return;
@@ -67,6 +70,26 @@ export function ChatMenu({ markdown, onSearch }: ChatMenuProps) {
               <OutlineIcon name="copy" size={14} />
               Copy as Markdown
             </button>
+            {chatParts()
+              .flatMap(({ menu = [] }) => menu)
+              .map(({ label, about, icon, run }) => (
+                <button
+                  key={label}
+                  type="button"
+                  role="menuitem"
+                  className="menu-item"
+                  onClick={() => {
+                    close();
+                    run(agentId).then(setFlash, (error) => setFlash(errText(error)));
+                  }}
+                >
+                  <OutlineIcon name={icon} size={14} />
+                  <span>
+                    {label}
+                    {about && <small>{about}</small>}
+                  </span>
+                </button>
+              ))}
           </>
         )}
       </DropMenu>

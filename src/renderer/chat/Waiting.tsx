@@ -1,9 +1,20 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { BtwOverlay } from "../../shared/events";
 import { NeedPanel } from "../prompts/NeedPanel";
 import { type Need, type NeedActions, needKey, needTitle } from "../state/needs";
 import { IconButton } from "../ui/Icons";
 import { Markdown } from "./cards";
+
+/** Whether the person closed what the agent waits for, and the way to close and show it. */
+export function useClosedNeed(need: Need | undefined): [closed: boolean, close: (closed: boolean) => void] {
+  const [closed, setClosed] = useState("");
+  const text = need ? JSON.stringify(need) : "";
+  // The same question asked once more is another one.
+  useEffect(() => {
+    if (!text) setClosed("");
+  }, [text]);
+  return [text === closed, (close) => setClosed(close ? text : "")];
+}
 
 interface NeedBoxProps {
   agentName: string;

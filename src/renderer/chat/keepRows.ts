@@ -16,8 +16,8 @@ function same(a: unknown, b: unknown): boolean {
 }
 
 /** Returns what takes the place of rows by the equal ones it saw last. */
-export function rowKeeper(): (rows: ChatRow[]) => ChatRow[] {
-  let before: ChatRow[] = [];
+export function rowKeeper(): (rows: readonly ChatRow[]) => readonly ChatRow[] {
+  let before: readonly ChatRow[] = [];
   return (rows) => {
     let places: Map<string, number> | undefined;
     /** Where the next row stood: mostly right behind the last one. */

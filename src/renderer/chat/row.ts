@@ -1,6 +1,8 @@
 // What the chat draws: one row for a message, a call with its result, a burst of small events.
+import type { ComponentType } from "react";
 import type { ChatItem, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
+import type { ShowPicture } from "../text/pictures/pictures";
 
 /** A hand-off that the agent sent: the window's own item among the program's. */
 export interface HandoffItem {
@@ -107,6 +109,22 @@ export interface GroupRow {
   steps: (ToolRow | ThinkingRow)[];
 }
 
+/** Calls that another folder draws as one card. */
+export interface CardRow {
+  kind: "card";
+  id: string;
+  calls: readonly ToolRow[];
+  Card: ComponentType<CardProps>;
+}
+
+export interface CardProps {
+  calls: readonly ToolRow[];
+  agentId: string;
+  /** The agent works, and this is the newest thing it did. */
+  live: boolean;
+  onImage: ShowPicture;
+}
+
 export type HandoffRow = {
   kind: "handoff-out";
   id: string;
@@ -123,6 +141,7 @@ export type ChatRow =
   | ToolRow
   | NoteRow
   | GroupRow
+  | CardRow
   | HandoffRow
   | { kind: "delegation"; id: string; calls: DelegationCall[] }
   | { kind: "report"; id: string; agentId: string; body: string }

@@ -20,6 +20,8 @@ export interface UsedTalk extends AgentChat {
   busy: boolean;
   /** It says so itself. */
   working: boolean;
+  /** When the person began the turn; 0 when that isn't known yet. */
+  since: number;
 }
 
 /** The agent's conversation for one view. Hidden, the view isn't drawn again for what happens meanwhile. */
@@ -57,5 +59,13 @@ export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedT
     return () => clearTimeout(timer);
   }, [talk, busy, length]);
 
-  return { ...chat, state, busy, working };
+  // The turn began with what the person said last, unless the agent has rested since.
+  const restedAt = useRef(0);
+  useEffect(() => {
+    if (!busy) restedAt.current = Date.now();
+  }, [busy]);
+  const saidAt = useMemo(() => state.items.findLast((item) => item.kind === "user")?.at ?? 0, [state.items]);
+  const since = saidAt >= restedAt.current ? saidAt : 0;
+
+  return { ...chat, state, busy, working, since };
 }

@@ -1,5 +1,8 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { ChatView, type ChatViewProps } from "../../../src/renderer/chat/ChatView";
+import { addToChat, useOwnItems } from "../../../src/renderer/chat/ownItems";
+import { type ChatParts, fillChats } from "../../../src/renderer/chat/parts";
+import type { CardProps } from "../../../src/renderer/chat/row";
 import { infoOf } from "../../../src/renderer/state/agentInfo";
 import type { ChatItem } from "../../../src/shared/chat";
 import { BUILT_IN_ROLES } from "../../../src/shared/roles";
@@ -119,6 +122,7 @@ let refusal = "";
 let release = () => {};
 let answered = Promise.resolve();
 function Live() {
+  const own = useOwnItems(agent.id);
   const [more, set] = useState<Partial<ChatViewProps>>({});
   useEffect(() => {
     const live: LiveChat = {
@@ -135,7 +139,7 @@ function Live() {
     };
     Object.assign(window, { live });
   }, []);
-  return <ChatView {...props(more)} />;
+  return <ChatView {...props({ own, ...more })} />;
 }
 
 const long = talker();
@@ -162,7 +166,71 @@ const working = turn()
   .call("Read", { file_path: "src/invoice.ts" }, "export class Invoice {}")
   .call("Bash", { command: "git log --oneline -5 src/invoice.ts" });
 
+const Noted = ({ calls }: CardProps) => <p>Noted {calls.length} thing</p>;
+
+/** What a service shows in a chat, in every place there is. */
+const SERVICE: ChatParts = {
+  Top: ({ agentName }) => (
+    <div
+      role="region"
+      aria-label="Run"
+      style={{ height: 44, padding: 12, borderBottom: "1px solid var(--line)", background: "var(--panel-3)" }}
+    >
+      Gift cards at checkout · {agentName} builds
+    </div>
+  ),
+  End: () => <div className="msg note">The branch needs an audit.</div>,
+  Asks: function Plan() {
+    const [note, setNote] = useState("");
+    useEffect(() => {
+      document.body.dataset.plans = "1";
+      return () => void delete document.body.dataset.plans;
+    }, []);
+    return (
+      <section className="box" aria-label="Plan" style={{ marginBottom: 8, padding: 12 }}>
+        <p>Is it taken off before or after tax?</p>
+        <input className="field" aria-label="Note" value={note} onChange={(event) => setNote(event.target.value)} />
+      </section>
+    );
+  },
+  Status: () => <span className="pill work">2 subagents working</span>,
+  menu: [{ label: "Save notes", about: "A short record", icon: "notes", run: async () => "Notes saved" }],
+  message: {
+    is: (text) => text.startsWith("[Quillmoor] Plan"),
+    Card: ({ row }) => <div className="msg user">✓ {row.text.slice(12)}</div>,
+  },
+  fold: (rows) =>
+    rows.map((row) =>
+      row.kind === "tool" && row.run.name.endsWith("__remember")
+        ? { kind: "card", id: row.id, calls: [row], Card: Noted }
+        : row,
+    ),
+  toolCards: [
+    {
+      id: "todo",
+      match: ({ name }) => name === "mcp__quillmoor__todo_add",
+      Card: ({ run }) => <p>Added the task “{String(run.input.title)}”</p>,
+    },
+  ],
+};
+
 export const scenes: Record<string, Scene> = {
+  parts: {
+    ...scene(
+      talker()
+        .you("[Quillmoor] Plan approved")
+        .call("mcp__quillmoor__todo_add", { title: "Check the code" }, "Added.")
+        .call("mcp__quillmoor__remember", { text: "Codes have 16 characters" }, "Noted.")
+        .says("I build it now.").items,
+    ),
+    view() {
+      fillChats([SERVICE]);
+      return framed(<Live />);
+    },
+    play() {
+      addToChat(agent.id, { kind: "user", id: "receipt:1", at: Date.now(), text: "[Quillmoor] Plan ended" });
+    },
+  },
   live: {
     answers: {
       ...answers(long.items),

@@ -62,7 +62,7 @@ export function liveRows(rows: readonly ChatRow[]): ReadonlySet<string> {
     const open =
       (row.kind === "tool" && !row.run.result) ||
       (row.kind === "delegation" && row.calls.some(({ run }) => !run.result)) ||
-      (row.kind === "group" && last);
+      ((row.kind === "group" || row.kind === "card") && last);
     if (open) live.add(row.id);
     last = false;
   }

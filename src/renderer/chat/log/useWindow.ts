@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { ChatRow } from "../row";
 import type { Talk } from "../talk";
 import { excerpt } from "../words";
+import { chunker, newest } from "./chunks";
 import type { Follow } from "./useFollow";
 
 /** A wish to show one message of a chat. */
@@ -20,18 +21,23 @@ const ABOVE = 5;
 const EXCERPT = 60;
 const FLASH_MS = 2400;
 
-/** Which of the newest rows are drawn, and how more of them come. */
-export function useWindow(talk: Talk, more: boolean, count: number) {
+/** Which of the newest rows are drawn, or with `whole` all of them, and how more of them come. */
+export function useWindow(talk: Talk, more: boolean, rows: readonly ChatRow[], whole: boolean) {
   const [shown, setShown] = useState(WINDOW);
+  const [cut] = useState(() => chunker());
+  const chunks = useMemo(() => cut(rows), [cut, rows]);
+  const drawn = useMemo(() => (whole ? chunks : newest(chunks, shown)), [chunks, whole, shown]);
+  const hidden = useMemo(() => rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0), [rows, drawn]);
+
   const asking = useRef(false);
-  const hidden = Math.max(0, count - shown);
-  const now = useRef({ hidden, more });
-  now.current = { hidden, more };
+  const left = rows.length - shown;
+  const now = useRef({ left, more });
+  now.current = { left, more };
 
   /** `hold` notes what is being read, right before rows come in above it. */
   const showEarlier = useCallback(
     async (hold: () => void): Promise<void> => {
-      if (now.current.hidden > 0) {
+      if (now.current.left > 0) {
         hold();
         setShown((before) => before + WINDOW);
         return;
@@ -49,7 +55,7 @@ export function useWindow(talk: Talk, more: boolean, count: number) {
     },
     [talk],
   );
-  return { shown, hidden, setShown, showEarlier };
+  return { drawn, hidden, setShown, showEarlier };
 }
 
 interface JumpTo {

@@ -5,6 +5,7 @@ import { Copy } from "../../ui/Copy";
 import { Markdown, Picture, type ShowPicture, StepGroupView, ToolCard } from "../cards";
 import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
+import { messageCardFor } from "../parts";
 import type { AssistantRow, ChatRow, UserRow } from "../row";
 import { spanLabel } from "../words";
 import { EventChips } from "./EventChips";
@@ -121,7 +122,9 @@ function Row({ row, agentId, agentName, live, actions }: RowViewProps) {
   switch (row.kind) {
     case "user": {
       const mail = parseAgentMail(row.text);
-      return mail ? <MailRow mail={mail} /> : <UserMessage row={row} agentId={agentId} actions={actions} />;
+      if (mail) return <MailRow mail={mail} />;
+      const Card = messageCardFor(row.text);
+      return Card ? <Card row={row} /> : <UserMessage row={row} agentId={agentId} actions={actions} />;
     }
     case "assistant":
       return <Reply row={row} agentId={agentId} agentName={agentName} />;
@@ -136,6 +139,8 @@ function Row({ row, agentId, agentName, live, actions }: RowViewProps) {
       return <ToolCard run={row.run} working={live} onImage={actions.onImage} />;
     case "group":
       return <StepGroupView group={row} active={live} onImage={actions.onImage} />;
+    case "card":
+      return <row.Card calls={row.calls} agentId={agentId} live={live} onImage={actions.onImage} />;
     case "delegation":
       return row.calls.map(({ toolUseId, run }) => (
         <ToolCard key={toolUseId} run={run} working={live && !run.result} onImage={actions.onImage} />

@@ -1,0 +1,80 @@
+import type { ReactNode } from "react";
+
+import type { Parts } from "./composer/box";
+import { Composer } from "./composer/Composer";
+import { Place } from "./Place";
+import { ProcBar } from "./ProcBar";
+import type { ChatViewProps } from "./props";
+import type { UsedTalk } from "./useTalk";
+import { NeedBox, SideQuestion } from "./Waiting";
+
+interface FootProps {
+  chat: ChatViewProps;
+  talk: UsedTalk;
+  needClosed: boolean;
+  onCloseNeed(closed: boolean): void;
+  onSend(parts: Parts): void;
+  /** The way back to the end of the conversation, when it is out of sight. */
+  latest: ReactNode;
+}
+
+/** Below the conversation: what waits for the person, what goes on, and the message box. */
+export function Foot({ chat, talk: used, needClosed, onCloseNeed, onSend, latest }: FootProps) {
+  const { agentId, agentName, asleep, need, visible, onTerminal } = chat;
+  const { talk, box, busy, working } = used;
+  const { error, btw, stopping } = used.state;
+  const here = { agentId, agentName, asleep, working, visible };
+  return (
+    <div className="chat-foot">
+      {need && (
+        <NeedBox
+          agentName={agentName}
+          need={need}
+          more={chat.moreNeeds}
+          actions={chat.needActions}
+          closed={needClosed}
+          onClose={onCloseNeed}
+          onTerminal={onTerminal}
+        />
+      )}
+      <div className="chat-asks">
+        <Place of="Asks" {...here} />
+      </div>
+      {error && (
+        <div className="chat-banner bad" role="alert">
+          <span className="grow">{error}</span>
+          <button type="button" className="btn small" onClick={onTerminal}>
+            Open terminal
+          </button>
+        </div>
+      )}
+      {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
+      {!asleep && (
+        <div className="statusrow">
+          <ProcBar agentId={agentId} visible={visible} />
+          <Place of="Status" {...here} />
+        </div>
+      )}
+      <Composer
+        agentId={agentId}
+        agentName={agentName}
+        box={box}
+        asleep={asleep}
+        busy={busy}
+        blocked={need !== undefined}
+        mode={chat.mode}
+        visible={visible}
+        focusTick={chat.focusTick}
+        info={chat.info}
+        actions={chat.actions}
+        limits={chat.limits}
+        stopping={stopping}
+        onSend={onSend}
+        onWake={chat.onWake}
+        onStop={() => talk.stop()}
+        onError={talk.tell}
+        latest={latest}
+      />
+    </div>
+  );
+}

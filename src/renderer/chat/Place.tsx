@@ -1,0 +1,25 @@
+import { Activity, memo, useRef } from "react";
+import { chatParts, type Here } from "./parts";
+
+interface PlaceProps extends Here {
+  of: "Top" | "End" | "Asks" | "Status";
+  visible: boolean;
+}
+
+/** What other folders show in one place of a chat. Out of sight it asks for nothing and hears nothing. */
+export const Place = memo(function Place({ of: place, visible, ...here }: PlaceProps) {
+  const seen = useRef(visible);
+  seen.current ||= visible;
+  if (!seen.current) return null;
+  return chatParts().map((parts, i) => {
+    const Part = parts[place];
+    return (
+      Part && (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the table never changes
+        <Activity key={i} mode={visible ? "visible" : "hidden"}>
+          <Part {...here} />
+        </Activity>
+      )
+    );
+  });
+});

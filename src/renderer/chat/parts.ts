@@ -1,0 +1,66 @@
+// What other folders show in an agent's chat. Each brings it along with its view; the order is that of the page's table.
+import type { ComponentType } from "react";
+import type { IconName } from "../ui/icons";
+import { registerToolCard, type ToolCardEntry } from "./cards/tools/registry";
+import type { ChatRow, UserRow } from "./row";
+
+/** The chat that a part stands in. */
+export interface Here {
+  agentId: string;
+  agentName: string;
+  asleep: boolean;
+  /** The agent says that it works. */
+  working: boolean;
+}
+
+/** An entry of the chat's menu. */
+export interface ChatAction {
+  label: string;
+  /** A small line under it. */
+  about?: string;
+  icon: IconName;
+  /** Answers what the menu says about it for a moment. */
+  run(agentId: string): Promise<string>;
+}
+
+/** Each part is drawn only while its chat is in sight; what it holds, as a text half written, stays. */
+export interface ChatParts {
+  /** Bars above the conversation. */
+  Top?: ComponentType<Here>;
+  /** Ends the conversation, after the line that says that the agent works. */
+  End?: ComponentType<Here>;
+  /** Cards that ask the person, above the message box. What the agent's program asks stands before them. */
+  Asks?: ComponentType<Here>;
+  /** Beside the commands that go on running; only while the agent is awake. */
+  Status?: ComponentType<Here>;
+  menu?: readonly ChatAction[];
+  /** Folds runs of calls into rows of the kind "card". */
+  fold?(rows: readonly ChatRow[]): readonly ChatRow[];
+  /** Draws messages that the app wrote for the person. */
+  message?: { is(text: string): boolean; Card: ComponentType<{ row: UserRow }> };
+  /** Cards for the calls of its own tools. */
+  toolCards?: readonly ToolCardEntry[];
+}
+
+declare module "../state/views" {
+  interface View {
+    /** What the folder shows in the agents' chats. */
+    chat?: ChatParts;
+  }
+}
+
+let all: readonly ChatParts[] = [];
+
+/** Called once, before the first chat is drawn. */
+export function fillChats(parts: readonly ChatParts[]): void {
+  all = parts;
+  for (const entry of parts.flatMap(({ toolCards = [] }) => toolCards)) registerToolCard(entry);
+}
+
+export const chatParts = (): readonly ChatParts[] => all;
+
+export const foldRows = (rows: readonly ChatRow[]): readonly ChatRow[] =>
+  all.reduce((folded, { fold }) => fold?.(folded) ?? folded, rows);
+
+export const messageCardFor = (text: string) =>
+  all.flatMap(({ message }) => (message?.is(text) ? message.Card : [])).at(0);

@@ -1,0 +1,36 @@
+import type { AgentActivity } from "../../shared/agents";
+import type { AccountLimits, RemoteState } from "../../shared/events";
+import type { AgentActions, AgentInfo } from "../state/agentInfo";
+import type { Need, NeedActions } from "../state/needs";
+import type { Jump } from "./log/useWindow";
+import type { PageItem } from "./row";
+
+/** What a chat is given of its agent and the window. */
+export interface ChatViewProps {
+  agentId: string;
+  agentName: string;
+  activity: AgentActivity;
+  detail?: string;
+  mode?: string;
+  asleep: boolean;
+  /** The first thing it waits on, and how many more wait behind. */
+  need?: Need;
+  moreNeeds: number;
+  needActions: NeedActions;
+  /** A hidden chat keeps its state, draws nothing and asks for nothing. */
+  visible: boolean;
+  /** Any change gives the message box the keyboard. */
+  focusTick: number;
+  jump?: Jump;
+  limits: AccountLimits;
+  info: AgentInfo;
+  actions: AgentActions;
+  /** The subagents that wait for a permission. */
+  waitingSubagents: string[];
+  /** What the window puts among the conversation: the hand-offs that it sent, and what other folders add. */
+  own?: readonly PageItem[];
+  /** Only for a program that can be steered from a phone. */
+  remote?: RemoteState;
+  onWake(): void;
+  onTerminal(): void;
+}

@@ -1,0 +1,52 @@
+import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
+import { jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
+import { covered } from "./keepKeyboard";
+import type { Follow } from "./log/useFollow";
+import { fromView, lastJump, neighbour, show } from "./log/userJump";
+import type { Search } from "./log/useSearch";
+
+const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
+
+interface Keys {
+  chat: RefObject<HTMLElement | null>;
+  log: RefObject<HTMLElement | null>;
+  visible: boolean;
+  follow: Follow;
+  search: Search;
+  /** Closes the innermost thing; whether there was one. */
+  onEsc(): boolean;
+}
+
+/** The keys of a chat: what it returns hears those pressed inside it. */
+export function useKeys({ chat, log, visible, follow, search, onEsc }: Keys) {
+  const toLatest = useRef(follow.toLatest);
+  toLatest.current = follow.toLatest;
+  useEffect(() => {
+    if (!visible) return;
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      const inside = event.target instanceof Node && chat.current?.contains(event.target);
+      if (inside || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
+      event.preventDefault();
+      toLatest.current();
+    };
+    window.addEventListener("keydown", onKey);
+    return () => window.removeEventListener("keydown", onKey);
+  }, [visible, chat]);
+
+  const jumpMessages = (dir: 1 | -1) => {
+    const element = log.current!;
+    const from = lastJump(element);
+    const to = from ? neighbour(element, from, dir) : fromView(element, dir, follow.follows());
+    if (to) show(to);
+  };
+  return (event: KeyboardEvent) => {
+    if (SCROLLS.has(event.key) && !typingIn(event.target)) follow.reader();
+    const press = event.nativeEvent;
+    if (event.defaultPrevented) return;
+    if (matches(press, "chat-find")) search.open(search.query ?? "");
+    else if (jumpsToLatest(press, event.target)) follow.toLatest();
+    else if (matches(press, "jump-messages")) jumpMessages(event.key === "ArrowUp" ? -1 : 1);
+    else if (event.key !== "Escape" || press.isComposing || covered() || !onEsc()) return;
+    event.preventDefault();
+  };
+}
