@@ -6,6 +6,7 @@ import { type IPty, spawn } from "@lydell/node-pty";
 import type { Push } from "../../bridge/table";
 import type { PtyBuffer } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
+import { createTamer } from "../../shared/tameOutput";
 import { isFolder } from "../base/files";
 import { gather, KeptOutput } from "../base/keptOutput";
 import type { Environment } from "../providers/provider";
@@ -77,7 +78,9 @@ export function createTerminals({ integrationDir, environment, identityFor, push
       pty.pause();
       void Promise.race([taken(), pause(MOST_WAIT_MS)]).then(() => pty.resume());
     });
-    pty.onData((text) => {
+    const tame = createTamer();
+    pty.onData((printed) => {
+      const text = tame(printed, pty);
       // Start-up files may run something that prints before the first prompt.
       const prompted = !terminal.prompted && text.includes(PROMPT_MARK);
       if (terminal.idle === undefined || prompted) terminal.idle = frontOf(pty);
