@@ -160,7 +160,7 @@ export function createLauncher(
     ...(await deps.environment()),
     ...Object.assign({}, ...launch),
     ...deps.accounts.envFor(provider.id, record.configDir),
-    ...deps.identityFor(record.repoPath),
+    ...(await deps.identityFor(record.repoPath)),
   });
 
   const stintEvents = (agent: Agent): StintEvents => ({

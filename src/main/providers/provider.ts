@@ -137,7 +137,7 @@ export interface TranscriptReader {
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
   /** The next resume builds the program's instructions afresh. */
-  forgetInstructions(agent: AgentRecord): Promise<void>;
+  forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
   leftInQueue?(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** How long the conversation's file is. */

@@ -30,9 +30,7 @@ export function createClaudeTranscript(): TranscriptReader {
     history,
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
-    forgetInstructions: async (agent) => {
-      await dropPromptSnapshots(places.fileOf(agent));
-    },
+    forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),

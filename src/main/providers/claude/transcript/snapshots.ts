@@ -1,14 +1,13 @@
 // The program saves the system prompt it began with in its transcript, and takes it from there when it resumes.
-import { open, readFile, realpath, rename, rm, stat } from "node:fs/promises";
+import { chmod, open, readFile, realpath, rename, rm, stat } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { isRecord } from "../../../../shared/clean";
+import { WINDOW } from "../../../base/lines";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
 const MARK = '"prompt_snapshot"';
 /** The links of a line stand at its beginning. */
 const HEAD = 400;
-/** So much of a long conversation is looked through before others get their turn. */
-const AT_ONCE = 1_000_000;
 const UUID = /"([0-9a-f]{8}-[0-9a-f-]{27})"/g;
 
 /** The record's own links point to where the dropped lines pointed; in a list of lines these are left out. */
@@ -39,6 +38,10 @@ export async function dropPromptSnapshots(path: string): Promise<number> {
     let whole = 0;
     let rested = 0;
     for (let from = 0; from < bytes.length; ) {
+      if (from - rested > WINDOW) {
+        rested = from;
+        await nextTurn();
+      }
       const end = bytes.indexOf(0x0a, from);
       const to = end < 0 ? bytes.length : end + 1;
       const line = bytes.subarray(from, to);
@@ -56,9 +59,6 @@ export async function dropPromptSnapshots(path: string): Promise<number> {
         if (uuid) dropped.set(uuid, parent === null ? null : (dropped.get(parent) ?? parent));
       }
       from = to;
-      if (from - rested < AT_ONCE) continue;
-      rested = from;
-      await nextTurn();
     }
     if (count === 0) return 0;
     kept.push(bytes.subarray(whole));
@@ -91,7 +91,7 @@ async function replace(file: string, parts: Buffer[]) {
   const handle = await open(next, "w", 0o600);
   try {
     for (const part of parts) await handle.writeFile(part);
-    await handle.chmod((await stat(file)).mode & 0o777);
+    await chmod(next, (await stat(file)).mode & 0o777);
     await rename(next, file);
   } catch (error) {
     await rm(next, { force: true });
