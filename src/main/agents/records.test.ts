@@ -46,6 +46,16 @@ describe("agents.json", () => {
     expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
   });
 
+  test("a damaged record costs its own agent, and is kept", () => {
+    const text = JSON.stringify([agent("ann"), { ...agent("bob"), cwd: 7 }, null, agent("cid")]);
+    writeFileSync(file, text);
+    const records = createRecords(file);
+    expect(records.all().map(({ name }) => name)).toEqual(["ann", "cid"]);
+    records.persist();
+    const aside = readdirSync(folder).find((name) => name !== "agents.json");
+    expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
+  });
+
   test("old records are Claude Code's, and subagents without a parent are gone", () => {
     const { provider: _none, ...old } = agent("old");
     const loop = [agent("x", { parent: "y" }), agent("y", { parent: "x" })];
@@ -54,6 +64,18 @@ describe("agents.json", () => {
     const records = createRecords(file);
     expect(records.all().map(({ name }) => name)).toEqual(["child", "grandchild", "old"]);
     expect(records.byId("old")?.provider).toBe("claude");
+  });
+
+  test("what can't be saved doesn't take effect", () => {
+    const records = createRecords(file);
+    const bob = agent("bob", { group: "web" });
+    records.add(bob);
+    // As a full disk does, this keeps the file from being written.
+    mkdirSync(`${file}.tmp`);
+    expect(() => records.change(bob, { name: "rex", group: undefined, account: "work" })).toThrow();
+    expect(() => records.add(agent("ada"))).toThrow();
+    expect(() => records.drop("bob")).toThrow();
+    expect(records.all()).toEqual([agent("bob", { group: "web" })]);
   });
 
   test("being in use is saved every ten seconds at most", () => {

@@ -1,7 +1,7 @@
 // The agents' records: one ordered list in memory, written whole to agents.json after every change.
 import type { AgentRecord } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { readJson, setAside, writeJson } from "../base/files";
+import { keepCopy, readJson, setAside, writeJson } from "../base/files";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
@@ -12,7 +12,9 @@ export interface Records {
   byId(id: string): AgentRecord | undefined;
   add(record: AgentRecord): void;
   drop(id: string): void;
-  /** Writes the list; follows every change of a record. */
+  /** Changes a record as the person asked; what can't be saved doesn't take effect. */
+  change(record: AgentRecord, patch: Partial<AgentRecord>): void;
+  /** Writes the list; follows every other change of a record. */
   persist(): void;
   /** The agent is in use now. */
   touch(record: AgentRecord): void;
@@ -22,17 +24,27 @@ export function createRecords(file: string, now: () => number = Date.now): Recor
   let list = withoutOrphans(loadAgents(file));
   const savedAt = new Map<string, number>();
   const persist = () => writeJson(file, list);
+  const replace = (next: AgentRecord[]) => {
+    writeJson(file, next);
+    list = next;
+  };
   return {
     all: () => list,
     byId: (id) => list.find((record) => record.id === id),
-    add(record) {
-      list = [...list, record];
-      persist();
-    },
+    add: (record) => replace([...list, record]),
     drop(id) {
-      list = list.filter((record) => record.id !== id);
+      replace(list.filter((record) => record.id !== id));
       savedAt.delete(id);
-      persist();
+    },
+    change(record, patch) {
+      const before = Object.fromEntries(Object.keys(patch).map((key) => [key, record[key as keyof AgentRecord]]));
+      Object.assign(record, patch);
+      try {
+        persist();
+      } catch (error) {
+        Object.assign(record, before);
+        throw error;
+      }
     },
     persist,
     touch(record) {
@@ -54,18 +66,24 @@ export function quietly(persist: () => void): void {
   }
 }
 
-/** What agents.json holds. One that can't be read is moved aside, so that nothing overwrites it. */
+/** What agents.json holds. What can't be read of it is kept beside it, so that nothing overwrites it. */
 export function loadAgents(file: string): AgentRecord[] {
   // A failure here ends the start: better no app than one that writes over the person's agents.
   const damaged = (_file: string, error: unknown) =>
     console.error(`agent store unreadable, moved to ${setAside(file)}:`, error);
   const list = readJson(file, damaged);
   if (list === undefined) return [];
-  if (!Array.isArray(list) || !list.every(isAgent)) {
+  const agents = Array.isArray(list) ? list.filter(isAgent) : [];
+  if (!Array.isArray(list) || (list.length > 0 && agents.length === 0)) {
     damaged(file, new Error(Array.isArray(list) ? "agents.json holds no agents" : "agents.json is not an array"));
     return [];
   }
-  return list.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
+  if (agents.length < list.length) {
+    // The others go on; the next save leaves these out.
+    keepCopy(file);
+    console.error(`agent store: ${list.length - agents.length} damaged, left out; a copy lies beside it`);
+  }
+  return agents.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
 }
 
 const isAgent = (value: AgentRecord | null): value is AgentRecord =>

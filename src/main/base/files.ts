@@ -57,8 +57,8 @@ export function setAside(file: string): string {
   return aside;
 }
 
-/** Named by the file's own time, so that starting again and again keeps one copy. */
-function keepCopy(file: string): void {
+/** Keeps a file as it is beside itself. Named by its own time, so that starting again and again keeps one copy. */
+export function keepCopy(file: string): void {
   try {
     copyFileSync(file, `${file}.corrupt-${Math.floor(statSync(file).mtimeMs)}`);
   } catch {
@@ -77,8 +77,14 @@ export function writeWhole(file: string, content: string | Uint8Array, mode?: nu
   const next = `${file}.tmp`;
   // What an earlier, broken write left may have another mode, which writing would keep.
   if (mode !== undefined) rmSync(next, { force: true });
-  writeFileSync(next, content, { mode });
-  renameSync(next, file);
+  try {
+    writeFileSync(next, content, { mode });
+    renameSync(next, file);
+  } catch (error) {
+    // On a full disk half of it would stay, and keep others from writing.
+    rmSync(next, { force: true });
+    throw error;
+  }
 }
 
 export interface JsonLog {

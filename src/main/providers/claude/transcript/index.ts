@@ -1,5 +1,5 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
-import { existsSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
 import { history, newestSession } from "./history";
 import { keptWhileAsked } from "./kept";
@@ -30,8 +30,9 @@ export function createClaudeTranscript(): TranscriptReader {
     history,
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
-    forgetInstructions: (agent) => void dropPromptSnapshots(places.fileOf(agent)),
-    leftInQueue: (agent, sinceMs) => leftInQueue(places.fileOf(agent), sinceMs),
+    forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
+    leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since),
+    length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };
 }
