@@ -4,14 +4,13 @@ import { resolve } from "node:path";
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import { isInside } from "../../base/folders";
-import { branchHead } from "../../git/repository";
+import { branchHead, checkedOutBranch, revision } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { type Checkout, checkoutAt, real, sharesRepository } from "./checkout";
 import {
   branchOf,
-  checkedOut,
   filesBetween,
   headRef,
   holdsWork,
@@ -81,7 +80,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return { checkout, gitDir: repo, own: repo === checkout.gitDir || within };
   }
 
-  const ownBranch = async ({ branch, cwd }: AgentRecord) => branch ?? (await checkedOut(cwd));
+  async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
+    const own = branch ?? (await checkedOutBranch(cwd));
+    return own && own !== "HEAD" ? own : undefined;
+  }
 
   /** Asks the person about a landing that something holds; gives what the agent is told. */
   function holdLanding({ id, base }: AgentRecord, head: string, what: "lands" | "is pushed"): string | null {
@@ -111,7 +113,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const { from, to } = move;
     if (!to || from === to) return null;
     const [work, changed, past] = await Promise.all([
-      newWork(top, move, ["--remotes", ...(base ? [base] : [])]),
+      newWork(top, move, ["--remotes", ...(base ? [await revision(top, base)] : [])]),
       from ? filesBetween(top, from, to) : null,
       wasAt(top, branch, to),
     ]);

@@ -1,6 +1,7 @@
 // An agent's commits, as git tells them to the run log.
 import type { AgentRecord } from "../../../shared/agents";
-import { gitRun, revision } from "../../git/git";
+import { git } from "../../git/git";
+import { revision } from "../../git/repository";
 import type { Workflows } from "../engine";
 
 export const LOG_FORMAT = "%H%x09%ct%x09%s";
@@ -27,8 +28,9 @@ export async function syncRunCommits(
   { id, cwd, branch, base }: AgentRecord,
 ): Promise<void> {
   if (!branch || !base || (!workflows.deps.enabled() && workflows.mine(id).length === 0)) return;
-  const range = `${revision(base)}..refs/heads/${branch}`;
-  const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature", range, "--"];
-  const output = await gitRun(cwd, log, { timeoutMs: 5_000 }).catch(() => null);
-  for (const { sha, at, subject } of parseCommitLog(output?.stdout ?? "")) workflows.commit(id, sha, subject, at);
+  const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
+  const output = await revision(cwd, base)
+    .then((from) => git(cwd, ...log, `${from}..refs/heads/${branch}`, "--"))
+    .catch(() => "");
+  for (const { sha, at, subject } of parseCommitLog(output)) workflows.commit(id, sha, subject, at);
 }

@@ -30,12 +30,6 @@ export function movesIn({ refs, olds, news }: Record<string, unknown>): Move[] {
   );
 }
 
-export const checkedOut = (folder: string): Promise<string | undefined> =>
-  git(folder, "symbolic-ref", "--quiet", "--short", "HEAD").then(
-    (branch) => branch || undefined,
-    () => undefined,
-  );
-
 /** Where the branches stand before they move: a forced move doesn't say, and reads as if they were new. */
 export async function standing(folder: string, moves: readonly Move[]): Promise<Move[]> {
   const forced = moves.filter(({ from }) => !from).map(({ ref }) => ref);
