@@ -45,6 +45,27 @@ test("the keyboard alone reaches every part of the window", async () => {
   expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
 });
 
+test("of several open dialogs Esc closes the innermost, and one that is opened again comes to the front", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "+ Agent" }).click();
+  const form = page.getByRole("dialog", { name: "Hire an agent dialog" });
+  await form.getByLabel("Name").fill("dora");
+  await page.keyboard.press("Control+k");
+  const palette = page.getByRole("dialog", { name: "Commands for ann" });
+  await palette.waitFor();
+  await page.keyboard.press("Control+/");
+  const sheet = page.getByRole("dialog", { name: "Keyboard shortcuts" });
+  await sheet.waitFor();
+  await page.keyboard.press("Control+k");
+  await page.keyboard.press("Escape");
+  await palette.waitFor({ state: "detached" });
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  expect(await form.getByLabel("Name").inputValue()).toBe("dora");
+  await page.keyboard.press("Escape");
+  await form.waitFor({ state: "detached" });
+});
+
 test("another agent that waits is told of, found in the menu and reached by its digit", async () => {
   page = await stage.open("window/three");
   await page.getByRole("button", { name: "others waiting" }).click();

@@ -1,12 +1,13 @@
 import { useEffect, useState } from "react";
 import type { AgentPlace, ChildRepo } from "../../shared/code";
-import type { CodeTab, OpenFile } from "../state/layout";
+
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { ChangesView } from "./changes/ChangesView";
 import { FilesView } from "./files/FilesView";
 import { oneAtATime } from "./oneAtATime";
+import type { CodeTab, OpenFile } from "./openFile";
 import { RepoStrip } from "./RepoStrip";
 import { pickRepo } from "./repos";
 import "./code.css";

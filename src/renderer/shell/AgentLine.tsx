@@ -2,15 +2,15 @@ import { type KeyboardEvent, useId, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
+import { regroup, rename, step } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
-import { close, open, useDialogs } from "../state/dialogs";
 import { takeFocus } from "../state/layout";
+import { close, open, useOpen } from "../state/open";
 import { useActivity, useWorld } from "../state/world";
 import { OutlineIcon } from "../ui/Icons";
 import { useHoverMenu } from "../ui/popups";
 import { toast } from "../ui/toasts";
 import { AgentsMenu, OthersWaiting } from "./AgentsMenu";
-import { regroup, rename, step } from "./actions";
 
 interface BoxProps {
   label: string;
@@ -67,7 +67,7 @@ function Box({ label, value, longest, placeholder, known = [], onEnter, onClose 
 }
 
 export function Name({ agent }: { agent: ListedAgent }) {
-  const renaming = useDialogs((dialogs) => dialogs.renaming === agent.id);
+  const renaming = useOpen("rename")?.agentId === agent.id;
   if (renaming)
     return (
       <Box
@@ -75,18 +75,23 @@ export function Name({ agent }: { agent: ListedAgent }) {
         value={agent.name}
         longest={20}
         onEnter={(text) => rename(agent.id, text)}
-        onClose={() => close("renaming")}
+        onClose={() => close("rename")}
       />
     );
   return (
-    <button type="button" className="agent-name cut" data-hint="Rename" onClick={() => open({ renaming: agent.id })}>
+    <button
+      type="button"
+      className="agent-name cut"
+      data-hint="Rename"
+      onClick={() => open("rename", { agentId: agent.id })}
+    >
       {agent.name}
     </button>
   );
 }
 
 export function Group({ agent }: { agent: ListedAgent }) {
-  const grouping = useDialogs((dialogs) => dialogs.grouping === agent.id);
+  const grouping = useOpen("regroup")?.agentId === agent.id;
   const agents = useAgentsHere();
   if (grouping)
     return (
@@ -97,7 +102,7 @@ export function Group({ agent }: { agent: ListedAgent }) {
         longest={24}
         known={[...new Set(agents.flatMap((one) => one.group ?? []))]}
         onEnter={(text) => regroup(agent.id, text)}
-        onClose={() => close("grouping")}
+        onClose={() => close("regroup")}
       />
     );
   if (!agent.group) return null;
@@ -106,7 +111,7 @@ export function Group({ agent }: { agent: ListedAgent }) {
       type="button"
       className="pill group"
       data-hint="Change this agent's group"
-      onClick={() => open({ grouping: agent.id })}
+      onClick={() => open("regroup", { agentId: agent.id })}
     >
       {agent.group}
     </button>

@@ -1,9 +1,10 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { markRead, useAttention } from "../state/attention";
-import { open } from "../state/dialogs";
 import type { Mark } from "../state/finished";
+import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
 import { useActivity } from "../state/world";
 import { IconButton, OutlineIcon } from "../ui/Icons";
@@ -12,7 +13,6 @@ import type { useHoverMenu } from "../ui/popups";
 import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
-import { select } from "./actions";
 
 /** When each agent last did something, read as the menu opens. */
 function useSeenAt(shown: boolean): Record<string, number | undefined> {
@@ -152,7 +152,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
                 className="btn small quiet"
                 onClick={() => {
                   menu.chosen();
-                  open({ hiring: true });
+                  open("hire");
                 }}
               >
                 + Agent

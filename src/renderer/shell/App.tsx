@@ -1,16 +1,17 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { Setup } from "../setup/Setup";
+import { hire, hireCrew } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
-import { close, useDialogs } from "../state/dialogs";
 import { peekBars, useLayout, useNarrow } from "../state/layout";
+import { close, useOpen } from "../state/open";
+import { openProject, pickFolder } from "../state/projectActions";
 import { patchPrefs, scanProviders, useFolder, useInLobby, useProjects } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
 import { Spinner } from "../ui/Controls";
 import { loadLateViews } from "../ui/late";
 import { useConfirm } from "../ui/Modal";
 import { Toasts } from "../ui/Toasts";
-import { hire, hireCrew, openProject, pickFolder } from "./actions";
 import { Dialogs } from "./Dialogs";
 import { Header } from "./Header";
 import { listenForKeys } from "./keys";
@@ -41,7 +42,7 @@ function useBeginning(): Beginning {
   const { prefs, providers } = useProjects();
   const loaded = useTeam((team) => team.loaded);
   const nobody = useTeam((team) => team.all.length === 0);
-  const again = useDialogs((dialogs) => dialogs.setupAgain);
+  const again = useOpen("setup") !== undefined;
   if (!prefs) return "starting";
   if (!providers || !loaded) return prefs.setup.done ? undefined : "starting";
   const ready = providers.some((one) => one.detection.state === "ready");
@@ -51,7 +52,7 @@ function useBeginning(): Beginning {
 function SetupOverlay() {
   const { prefs, providers, workspaces } = useProjects();
   const folder = useFolder();
-  const { setupAgain, setupFor } = useDialogs();
+  const asked = useOpen("setup");
   if (!prefs || !providers) return null;
   return (
     <div className="setup-overlay">
@@ -66,12 +67,12 @@ function SetupOverlay() {
         onRescan={() => scanProviders(true)}
         onHire={async (options, name, crew) => {
           await hire(options, name);
-          close("setupAgain", "setupFor");
+          close("setup");
           if (crew) await hireCrew();
         }}
-        onClose={() => close("setupAgain", "setupFor")}
-        reopened={setupAgain}
-        program={setupFor}
+        onClose={() => close("setup")}
+        reopened={asked !== undefined}
+        program={asked?.program}
       />
     </div>
   );

@@ -1,38 +1,12 @@
-import { useContext } from "react";
 import { PixelWord } from "../pixel/PixelImage";
-import { WorkspaceMenu } from "../projects/WorkspaceMenu";
-import { useAttention } from "../state/attention";
-import { open, useDialogs } from "../state/dialogs";
 import { toggleBars, togglePanel, useLayout } from "../state/layout";
-import { useFolder, useProjects } from "../state/projects";
-import { AskContext } from "../ui/AskContext";
 import { whole } from "../ui/device";
 import { FullscreenButton, IconButton } from "../ui/Icons";
-import { hint, keysOf } from "../ui/shortcuts";
-import { forgetProject, newWindow, openProject, pickFolder } from "./actions";
-
-function Projects() {
-  const ask = useContext(AskContext);
-  const workspaces = useProjects((store) => store.workspaces);
-  const { projects, projectsDot, finished } = useAttention();
-  return (
-    <WorkspaceMenu
-      workspaces={workspaces}
-      activity={projects}
-      dot={projectsDot}
-      finished={new Set(finished)}
-      onOpen={openProject}
-      onPick={pickFolder}
-      onForget={(path) => forgetProject(path, ask)}
-      onNewWindow={newWindow}
-    />
-  );
-}
+import { keysOf } from "../ui/shortcuts";
+import { Each } from "./Each";
 
 /** The bar across the top. `panel` says whether the side panel shows, `panelStays` that it can't be hidden now. */
 export function Header({ panel, panelStays }: { panel: boolean; panelStays: boolean }) {
-  const folder = useFolder();
-  const { hiring, shortcuts } = useDialogs();
   const barsOff = useLayout((layout) => layout.barsOff);
   const panelLabel = panel ? "Hide panel" : "Show panel";
   return (
@@ -40,25 +14,9 @@ export function Header({ panel, panelStays }: { panel: boolean; panelStays: bool
       <span className="product">
         <PixelWord text="quillmoor" scale={whole(1.6)} />
       </span>
-      <Projects />
-      <button
-        type="button"
-        className="btn primary small"
-        aria-expanded={hiring}
-        aria-haspopup="dialog"
-        disabled={!folder}
-        onClick={() => open({ hiring: !hiring })}
-      >
-        + Agent
-      </button>
+      <Each of="Header" />
       <span className="grow" />
-      <IconButton
-        icon="keyboard"
-        label="Shortcuts"
-        tip={hint("shortcuts")}
-        haspopup
-        onClick={() => open({ shortcuts: !shortcuts })}
-      />
+      <Each of="HeaderEnd" />
       <IconButton
         icon="panel"
         label={panelLabel}

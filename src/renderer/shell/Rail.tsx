@@ -1,6 +1,7 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { limitView } from "../../shared/allowance";
+import { select } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, useAttention } from "../state/attention";
 import { BUSY } from "../state/finished";
@@ -17,7 +18,6 @@ import {
 import { useFolder, useProjects } from "../state/projects";
 import { activityOf, useWorld } from "../state/world";
 import { keysOf } from "../ui/shortcuts";
-import { select } from "./actions";
 import type { FaceState } from "./Face";
 import { OfficeRail } from "./OfficeRail";
 

@@ -1,13 +1,13 @@
 import { memo, useMemo } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { select } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { useAttention } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { byGroup } from "../state/order";
 import { folderName, useFolder, useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
-import { select } from "./actions";
 
 /** What the pane grid takes to add an agent. */
 export const AGENT_DRAG = "text/qm-agent";

@@ -1,35 +1,20 @@
-import { useEffect, useRef } from "react";
+import { type ComponentType, useEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { Welcome } from "../setup/Welcome";
+import { hireCrew, remove } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
-import { close, open, useDialogs } from "../state/dialogs";
-import { isAtWork } from "../state/fold";
-import {
-  chooseTalk,
-  clampPanel,
-  foldsRoster,
-  MIN_PANEL,
-  setFileTab,
-  setPanelWidth,
-  showView,
-  useLayout,
-  type View,
-} from "../state/layout";
-import { folderName, useFolder, useProjects } from "../state/projects";
+import { chooseHome, clampPanel, foldsRoster, MIN_PANEL, setPanelWidth, showView, useLayout } from "../state/layout";
+import { close, open, useOpen } from "../state/open";
+import { pickFolder } from "../state/projectActions";
+import { useFolder, useProjects } from "../state/projects";
+import type { AnyTab } from "../state/views";
 import { useActivity, useWorld } from "../state/world";
-import { TerminalView } from "../text/terminal/lateTerminal";
 import { Grip } from "../ui/Grip";
-import type { IconName } from "../ui/icons";
-import { late } from "../ui/late";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
-import { hireCrew, pickFolder, remove, showChat } from "./actions";
-import { ChatPane } from "./ChatPane";
 import { Roster } from "./Roster";
 import { ViewTab } from "./ViewTab";
-
-const CodePanel = late(() => import("../code/CodePanel").then((code) => code.CodePanel));
-const FileView = late(() => import("../files/FileView").then((file) => file.FileView));
+import { VIEWS } from "./views";
 
 /** The panel's left edge, which sets its width. */
 function Edge() {
@@ -52,61 +37,24 @@ function Edge() {
   );
 }
 
-interface Tab {
-  id: View;
-  icon: IconName;
-  label: string;
-  about: string;
-  /** A right click offers to show this path. */
-  reveal?: string;
-  named?: boolean;
-  onClick(): void;
+const TABS = VIEWS.flatMap(({ tab }) => tab ?? []);
+
+function pick({ name }: AnyTab): void {
+  if (name === "chat" || name === "terminal") chooseHome(name);
+  else showView(name);
 }
 
-/** The views of an agent, in the order of the row; their places are also their keys. */
-function tabsOf(agent: ListedAgent, file: string | undefined): Tab[] {
-  const tabs: Tab[] = [
-    {
-      id: "chat",
-      icon: "chat",
-      label: "Chat",
-      about: "Talk with the agent",
-      onClick: () => chooseTalk("chat"),
-    },
-    {
-      id: "terminal",
-      icon: "terminal",
-      label: "Terminal",
-      about: "The agent's own terminal",
-      reveal: agent.cwd,
-      onClick: () => chooseTalk("terminal"),
-    },
-    {
-      id: "code",
-      icon: "code",
-      label: "Code",
-      about: "Changes and files in this branch",
-      reveal: agent.cwd,
-      onClick: () => showView("code"),
-    },
-  ];
-  if (file)
-    tabs.push({
-      id: "file",
-      icon: "file",
-      label: folderName(file),
-      about: file,
-      named: true,
-      onClick: () => showView("file"),
-    });
-  return tabs;
+function OneTab({ tab, agent }: { tab: AnyTab; agent: ListedAgent }) {
+  const selected = useLayout((layout) => layout.view === tab.name);
+  const face = tab.useFace(agent);
+  return face && <ViewTab {...face} icon={tab.icon} selected={selected} onClick={() => pick(tab)} />;
 }
 
 /** Stands in for the agent's line while the office is hidden; the boxes for its name and group open here then. */
 function WhoIsHere({ agent }: { agent: ListedAgent }) {
   const activity = useActivity(agent.id);
-  const renaming = useDialogs((dialogs) => dialogs.renaming === agent.id);
-  const grouping = useDialogs((dialogs) => dialogs.grouping === agent.id);
+  const renaming = useOpen("rename")?.agentId === agent.id;
+  const grouping = useOpen("regroup")?.agentId === agent.id;
   return (
     <span className="who-here">
       {renaming ? (
@@ -125,7 +73,6 @@ function WhoIsHere({ agent }: { agent: ListedAgent }) {
 
 function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   const view = useLayout((layout) => layout.view);
-  const file = useLayout((layout) => layout.fileTab[agent.id]);
   const row = useRef<HTMLDivElement>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view is another selected tab
@@ -143,8 +90,8 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
         aria-label="Agent view"
         onKeyDown={(event) => moveFocus(event, "[role=tab]")}
       >
-        {tabsOf(agent, file).map((tab, i) => (
-          <ViewTab key={tab.id} {...tab} number={i + 1} selected={view === tab.id} />
+        {TABS.map((tab) => (
+          <OneTab key={tab.name} tab={tab} agent={agent} />
         ))}
       </div>
     </div>
@@ -153,8 +100,8 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
 
 /** An agent that was not removed: git would lose what nobody committed. */
 function Dirty({ agent }: { agent: ListedAgent }) {
-  const dirty = useDialogs((dialogs) => dialogs.dirty);
-  if (dirty?.id !== agent.id) return null;
+  const dirty = useOpen("dirty");
+  if (dirty?.agentId !== agent.id) return null;
   return (
     <section className="dirty" aria-label="Uncommitted changes" role="alert">
       <p>This worktree has uncommitted changes:</p>
@@ -190,63 +137,20 @@ function Tasks({ id }: { id: string }) {
   );
 }
 
-/** The views that are made afresh for every agent. */
-function FreshViews({ agent }: { agent: ListedAgent }) {
-  const { id, name } = agent;
+/** What the tabs show: lasting views of all the project's agents, and the selected agent's own one. */
+function TabContents({ agents, current }: { agents: ListedAgent[]; current?: ListedAgent }) {
   const view = useLayout((layout) => layout.view);
-  const file = useLayout((layout) => layout.fileTab[id]);
-  const openFile = useLayout((layout) => layout.openFile);
-  const workDone = useWorld(({ world }) => world.get(id)?.workDone ?? 0);
-  const working = useWorld(({ world }) => isAtWork(world.get(id)));
-  if (view === "file" && file)
-    return (
-      <FileView
-        key={`${id} ${file}`}
-        agentId={id}
-        path={file}
-        onClose={() => {
-          setFileTab(id, undefined);
-          showView("chat");
-        }}
-        onAttached={() => chooseTalk("chat")}
-      />
-    );
-  if (view === "code")
-    return (
-      <CodePanel
-        key={id}
-        agentId={id}
-        agentName={name}
-        workDone={workDone}
-        working={working}
-        inPlace={agent.branch ? undefined : { path: agent.cwd }}
-        openFile={openFile}
-        onOpenChat={() => chooseTalk("chat")}
-      />
-    );
-  return null;
-}
-
-/** The chats and terminals of all the project's agents stay, so that nothing is lost by looking elsewhere. */
-function TalkViews({ agents, current }: { agents: ListedAgent[]; current?: ListedAgent }) {
-  const view = useLayout((layout) => layout.view);
-  const focusTick = useLayout((layout) => layout.focusTick);
+  const place = useLayout((layout) => layout.place);
+  const shown = TABS.find(({ name }) => name === view);
+  // The table ties a tab to the places in it.
+  const Content = shown?.Content as ComponentType<{ agent: ListedAgent; place?: object }> | undefined;
   return (
     <>
-      {agents.map((agent) => (
-        <ChatPane key={agent.id} agent={agent} visible={view === "chat" && agent.id === current?.id} />
-      ))}
-      <div className="terminals" hidden={view !== "terminal" || !current}>
-        {agents.map(({ id }) => (
-          <TerminalView
-            key={id}
-            ptyId={id}
-            visible={view === "terminal" && id === current?.id}
-            focusTick={focusTick}
-            ask={{ agentId: id, onAttached: showChat }}
-          />
-        ))}
-      </div>
+      {TABS.map(
+        ({ name, Lasting }) =>
+          Lasting && <Lasting key={name} agents={agents} shown={view === name ? current?.id : undefined} />,
+      )}
+      {current && Content && <Content key={`${current.id} ${view}`} agent={current} place={place} />}
     </>
   );
 }
@@ -274,9 +178,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>
         ) : (
-          known && (
-            <Welcome folder={folder} onPick={pickFolder} onHire={() => open({ hiring: true })} onCrew={hireCrew} />
-          )
+          known && <Welcome folder={folder} onPick={pickFolder} onHire={() => open("hire")} onCrew={hireCrew} />
         ))}
       {current && (
         <>
@@ -286,8 +188,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
           <Tabs agent={current} noOffice={solo} />
         </>
       )}
-      <TalkViews agents={agents} current={shown ? current : undefined} />
-      {current && shown && <FreshViews agent={current} />}
+      <TabContents agents={agents} current={shown ? current : undefined} />
     </aside>
   );
 }

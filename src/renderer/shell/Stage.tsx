@@ -1,4 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from "react";
+import { handFiles, select, showChat } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import {
   countTerminals,
@@ -17,7 +18,6 @@ import { sideWidth, TerminalDrawer } from "../terminals/TerminalDrawer";
 import { OutlineIcon } from "../ui/Icons";
 import { keysOf } from "../ui/shortcuts";
 import type { OfficeWorld } from "../world/OfficeWorld";
-import { handFiles, select, showChat } from "./actions";
 import { openOffice } from "./office";
 
 function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {

@@ -1,28 +1,13 @@
 import { useState } from "react";
+import type { TabFace } from "../state/views";
 import { Keys } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 
-export interface ViewTabProps {
+interface ViewTabProps extends TabFace {
   icon: IconName;
-  label: string;
-  /** The accessible name, when it says more than the label. */
-  name?: string;
-  /** What the view is for. */
-  about: string;
-  /** The tab's place in the row, from 1. */
-  number: number;
   selected: boolean;
   onClick(): void;
-  badge?: number | string;
-  /** Names a dot to draw on the tab. */
-  dot?: string;
-  /** Further keys that reach the view. */
-  keys?: readonly string[];
-  /** A path that a right click offers to show. */
-  reveal?: string;
-  /** The label is a name, of a file. */
-  named?: boolean;
 }
 
 const CARD = 264;
@@ -30,15 +15,20 @@ const CARD = 264;
 /** Only there a place in the window holds whatever moves or cuts off the row. */
 const inTopLayer = (card: HTMLElement | null) => card?.showPopover();
 
+/** The tab's place in its row, from 1: the digit that leads to it. */
+function numberOf(tab: HTMLElement): number {
+  return [...tab.parentElement!.children].indexOf(tab) + 1;
+}
+
 /** One tab of the side panel. Its card is placed against the window: the row scrolls sideways and would cut it off. */
 export function ViewTab(props: ViewTabProps) {
-  const { icon, label, name = label, about, number, selected, onClick, badge, dot, keys = [], reveal, named } = props;
-  const [card, setCard] = useState<{ left: number; top: number }>();
-  const combos = [...(number <= 9 ? [`Mod+Alt+${number}`] : []), ...keys];
+  const { icon, label, about, selected, onClick, badge, dot, keys = [], reveal, named } = props;
+  const [card, setCard] = useState<{ left: number; top: number; number: number }>();
+  const combos = card ? [...(card.number <= 9 ? [`Mod+Alt+${card.number}`] : []), ...keys] : [];
 
   const show = (tab: HTMLElement) => {
     const { left, bottom } = tab.getBoundingClientRect();
-    setCard({ left: Math.max(4, Math.min(left, innerWidth - CARD)), top: bottom + 6 });
+    setCard({ left: Math.max(4, Math.min(left, innerWidth - CARD)), top: bottom + 6, number: numberOf(tab) });
   };
   const hide = () => setCard(undefined);
 
@@ -48,7 +38,7 @@ export function ViewTab(props: ViewTabProps) {
       role="tab"
       className={`tab ${named ? "named" : ""}`}
       aria-selected={selected}
-      aria-label={name}
+      aria-label={[label, badge, dot && "●"].filter(Boolean).join(" ")}
       tabIndex={selected ? 0 : -1}
       data-reveal={reveal}
       onClick={() => {
@@ -67,7 +57,13 @@ export function ViewTab(props: ViewTabProps) {
       {badge ? <span className="count plain">{badge}</span> : null}
       {dot && <span className={`dot ${dot}`} />}
       {card && (
-        <span className="tab-card" role="tooltip" popover="manual" ref={inTopLayer} style={card}>
+        <span
+          className="tab-card"
+          role="tooltip"
+          popover="manual"
+          ref={inTopLayer}
+          style={{ left: card.left, top: card.top }}
+        >
           <strong>{label}</strong>
           <span>{about}</span>
           {combos.length > 0 && (

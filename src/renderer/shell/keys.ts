@@ -1,11 +1,11 @@
 // The window's own keys. They are heard before any element's.
 
-import { agentOf, useTeam } from "../state/agents";
-import { open, useDialogs } from "../state/dialogs";
+import { sleepOrWakeSelected } from "../state/agentActions";
 import { hideOffice, toggleBars, toggleTerminals, useLayout } from "../state/layout";
+import { newWindow } from "../state/projectActions";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
-import { newWindow, sleepOrWakeSelected } from "./actions";
+import { VIEWS } from "./views";
 
 /** Asks the views that show a selection to put it into the message; whether one of them did. */
 export function requestAddSelection(): boolean {
@@ -25,17 +25,9 @@ function jumpToTab(number: number): boolean {
 }
 
 function act(event: KeyboardEvent): boolean {
-  const command = event.metaKey || event.ctrlKey;
   const inside = (selector: string) => event.target instanceof Element && event.target.closest(selector) !== null;
 
-  if (command && event.key.toLowerCase() === "k" && agentOf(useTeam.getState().selected)) {
-    const terminal = inside(".xterm");
-    if (terminal && isMac()) return false;
-    event.preventDefault();
-    open({ palette: true });
-    // In a terminal the key would also cut the line that is being typed.
-    return terminal;
-  }
+  if (VIEWS.some((view) => view.onKey?.(event))) return true;
   const windowKey = isMac() ? event.metaKey && !event.shiftKey : event.ctrlKey && event.shiftKey;
   if (windowKey && !event.altKey && event.key.toLowerCase() === "n") {
     newWindow();
@@ -46,10 +38,6 @@ function act(event: KeyboardEvent): boolean {
   const tab = tabNumber(event);
   if (tab !== undefined) return jumpToTab(tab);
 
-  if (command && !event.altKey && !event.shiftKey && event.key === "/") {
-    open({ shortcuts: !useDialogs.getState().shortcuts });
-    return true;
-  }
   if (matches(event, "office")) {
     hideOffice(!useLayout.getState().officeOff);
     return true;

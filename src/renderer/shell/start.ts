@@ -1,11 +1,12 @@
 // Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
 import type { AgentEvent } from "../../shared/events";
+import { select } from "../state/agentActions";
 import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "../state/agents";
 import { watchAttention } from "../state/attention";
-import { closeAll, useDialogs } from "../state/dialogs";
-import { dropCard, dropHeld, hold, holdCard, needsOf, useHeld } from "../state/held";
-import { recallLayout, setFileTab, showPanel, showView } from "../state/layout";
+import { dropCard, dropHeld, hold, holdCard } from "../state/held";
+import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
+import { closeAll } from "../state/open";
 import {
   folderNow,
   forgetProjects,
@@ -17,12 +18,12 @@ import {
   useProjects,
 } from "../state/projects";
 import { watchSubagents } from "../state/subagents";
-import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld, useWorld } from "../state/world";
-import { type FileRequest, OPEN_FILE_EVENT, PREVIEW_EVENT, type PreviewRequest } from "../ui/links";
+import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
+import { onPreview } from "../ui/links";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
-import { select } from "./actions";
+import { VIEWS } from "./views";
 
 const AGAIN_MS = 1000;
 
@@ -90,22 +91,6 @@ async function onSelectAgent(id: string): Promise<void> {
   select(id);
 }
 
-/** Pages and PDFs open in the system's program, code in the agent's own worktree in the Code tab, the rest as a file. */
-async function openFile({ agentId, path }: FileRequest): Promise<void> {
-  const [facts] = await qm.fileInfo(agentId, [path]);
-  if (facts?.kind === "html" || facts?.kind === "pdf") {
-    const problem = await qm.openFileExternal(agentId, facts.path);
-    if (problem) throw new Error(problem);
-    return;
-  }
-  showPanel();
-  // Picking the agent again would put what it waits for over the file.
-  if (useTeam.getState().selected !== agentId) select(agentId);
-  if (facts?.kind === "code" && facts.rel && agentOf(agentId)?.branch) return showView("code", { path: facts.rel });
-  setFileTab(agentId, facts?.path ?? path);
-  showView("file");
-}
-
 function pushes(): (() => void)[] {
   const subagents = watchSubagents();
   return [
@@ -136,12 +121,6 @@ function pushes(): (() => void)[] {
   ];
 }
 
-function hear<Detail>(name: string, action: (detail: Detail) => unknown): () => void {
-  const listener = (event: Event) => void run(() => action((event as CustomEvent<Detail>).detail));
-  window.addEventListener(name, listener);
-  return () => window.removeEventListener(name, listener);
-}
-
 /** The page's menu over anything that carries a path is the system's, which shows that path. */
 function onContextMenu(event: MouseEvent): void {
   const marked = (event.target as Element).closest?.<HTMLElement>("[data-reveal]");
@@ -168,8 +147,7 @@ export function startWindow(): () => void {
   const stops = [
     ...pushes(),
     ...followAgents(gone),
-    hear<FileRequest>(OPEN_FILE_EVENT, openFile),
-    hear<PreviewRequest>(PREVIEW_EVENT, ({ url }) => qm.openExternal(url)),
+    onPreview(({ url }) => qm.openExternal(url)),
     watchAttention(),
     useTeam.subscribe(settleSelection),
     useProjects.subscribe((now, before) => {
@@ -178,16 +156,7 @@ export function startWindow(): () => void {
       load(reloadRoles());
       load(loadIdentity());
     }),
-    useDialogs.subscribe((now, before) => {
-      if (now.hiring !== before.hiring) load(reloadRoles());
-    }),
-    // The box over the window goes with the last thing it could ask.
-    ...[useHeld, useWorld].map((store) =>
-      store.subscribe(() => {
-        const { dialogFor } = useDialogs.getState();
-        if (dialogFor && !needsOf(dialogFor).length) useDialogs.setState({ dialogFor: undefined });
-      }),
-    ),
+    ...VIEWS.flatMap(({ start }) => start?.() ?? []),
   ];
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));

@@ -4,25 +4,26 @@ import { create } from "zustand";
 import { keep, keepSlot, recall, recallSlots } from "../ui/memory";
 import { folderNow, useFolder } from "./projects";
 
-export type Talk = "chat" | "terminal";
-export type View = Talk | "code" | "file";
+/** The two ways to talk with an agent. */
+export type HomeTab = "chat" | "terminal";
 
-export type CodeTab = "changes" | "files";
-
-/** What the Code tab opens on: a file, perhaps at some of its lines, or only one of its own tabs. */
-export interface OpenFile {
-  /** Relative to the agent's folder. */
-  path?: string;
-  /** Without one, the files. */
-  tab?: CodeTab;
-  range?: { from: number; to: number };
+/**
+ * The side panel's tabs by their names, each with the place in it that one can turn to. The folder of a tab adds it:
+ * `declare module "../state/layout" { interface Tabs { traces: { mail?: string } } }`
+ */
+export interface Tabs extends Record<HomeTab, object> {
+  file: object;
 }
+
+export type TabName = keyof Tabs;
 
 interface Layout {
   /** The side panel's tab. */
-  view: View;
-  /** The chosen one of chat and terminal, which every selection returns to. */
-  talk: Talk;
+  view: TabName;
+  /** Where in that tab the person was led. */
+  place?: Tabs[TabName];
+  /** The chosen tab to talk in, which every selection returns to. */
+  home: HomeTab;
   /** Raised whenever the chat or terminal should take the keyboard. */
   focusTick: number;
   panelOpen: boolean;
@@ -41,7 +42,6 @@ interface Layout {
   termCount: number;
   /** By agent: the path its File tab shows. */
   fileTab: Record<string, string | undefined>;
-  openFile?: OpenFile;
 }
 
 const TERMINALS = "qm.termByFolder";
@@ -51,11 +51,12 @@ const MIN_DRAWER = 110;
 const width = (key: string) => Number(recall(key)) || undefined;
 
 function remembered(): Layout {
-  const talk: Talk = recall("qm.talk") === "terminal" ? "terminal" : "chat";
+  const home: HomeTab = recall("qm.talk") === "terminal" ? "terminal" : "chat";
   const height = Number.parseFloat(recall("qm.termH") ?? "");
   return {
-    view: talk,
-    talk,
+    view: home,
+    place: undefined,
+    home,
     focusTick: 0,
     panelOpen: true,
     drawer: false,
@@ -70,7 +71,6 @@ function remembered(): Layout {
     termSideW: width("qm.termSideW"),
     termCount: 0,
     fileTab: {},
-    openFile: undefined,
   };
 }
 
@@ -87,21 +87,21 @@ export const foldsRoster = () => recall("qm.compact") !== "0";
 const set = (change: Partial<Layout>) => useLayout.setState(change);
 const px = (value: number | undefined) => (value === undefined ? "" : String(Math.round(value)));
 
-export function showView(view: View, openFile?: OpenFile): void {
-  set({ view, openFile });
+export function showView<Name extends TabName>(view: Name, place?: Tabs[Name]): void {
+  set({ view, place });
 }
 
 /** Another agent came back into view without being picked: the last one's file is not its own. */
 export function turnTo(agentId: string | null): void {
-  useLayout.setState(({ view, talk, fileTab }) => ({
-    view: view === "file" && !fileTab[agentId ?? ""] ? talk : view,
-    openFile: undefined,
+  useLayout.setState(({ view, home, fileTab }) => ({
+    view: view === "file" && !fileTab[agentId ?? ""] ? home : view,
+    place: undefined,
   }));
 }
 
-export function chooseTalk(talk: Talk): void {
-  keep("qm.talk", talk);
-  set({ talk, view: talk });
+export function chooseHome(home: HomeTab): void {
+  keep("qm.talk", home);
+  set({ home, view: home, place: undefined });
   takeFocus();
 }
 

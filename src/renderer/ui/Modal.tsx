@@ -1,4 +1,14 @@
-import { type MouseEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  createContext,
+  type MouseEvent,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { create } from "zustand";
 import { IconButton } from "./Icons";
 
@@ -18,10 +28,23 @@ export function closeOnBackdrop(onClose: () => void) {
   };
 }
 
-/** Tells what lies over the dialogs when one opens or closes. */
-export const useModals = create(() => ({ open: 0 }));
+/** The open dialogs, the one on top last. */
+export const useModals = create<{ open: readonly HTMLDialogElement[] }>(() => ({ open: [] }));
 
-const countModal = (by: 1 | -1) => useModals.setState(({ open }) => ({ open: open + by }));
+/** Puts a dialog, with those inside it, on top of the others. */
+function raise(dialog: HTMLDialogElement): void {
+  const { open } = useModals.getState();
+  const mine = open.filter((one) => dialog.contains(one));
+  if (mine.includes(open.at(-1)!)) return;
+  for (const one of mine) {
+    one.close();
+    one.showModal();
+  }
+  useModals.setState({ open: [...open.filter((one) => !mine.includes(one)), ...mine] });
+}
+
+/** Another value each time the dialogs under it are opened: one that is open already comes to the front. */
+export const Opening = createContext<unknown>(undefined);
 
 interface ModalProps {
   label: string;
@@ -46,14 +69,18 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
     const before = document.activeElement;
     element.showModal();
     setShown(true);
-    countModal(1);
+    useModals.setState(({ open }) => ({ open: [...open, element] }));
     return () => {
       element.close();
-      countModal(-1);
+      useModals.setState(({ open }) => ({ open: open.filter((one) => one !== element) }));
       // A native dialog gives the focus back only when it closes before it leaves the page.
       if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
     };
   }, []);
+
+  const opening = useContext(Opening);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another opening is what asks for it
+  useLayoutEffect(() => raise(dialog.current!), [opening]);
 
   useEffect(() => {
     // What had the keyboard may have gone with the content it stood in.
@@ -73,11 +100,12 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
         event.preventDefault();
         onClose();
       }}
-      // The browser may close it without asking, as on a second Esc.
-      onClose={(event) => event.target === event.currentTarget && onClose()}
+      // The browser may close it without asking, as on a second Esc. On the way to the front it is open again by now.
+      onClose={(event) => event.target === event.currentTarget && !event.currentTarget.open && onClose()}
       {...backdrop}
     >
-      {shown && children}
+      {/* Those inside come along with this one. */}
+      <Opening value={undefined}>{shown && children}</Opening>
     </dialog>
   );
 }

@@ -45,19 +45,19 @@ function makeHost(): HTMLElement {
 /** The host; one in the window. */
 export function Toasts() {
   const toasts = useToasts();
-  const modals = useModals((store) => store.open);
+  const top = useModals(({ open }) => open.at(-1));
   // An element of its own moves from dialog to dialog without starting the toasts' time again.
   const [host] = useState(makeHost);
 
   // Shown again with every change, so that it lies above whatever opened in between.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers of toasts and dialogs are what asks for it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the number of toasts is what asks for it
   useLayoutEffect(() => {
     // Outside an open dialog nothing can be clicked.
-    const top = [...document.querySelectorAll("dialog[open]")].at(-1) ?? document.body;
-    if (host.parentElement !== top) top.append(host);
+    const home = top ?? document.body;
+    if (host.parentElement !== home) home.append(host);
     host.hidePopover();
     if (toasts.length) host.showPopover();
-  }, [toasts.length, modals]);
+  }, [toasts.length, top]);
   useLayoutEffect(() => () => host.remove(), [host]);
 
   return createPortal(

@@ -4,12 +4,13 @@ import { isWebUrl } from "../../shared/links";
 import type { FileInfo } from "../../shared/projects";
 import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
 import { qm } from "./qm";
+import { run } from "./toasts";
 
 /** The agent in whose conversation a card is drawn; empty where there is none. */
 export const AgentIdContext = createContext("");
 
-export const PREVIEW_EVENT = "qm-preview";
-export const OPEN_FILE_EVENT = "qm-open-file";
+const PREVIEW_EVENT = "qm-preview";
+const OPEN_FILE_EVENT = "qm-open-file";
 
 export interface PreviewRequest {
   agentId: string;
@@ -28,6 +29,16 @@ export function followLink(url: string, event: Pick<MouseEvent, "metaKey" | "ctr
     window.dispatchEvent(new CustomEvent<PreviewRequest>(PREVIEW_EVENT, { detail: { agentId, url } }));
   else qm.openExternal(url).catch(() => {});
 }
+
+/** Hears a click that asks for a view of the window; a refusal shows as a toast. */
+function hear<Detail>(name: string, action: (detail: Detail) => unknown): () => void {
+  const listener = (event: Event) => void run(() => action((event as CustomEvent<Detail>).detail));
+  window.addEventListener(name, listener);
+  return () => window.removeEventListener(name, listener);
+}
+
+export const onPreview = (show: (request: PreviewRequest) => unknown) => hear(PREVIEW_EVENT, show);
+export const onOpenFile = (open: (request: FileRequest) => unknown) => hear(OPEN_FILE_EVENT, open);
 
 export const linkHint = "Opens in your browser";
 

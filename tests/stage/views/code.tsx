@@ -1,7 +1,8 @@
 import { useState } from "react";
 import { CodePanel } from "../../../src/renderer/code/CodePanel";
+import type { OpenFile } from "../../../src/renderer/code/openFile";
 import { App } from "../../../src/renderer/shell/App";
-import { type OpenFile, showPanel, showView } from "../../../src/renderer/state/layout";
+import { showPanel, showView } from "../../../src/renderer/state/layout";
 import { AskContext } from "../../../src/renderer/ui/AskContext";
 import { useConfirm } from "../../../src/renderer/ui/Modal";
 import { crew, stir } from "../crew";

@@ -1,5 +1,5 @@
 import { App } from "../../../src/renderer/shell/App";
-import { open } from "../../../src/renderer/state/dialogs";
+import { open } from "../../../src/renderer/state/open";
 import type { LeftoverInUse } from "../../../src/shared/agents";
 import type { RepoBranches } from "../../../src/shared/code";
 import type { Detection, ProviderSummary } from "../../../src/shared/providers";
@@ -56,7 +56,7 @@ const hire = (more: Answers = {}, play = () => {}): Scene => ({
   memory: { "qm.selected": "agent-0" },
   view: () => <App />,
   play() {
-    open({ hiring: true });
+    open("hire");
     play();
   },
 });

@@ -1,7 +1,7 @@
 import { FileView } from "../../../src/renderer/files/FileView";
 import { Palette } from "../../../src/renderer/palette/Palette";
 import { App } from "../../../src/renderer/shell/App";
-import { open } from "../../../src/renderer/state/dialogs";
+import { open } from "../../../src/renderer/state/open";
 import type { FileKind } from "../../../src/shared/projects";
 import type { SlashCommand } from "../../../src/shared/providers";
 import { crew, stir } from "../crew";
@@ -91,7 +91,7 @@ export const scenes: Record<string, Scene> = {
       <Palette agentId="agent-0" agentName="ann" remote={{ state: "off" }} onClose={nothing} onRun={async () => {}} />
     ),
   },
-  shortcuts: { answers: crew(), view: () => <App />, play: () => open({ shortcuts: true }) },
+  shortcuts: { answers: crew(), view: () => <App />, play: () => open("shortcuts") },
   agents: switching({ key: "Tab" }),
   projects: switching({ key: "}", code: "BracketRight", shiftKey: true }),
   markdown: file("README.md", "markdown"),

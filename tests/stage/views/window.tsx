@@ -1,8 +1,8 @@
 import { App } from "../../../src/renderer/shell/App";
-import { remove } from "../../../src/renderer/shell/actions";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
-import { open } from "../../../src/renderer/state/dialogs";
+import { remove } from "../../../src/renderer/state/agentActions";
 import { toggleBars } from "../../../src/renderer/state/layout";
+import { open } from "../../../src/renderer/state/open";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
 
@@ -73,7 +73,7 @@ export const scenes: Record<string, Scene> = {
     play(stage) {
       stir(stage, 3);
       void remove("agent-0");
-      open({ grouping: "agent-0" });
+      open("regroup", { agentId: "agent-0" });
     },
   }),
   "bars-off": app({
@@ -84,7 +84,7 @@ export const scenes: Record<string, Scene> = {
       toggleBars();
     },
   }),
-  hire: app({ answers: crew(), memory: selected, play: () => open({ hiring: true }) }),
+  hire: app({ answers: crew(), memory: selected, play: () => open("hire") }),
   setup: app({ answers: crew({ count: 0, done: false }) }),
   starting: app({}),
   broken: {

@@ -1,6 +1,5 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { OpenFile } from "../../state/layout";
 import { fileShows, openTab } from "../../text/editor/files";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
@@ -10,6 +9,7 @@ import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
+import type { OpenFile } from "../openFile";
 import { useErrors } from "../useErrors";
 import { useWidget } from "../useWidget";
 import { FileTabs } from "./FileTabs";

@@ -1,33 +1,29 @@
-// What the person does to agents and projects. A refusal shows as a toast unless the caller shows it itself.
+// What the person does to agents. A refusal shows as a toast unless the caller shows it itself.
 import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
-import { menuKey, questionsKey } from "../../shared/prompts";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
-import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "../state/agents";
-import { close, open } from "../state/dialogs";
-import { isAtWork } from "../state/fold";
-import { dropCard, needsOf } from "../state/held";
-import { chooseTalk, showPanel, showView, takeFocus, useLayout } from "../state/layout";
-import type { NeedActions } from "../state/needs";
-import { folderNow, reloadRoles, reloadWorkspaces, setWorkspaces, useProjects } from "../state/projects";
-import { showIdle, useWorld } from "../state/world";
 import type { Ask } from "../ui/AskContext";
 import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
-
-// Agents
+import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "./agents";
+import { isAtWork } from "./fold";
+import { needsOf } from "./held";
+import { chooseHome, showPanel, showView, takeFocus, useLayout } from "./layout";
+import { close, open } from "./open";
+import { folderNow, reloadWorkspaces, useProjects } from "./projects";
+import { showIdle, useWorld } from "./world";
 
 /** The one way an agent becomes the selected one. */
 export function select(id: string): void {
-  const { talk } = useLayout.getState();
+  const { home } = useLayout.getState();
   setSelected(id);
-  showView(talk);
+  showView(home);
   // The chat shows what an agent waits for; a terminal doesn't.
-  if (talk !== "chat" && needsOf(id).length) {
-    open({ dialogFor: id });
+  if (home !== "chat" && needsOf(id).length) {
+    open("answer", { agentId: id });
     return;
   }
   useLayout.setState({ drawer: true });
@@ -35,13 +31,13 @@ export function select(id: string): void {
 }
 
 export function showChat(): void {
-  chooseTalk("chat");
+  chooseHome("chat");
   showPanel();
 }
 
 /** Turns to an agent's terminal without changing which of chat and terminal is the chosen one. */
 export function finishInTerminal(id: string): void {
-  close("dialogFor");
+  close("answer");
   setSelected(id);
   showView("terminal");
   showPanel();
@@ -51,7 +47,7 @@ export function finishInTerminal(id: string): void {
 /** Makes an agent's terminal the chosen view. */
 export function showTerminal(id: string): void {
   setSelected(id);
-  chooseTalk("terminal");
+  chooseHome("terminal");
   showPanel();
 }
 
@@ -78,7 +74,7 @@ export async function hire(
   const folder = folderNow();
   if (!folder) return;
   const record = await qm.addAgent(folder, options, name, base, leftover);
-  close("hiring");
+  close("hire");
   welcome(record);
   select(record.id);
 }
@@ -165,7 +161,7 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
 export function remove(id: string, mode?: RemovalMode): Promise<void> {
   return run(async () => {
     const answer = await qm.removeAgent(id, mode);
-    if (!answer.ok) return open({ dirty: { id, status: answer.dirty } });
+    if (!answer.ok) return open("dirty", { agentId: id, status: answer.dirty });
     close("dirty");
     dropAgent(id);
     await reloadWorkspaces();
@@ -201,75 +197,10 @@ export function openHandbook(id: string): Promise<void> {
   });
 }
 
-/** The prompt that stands before the person as they answer it. */
-function readBy(id: string, kind: "question" | "menu"): string | undefined {
-  const need = needsOf(id).find((one) => one.kind === kind);
-  if (need?.kind === "question") return questionsKey(need.questions);
-  return need?.kind === "menu" ? menuKey(need) : undefined;
-}
-
-export function needActions(id: string): NeedActions {
-  return {
-    trust: (yes) => qm.answerTrust(id, yes),
-    decide(cardId, decision) {
-      qm.decide(cardId, decision);
-      dropCard(cardId);
-    },
-    plan: (choice, feedback) => qm.answerPlan(id, choice, feedback),
-    answer: (answers) => qm.answerQuestions(id, answers, readBy(id, "question")),
-    menu: (index) => qm.answerMenu(id, index, readBy(id, "menu")),
-    cancelMenu: () => qm.cancelMenu(id, readBy(id, "menu")),
-    cancelNeed: () => qm.cancelNeed(id),
-  };
-}
-
 /** Files dropped on an agent's figure are mentioned in its terminal; the person finishes the line. */
 export async function handFiles(id: string | null, files: readonly File[]): Promise<void> {
   const text = id ? mentionText(await Promise.all(files.map((file) => qm.pathOf(file)))) : "";
   if (!id || !text) return toast("Drop files right onto an agent to hand them over.");
   pasteInto(id, text);
   select(id);
-}
-
-// Projects
-
-export const openProject = (path: string) => run(async () => setWorkspaces(await qm.activateWorkspace(path)));
-
-export function pickFolder(): Promise<void> {
-  return run(async () => {
-    const path = await qm.pickFolder();
-    if (path) setWorkspaces(await qm.activateWorkspace(path));
-  });
-}
-
-export function forgetProject(path: string, ask: Ask): Promise<void> {
-  return run(async () => {
-    const project = useProjects.getState().workspaces?.items.find((item) => item.path === path);
-    if (!project || project.exists) return setWorkspaces(await qm.forgetWorkspace(path));
-    const names = (await qm.listAgents())
-      .filter((agent) => agent.repoPath === path && !agent.parent)
-      .map((agent) => agent.name);
-    const [works, their] = names.length === 1 ? ["works", "its"] : ["work", "their"];
-    const agents = names.length
-      ? `${names.join(", ")} ${works} in it: ${their} process stops and ${their} worktree and record are deleted.`
-      : "No agent works in it.";
-    const sure = await ask({
-      title: `Remove ${project.name}?`,
-      body: `The folder is gone. ${agents} Claude's own saved conversations are not touched.`,
-      confirm: "Remove",
-      danger: true,
-    });
-    if (!sure) return;
-    setWorkspaces(await qm.removeMissingProject(path));
-    for (const agent of useTeam.getState().all) if (agent.repoPath === path) dropAgent(agent.id);
-  });
-}
-
-export function newWindow(): void {
-  qm.newWindow().catch(() => {});
-}
-
-export async function saveRole(title: string, options: HireOptions): Promise<void> {
-  await qm.saveRole({ title, blurb: (options.instructions ?? "").slice(0, 120), options });
-  await reloadRoles();
 }

@@ -1,12 +1,12 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
-import type { Flight, SwitchTile } from "../palette/Switcher";
 import { agentOf } from "../state/agents";
 import { useAttention } from "../state/attention";
 import { useProjects } from "../state/projects";
 import { agentCount, gitTag } from "../state/projectWords";
 import { activityOf } from "../state/world";
 import { Identicon } from "../ui/Identicon";
+import type { Flight, SwitchTile } from "./Switcher";
 
 function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
   const activity = activityOf(id);

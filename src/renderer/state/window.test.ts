@@ -2,16 +2,17 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ListedAgent } from "../../shared/agents";
 import type { AgentEvent, PermissionCard } from "../../shared/events";
 import type { WorkspaceItem } from "../../shared/projects";
-import { forgetAgents, setAgents, settleSelection, useTeam } from "../state/agents";
-import { closeAll, useDialogs } from "../state/dialogs";
-import { dropHeld, hold, holdCard, needsOf } from "../state/held";
-import { recallLayout, setFileTab, setTerminals, showView, useLayout } from "../state/layout";
-import { needTitle } from "../state/needs";
-import { forgetProjects, setWorkspaces } from "../state/projects";
-import { queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "../state/world";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
-import { askToRemove, forgetProject, hireCrew, remove, select } from "./actions";
+import { askToRemove, hireCrew, remove, select } from "./agentActions";
+import { forgetAgents, setAgents, settleSelection, useTeam } from "./agents";
+import { dropHeld, hold, holdCard, needsOf } from "./held";
+import { recallLayout, setFileTab, setTerminals, showView, useLayout } from "./layout";
+import { needTitle } from "./needs";
+import { closeAll, openNow } from "./open";
+import { forgetProject } from "./projectActions";
+import { forgetProjects, setWorkspaces } from "./projects";
+import { queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
 let asked: unknown[][];
@@ -122,7 +123,7 @@ test("each project gets back the agent that was left selected in it", () => {
   showView("file", { path: "a.ts" });
   show("/a");
   settleSelection();
-  expect(useLayout.getState()).toMatchObject({ view: "chat", openFile: undefined });
+  expect(useLayout.getState()).toMatchObject({ view: "chat", place: undefined });
   show("/b");
   settleSelection();
   // After a reload the last selection of all comes first.
@@ -138,12 +139,12 @@ test("an agent that waits while its terminal is the chosen view opens the box ov
   setAgents([agent("x")]);
   hold("trusts", "x", "/a");
   select("x");
-  expect(useDialogs.getState().dialogFor).toBe("x");
+  expect(openNow("answer")).toEqual({ agentId: "x" });
   closeAll();
   memory.set("qm.talk", "Terminal");
   recallLayout();
   select("x");
-  expect(useDialogs.getState().dialogFor).toBeUndefined();
+  expect(openNow("answer")).toBeUndefined();
 });
 
 test("remembered sizes are read within bounds, and a folder's slot leaves the others alone", () => {
@@ -165,9 +166,9 @@ test("a removal that git refuses keeps the agent and says why", async () => {
   answers["remove-agent"] = (_id, mode) => (mode ? { ok: true } : { ok: false, dirty: " M a.ts" });
   select("x");
   await remove("x");
-  expect(useDialogs.getState().dirty).toEqual({ id: "x", status: " M a.ts" });
+  expect(openNow("dirty")).toEqual({ agentId: "x", status: " M a.ts" });
   await remove("x", "discard");
-  expect(useDialogs.getState().dirty).toBeUndefined();
+  expect(openNow("dirty")).toBeUndefined();
   expect(useTeam.getState()).toMatchObject({ all: [{ id: "y" }], selected: null });
 });
 

@@ -1,0 +1,16 @@
+import type { ListedAgent } from "../../shared/agents";
+import type { View } from "../state/views";
+import { ChatPane } from "./ChatPane";
+
+function Chats({ agents, shown }: { agents: ListedAgent[]; shown?: string }) {
+  return agents.map((agent) => <ChatPane key={agent.id} agent={agent} visible={agent.id === shown} />);
+}
+
+export const chat: View = {
+  tab: {
+    name: "chat",
+    icon: "chat",
+    useFace: () => ({ label: "Chat", about: "Talk with the agent" }),
+    Lasting: Chats,
+  },
+};

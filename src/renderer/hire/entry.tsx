@@ -1,0 +1,63 @@
+import { useEffect } from "react";
+import { DEFAULT_PREFS } from "../../shared/preferences";
+import { hire as hireAgent } from "../state/agentActions";
+import { close, open, toggle, useOpen } from "../state/open";
+import { saveRole } from "../state/projectActions";
+import { reloadRoles, useFolder, useProjects } from "../state/projects";
+import type { View } from "../state/views";
+import { DialogHead, Modal } from "../ui/Modal";
+import { HireForm } from "./HireForm";
+
+declare module "../state/open" {
+  interface Openable {
+    hire: object;
+  }
+}
+
+function HireButton() {
+  const folder = useFolder();
+  const hiring = useOpen("hire") !== undefined;
+  return (
+    <button
+      type="button"
+      className="btn primary small"
+      aria-expanded={hiring}
+      aria-haspopup="dialog"
+      disabled={!folder}
+      onClick={() => toggle("hire")}
+    >
+      + Agent
+    </button>
+  );
+}
+
+function HireDialog({ onClose }: { onClose(): void }) {
+  const folder = useFolder();
+  const { prefs, providers = [], roles } = useProjects();
+  useEffect(() => void reloadRoles(), []);
+  return (
+    <Modal label="Hire an agent dialog" className="hire" onClose={onClose}>
+      <DialogHead title="Hire an agent" onClose={onClose} />
+      <HireForm
+        folder={folder ?? ""}
+        providers={providers.filter((one) => one.detection.state === "ready")}
+        unready={providers.filter((one) => one.detection.state !== "ready")}
+        onSetUp={(program) => {
+          close("hire");
+          open("setup", { program });
+        }}
+        defaultProvider={prefs?.defaults.provider || prefs?.setup.defaultProvider || ""}
+        roles={roles}
+        defaults={prefs?.defaults ?? DEFAULT_PREFS.defaults}
+        roleModels={prefs?.roleModels ?? {}}
+        accounts={prefs?.accounts ?? []}
+        own={prefs?.ownNames ?? {}}
+        onHire={hireAgent}
+        onCancel={onClose}
+        onSaveRole={saveRole}
+      />
+    </Modal>
+  );
+}
+
+export const hire: View = { Header: HireButton, windows: { hire: HireDialog } };

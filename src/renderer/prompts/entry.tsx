@@ -1,0 +1,31 @@
+import { useEffect } from "react";
+import { finishInTerminal } from "../state/agentActions";
+import { useAgent } from "../state/agents";
+import { useNeeds } from "../state/held";
+import { needActions } from "../state/needActions";
+import type { View } from "../state/views";
+import { InputDialog } from "./InputDialog";
+
+/** What an agent waits for, over the window; it goes with the last thing it could ask. */
+function Answer({ agentId, onClose }: { agentId: string; onClose(): void }) {
+  const needs = useNeeds(agentId);
+  const name = useAgent(agentId)?.name ?? "agent";
+  const over = needs.length === 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it closes once
+  useEffect(() => {
+    if (over) onClose();
+  }, [over]);
+  if (!needs[0]) return null;
+  return (
+    <InputDialog
+      agentName={name}
+      need={needs[0]}
+      more={needs.length - 1}
+      actions={needActions(agentId)}
+      onClose={onClose}
+      onFinishInTerminal={() => finishInTerminal(agentId)}
+    />
+  );
+}
+
+export const answers: View = { windows: { answer: Answer } };

@@ -1,0 +1,24 @@
+// Every folder that brings something into the window. The buttons of the bar across the top and the side panel's tabs
+// stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
+import { chat } from "../chat/entry";
+import { code } from "../code/entry";
+import { files } from "../files/entry";
+import { hire } from "../hire/entry";
+import { palette, shortcuts, switcher } from "../palette/entry";
+import { projects } from "../projects/entry";
+import { answers } from "../prompts/entry";
+import type { View } from "../state/views";
+import { agentTerminals } from "../terminals/entry";
+
+export const VIEWS: readonly View[] = [
+  projects,
+  hire,
+  chat,
+  agentTerminals,
+  code,
+  files,
+  answers,
+  switcher,
+  palette,
+  shortcuts,
+];

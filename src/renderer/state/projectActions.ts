@@ -1,0 +1,48 @@
+// What the person does to projects. A refusal shows as a toast unless the caller shows it itself.
+import type { HireOptions } from "../../shared/agents";
+import type { Ask } from "../ui/AskContext";
+import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
+import { dropAgent, useTeam } from "./agents";
+import { reloadRoles, setWorkspaces, useProjects } from "./projects";
+
+export const openProject = (path: string) => run(async () => setWorkspaces(await qm.activateWorkspace(path)));
+
+export function pickFolder(): Promise<void> {
+  return run(async () => {
+    const path = await qm.pickFolder();
+    if (path) setWorkspaces(await qm.activateWorkspace(path));
+  });
+}
+
+export function forgetProject(path: string, ask: Ask): Promise<void> {
+  return run(async () => {
+    const project = useProjects.getState().workspaces?.items.find((item) => item.path === path);
+    if (!project || project.exists) return setWorkspaces(await qm.forgetWorkspace(path));
+    const names = (await qm.listAgents())
+      .filter((agent) => agent.repoPath === path && !agent.parent)
+      .map((agent) => agent.name);
+    const [works, their] = names.length === 1 ? ["works", "its"] : ["work", "their"];
+    const agents = names.length
+      ? `${names.join(", ")} ${works} in it: ${their} process stops and ${their} worktree and record are deleted.`
+      : "No agent works in it.";
+    const sure = await ask({
+      title: `Remove ${project.name}?`,
+      body: `The folder is gone. ${agents} Claude's own saved conversations are not touched.`,
+      confirm: "Remove",
+      danger: true,
+    });
+    if (!sure) return;
+    setWorkspaces(await qm.removeMissingProject(path));
+    for (const agent of useTeam.getState().all) if (agent.repoPath === path) dropAgent(agent.id);
+  });
+}
+
+export function newWindow(): void {
+  qm.newWindow().catch(() => {});
+}
+
+export async function saveRole(title: string, options: HireOptions): Promise<void> {
+  await qm.saveRole({ title, blurb: (options.instructions ?? "").slice(0, 120), options });
+  await reloadRoles();
+}
