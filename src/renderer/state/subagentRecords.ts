@@ -61,6 +61,21 @@ export function useSubagentPoll(agentId: string, on: boolean, isSeen?: () => boo
   }, [agentId, on, isSeen]);
 }
 
+const NOBODY: readonly SubagentInfo[] = [];
+
+/** The subagents of several agents, in the order of their ids, asked for again and again. */
+export function useAllSubagents(agentIds: readonly string[]): readonly (readonly SubagentInfo[])[] {
+  const all = agentIds.join("\n");
+  useEffect(() => {
+    const ask = () => {
+      for (const id of all.split("\n")) if (id) void subagentsOf(id);
+    };
+    ask();
+    return startClock(ask, whileShown, ASK_MS);
+  }, [all]);
+  return useStore(useShallow((records) => agentIds.map((id) => records[id]?.infos ?? NOBODY)));
+}
+
 /** What `pick` makes of the records; a list of the same things draws nothing anew. */
 export const useSubagentRecords = <Picked>(
   agentId: string,

@@ -3,6 +3,7 @@ import type { SubagentInfo } from "../../shared/chat";
 import type { AgentEvent } from "../../shared/events";
 import { resumedUnseen, staleInterns } from "../../shared/subagents";
 import { agentOf, useTeam } from "./agents";
+import { openSubagent } from "./besideChat";
 import { fly } from "./mail";
 import { subagentsOf } from "./subagentRecords";
 import { foldNow, useWorld } from "./world";
@@ -61,11 +62,18 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
     fly(agentId, null);
   }
 
+  /** One that the office started has no other place where the person could follow it. */
+  async function follow(agentId: string, subagentId: string): Promise<void> {
+    const record = (await subagentsOf(agentId)).find((one) => one.agentId === subagentId);
+    if (record?.toolUseId.startsWith("spawn:")) openSubagent(agentId, subagentId);
+  }
+
   const timer = setInterval(() => {
     for (const { id } of useTeam.getState().all) void check(id);
   }, CHECK_MS);
   return {
     hear(event) {
+      if (event.type === "subagent-start") void follow(event.agentId, event.subagentId);
       if (event.type === "subagent-stop") left(event.agentId, event.subagentId);
       if (event.type === "activity" && !event.subagentId && event.tool === "SendMessage" && event.target)
         void message(event.agentId, event.target);

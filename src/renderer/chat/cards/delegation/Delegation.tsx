@@ -42,7 +42,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
         <small className="grow cut">
           {counts.flatMap(([state, count]) => (count ? `${count} ${state}` : [])).join(" · ")}
         </small>
-        <button type="button" className="btn link" aria-expanded={open} onClick={() => choose(!open)}>
+        <button type="button" className="btn small quiet" aria-expanded={open} onClick={() => choose(!open)}>
           {open ? "Hide" : calls.length === 1 ? "Show result" : `Show ${calls.length} results`}
         </button>
       </header>

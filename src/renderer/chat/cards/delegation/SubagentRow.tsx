@@ -112,7 +112,7 @@ export function SubagentRowView(props: SubagentRowProps) {
         {onOpen && (
           <button
             type="button"
-            className="btn link"
+            className="btn small quiet"
             title="Show its calls and its answer here"
             aria-expanded={open}
             onClick={toggle}
