@@ -1,17 +1,16 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { subagentState } from "../../shared/subagents";
 import { counted } from "../../shared/words";
 import type { Here } from "../chat/parts";
+import { Strip } from "../chat/Strip";
 import { useClock } from "../chat/useClock";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
 import { useWaitingSubagents } from "../state/world";
 import { Popup } from "../ui/Popup";
-import { useDismiss } from "../ui/popups";
 import { CrewPanel } from "./CrewPanel";
 
 /** How many subagents of the agent work, in the row above its message box. */
 export function CrewLine({ agentId, agentName }: Here) {
-  const wrap = useRef<HTMLDivElement>(null);
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   const waiting = useWaitingSubagents(agentId);
   const [opened, setOpen] = useState(false);
@@ -20,26 +19,16 @@ export function CrewLine({ agentId, agentName }: Here) {
   const working = infos.filter((info) => subagentState(info, at) === "working").length;
   const open = opened && working > 0;
   const now = useClock(open);
-  useDismiss(wrap, open, () => setOpen(false));
   if (!working) return null;
 
   const needs = infos.filter((info) => waiting.includes(info.agentId)).length;
-  const label = `${counted(working, "subagent")} working`;
   return (
-    <div className="procs pop-anchor" ref={wrap}>
-      <button
-        type="button"
-        className="procs-btn"
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        aria-label={label}
-        onClick={() => setOpen(!open)}
-      >
-        <span className="sub-dot working" />
-        {label}
-        {needs > 0 && <span className="tag ask">{needs} need you</span>}
-      </button>
-      {open && (
+    <Strip
+      label={`${counted(working, "subagent")} working`}
+      works
+      open={open}
+      onOpen={setOpen}
+      popup={() => (
         <Popup label="Subagents" className="above crew-pop">
           <CrewPanel
             agentId={agentId}
@@ -51,6 +40,8 @@ export function CrewLine({ agentId, agentName }: Here) {
           />
         </Popup>
       )}
-    </div>
+    >
+      {needs > 0 && <span className="tag ask">{needs} need you</span>}
+    </Strip>
   );
 }

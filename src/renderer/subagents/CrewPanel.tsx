@@ -3,7 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { SubagentInfo } from "../../shared/chat";
 import { subagentState } from "../../shared/subagents";
 import { chatOf } from "../chat/agentChats";
-import { SubagentRowView } from "../chat/cards/delegation/SubagentRow";
+import { StateBar, StateDot, SubagentRowView } from "../chat/cards/delegation/SubagentRow";
 import { openSubagent } from "../state/besideChat";
 import { qm } from "../ui/qm";
 import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText } from "./crew";
@@ -129,7 +129,7 @@ export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewP
   return (
     <section className="crew" aria-label={`Subagents of ${name}`}>
       <header>
-        <span className={`sub-dot ${working ? "working" : "done"}`} />
+        <StateDot state={working ? "working" : "done"} />
         <b>{name}</b>
         <small className="grow cut">
           {counts.filter(Boolean).join(" · ")} · up to {LIMIT} at once
@@ -145,13 +145,7 @@ export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewP
           </button>
         )}
       </header>
-      {active.length > 0 && (
-        <div className="sub-bar" aria-hidden="true">
-          {active.map(({ info }) => (
-            <i key={info.agentId} className={subagentState(info, now)} />
-          ))}
-        </div>
-      )}
+      {active.length > 0 && <StateBar states={active.map(({ info }) => subagentState(info, now))} />}
       {said && (
         <p className="crew-said" role="status">
           {said}

@@ -1,13 +1,8 @@
 import { useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
 import { type SubagentState, subagentState } from "../../shared/subagents";
-import { groupSteps, Lightbox, type PictureSet } from "../chat/cards";
-import { Timeline } from "../chat/cards/delegation/SubagentRow";
-import { rowKeeper } from "../chat/keepRows";
-import { chunker, newest } from "../chat/log/chunks";
-import { Rows } from "../chat/log/Rows";
-import { useFollow } from "../chat/log/useFollow";
-import { toRows } from "../chat/rows";
+import { StateDot, Timeline } from "../chat/cards/delegation/SubagentRow";
+import { ReadOnly } from "../chat/ReadOnly";
 import { useClock } from "../chat/useClock";
 import { elapsedLabel } from "../chat/words";
 import { useCurrent } from "../state/agents";
@@ -17,7 +12,6 @@ import { AskContext } from "../ui/AskContext";
 import { startClock, whileShown } from "../ui/clock";
 import { Grip } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
-import { AgentIdContext } from "../ui/links";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { askToStop } from "./CrewPanel";
@@ -25,8 +19,6 @@ import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversa
 import "./subagents.css";
 
 const POLL_MS = 1500;
-/** So many rows are drawn, and as many more each time. */
-const PAGE = 60;
 const LABEL: Record<SubagentState, string> = {
   waiting: "STARTING",
   working: "WORKING",
@@ -74,17 +66,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   const items = useConversation(agentId, id, works);
   const now = useClock(works);
   const [said, say] = useState("");
-  const [shown, setShown] = useState(PAGE);
-  const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
-  const log = useRef<HTMLDivElement>(null);
-  const flow = useRef<HTMLDivElement>(null);
-  const follow = useFollow(log, flow, true, () => {});
-
-  const [{ tidy, cut }] = useState(() => ({ tidy: rowKeeper(), cut: chunker() }));
-  const rows = useMemo(() => tidy(groupSteps(toRows(trimFork(items), []))), [tidy, items]);
-  const drawn = newest(cut(rows), shown);
-  const hidden = rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0);
-  const actions = useMemo(() => ({ onImage: (src: string, set?: PictureSet) => setPicture({ src, set }) }), []);
+  const shown = useMemo(() => trimFork(items), [items]);
   const live = liveLine(items, state);
 
   const { type = "agent", description = "", model, background, result } = info ?? {};
@@ -124,34 +106,15 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
           {said && <small role="status">{said}</small>}
         </div>
       </header>
-      <div
-        ref={log}
-        className="chat-log"
-        role="log"
-        aria-label={`Conversation of ${description || "the subagent"}`}
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: with the keyboard in it, PageUp and the others scroll it
-        tabIndex={0}
-        onKeyDown={follow.reader}
-      >
-        <div ref={flow} className="chat-flow">
-          {!rows.length && <p className="crew-none">{info ? "Nothing from it yet." : "Looking for it…"}</p>}
-          {hidden > 0 && (
-            <button type="button" className="earlier" onClick={() => setShown(shown + PAGE)}>
-              Show earlier ({hidden} more)
-            </button>
-          )}
-          <Rows
-            chunks={drawn}
-            rows={rows}
-            agentId={agentId}
-            agentName={info?.type ?? "subagent"}
-            busy={works}
-            actions={actions}
-          />
-          {live && <p className="sub-live">the subagent is {live}</p>}
-        </div>
-      </div>
-      {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
+      <ReadOnly
+        items={shown}
+        label={`Conversation of ${description || "the subagent"}`}
+        agentId={agentId}
+        name={info?.type ?? "subagent"}
+        busy={works}
+        empty={info ? "Nothing from it yet." : "Looking for it…"}
+        live={live && `the subagent is ${live}`}
+      />
     </>
   );
 }
@@ -235,7 +198,7 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
                   title={info?.description}
                   onClick={() => openSubagent(agentId, id)}
                 >
-                  <span className={`sub-dot ${subagentState(info, Date.now())}`} />
+                  <StateDot state={subagentState(info, Date.now())} />
                   {name}
                 </button>
                 <IconButton
@@ -266,9 +229,7 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
           onClick={() => closeSubagent(agentId)}
         />
       </div>
-      <AgentIdContext value={agentId}>
-        <Conversation key={active} agentId={agentId} agentName={agentName} id={active} info={infoOf(active)} />
-      </AgentIdContext>
+      <Conversation key={active} agentId={agentId} agentName={agentName} id={active} info={infoOf(active)} />
     </aside>
   );
 }

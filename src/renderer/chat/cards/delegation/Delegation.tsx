@@ -6,7 +6,7 @@ import { useSubagentPoll, useSubagentRecords } from "../../../state/subagentReco
 import type { DelegationCall } from "../../row";
 import { useClock } from "../../useClock";
 import { delegated, pairSubagents } from "./delegated";
-import { SubagentRowView } from "./SubagentRow";
+import { StateBar, StateDot, SubagentRowView } from "./SubagentRow";
 import "./delegation.css";
 
 const ORDER: readonly SubagentState[] = ["working", "waiting", "done", "stopped"];
@@ -37,7 +37,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
   return (
     <article ref={card} className={`delegation ${settled ? "settled" : ""}`} aria-label={title}>
       <header>
-        <span className={`sub-dot ${settled ? "done" : "working"}`} />
+        <StateDot state={settled ? "done" : "working"} />
         <b>{title}</b>
         <small className="grow cut">
           {counts.flatMap(([state, count]) => (count ? `${count} ${state}` : [])).join(" · ")}
@@ -46,11 +46,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
           {open ? "Hide" : calls.length === 1 ? "Show result" : `Show ${calls.length} results`}
         </button>
       </header>
-      <div className="sub-bar" aria-hidden="true">
-        {all.map(({ call, state }) => (
-          <i key={call.toolUseId} className={state} />
-        ))}
-      </div>
+      <StateBar states={all.map(({ state }) => state)} />
       {open &&
         all.map(({ call, info, state, said }) => {
           const show = info && (() => openSubagent(agentId, info.agentId));

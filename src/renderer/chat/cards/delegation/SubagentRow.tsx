@@ -5,6 +5,18 @@ import { Markdown } from "../../../text/markdown/Markdown";
 import { elapsedLabel } from "../../words";
 import "./delegation.css";
 
+export const StateDot = ({ state }: { state: SubagentState }) => <span className={`sub-dot ${state}`} />;
+
+/** A piece for each, in its state's colour. */
+export const StateBar = ({ states }: { states: readonly SubagentState[] }) => (
+  <div className="sub-bar" aria-hidden="true">
+    {states.map((state, i) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they keep their order
+      <i key={i} className={state} />
+    ))}
+  </div>
+);
+
 interface Part {
   /** Absent while the program hasn't written anything of it, and once its record is gone. */
   info?: SubagentInfo;
@@ -94,7 +106,7 @@ export function SubagentRowView(props: SubagentRowProps) {
           aria-expanded={onOpen ? undefined : open}
           onClick={onOpen ?? toggle}
         >
-          <span className="sub-dot" />
+          <StateDot state={state} />
           <span className="sub-what">
             <span className="cut">
               <b>{info?.type ?? props.type}</b> {props.description}
