@@ -4,11 +4,9 @@ import "./ui/kit";
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
 import { HOOK, openLine } from "../shared/line";
-import { fillChats } from "./chat/parts";
 import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
 import { installCleanCopy } from "./shell/cleanCopy";
-import { IN_CHATS } from "./shell/inChats";
 import { watchLongTasks } from "./shell/longTasks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
@@ -16,7 +14,6 @@ import { connect, qm } from "./ui/qm";
 
 installCleanCopy();
 watchDevice();
-fillChats(IN_CHATS);
 const root = createRoot(document.getElementById("root")!);
 
 if (HOOK in globalThis) {

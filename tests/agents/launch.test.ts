@@ -100,6 +100,20 @@ describe("a launch", () => {
     await ready(id);
   });
 
+  test("output that never ends is drawn, and an agent whose terminal hangs can be started anew", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    program.write("\x1b[2147483647S\x1b[2147483647M\x1b[Hstill here");
+    await office.until(async () => (await office.screen(id)).includes("still here"));
+    const helper = execFileSync("ps", ["-o", "ppid=", "-p", String(program.pid)]).toString();
+    process.kill(Number(helper), "SIGSTOP");
+    await office.ask("agent:restart", id);
+    await office.standins.run(2);
+    expect(program.ended).toBe(true);
+  });
+
   test("an agent whose terminal breaks down comes back, with what waits for it", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

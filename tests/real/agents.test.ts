@@ -69,7 +69,7 @@ test("an agent is hired into a folder that it doesn't trust yet, and hears what 
 });
 
 test("what the box takes in its own way is said all the same", async () => {
-  await send("say into C:\\temp\\");
+  await send("\u202asay into C:\\temp\\");
   await expect.poll(prompts, { timeout: 20_000 }).toHaveLength(2);
   await atRest();
   await send("!touch shell.txt");

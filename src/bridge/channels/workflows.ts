@@ -1,6 +1,7 @@
 import type { Scope } from "../../shared/workflows/definition";
 import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entries";
 import type { PlanAnswer } from "../../shared/workflows/events";
+import type { HeldMerge } from "../../shared/workflows/landing";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
 import { ask, type } from "../kinds";
 
@@ -10,7 +11,7 @@ type Place = "project" | "global";
 /** `submittedAt` names the plan that the person read. */
 type PlanWord = { note?: string; answers?: PlanAnswer[]; submittedAt?: number };
 
-// Workflow runs and landing.
+// Workflow runs and landing. The `head` of a held landing is the commit that the person read about.
 export const workflows = {
   "finish:status": ask("finishStatus", type<(id?: unknown, o?: unknown) => unknown>),
   "finish:move-plan": ask("finishMovePlan", type<(id?: unknown) => unknown>),
@@ -22,10 +23,10 @@ export const workflows = {
   "finish:add-to-plan": ask("finishAddToPlan", type<(id?: unknown, which?: unknown) => unknown>),
   "finish:aside": ask("finishAside", type<(id?: unknown) => unknown>),
   "finish:undo-aside": ask("finishUndoAside", type<(id?: unknown) => unknown>),
-  "landing:holds": ask("landingHolds", type<() => unknown>),
-  "landing:allow": ask("landingAllow", type<(id?: unknown) => unknown>),
-  "landing:decline": ask("landingDecline", type<(id?: unknown) => unknown>),
-  "landing:reopen": ask("landingReopen", type<(id?: unknown) => unknown>),
+  "landing:holds": ask("landingHolds", type<() => HeldMerge[]>),
+  "landing:allow": ask("landingAllow", type<(agentId: string, head?: string) => void>),
+  "landing:decline": ask("landingDecline", type<(agentId: string) => void>),
+  "landing:reopen": ask("landingReopen", type<(agentId: string) => void>),
   "workflows:stale": ask("workflows.stale", type<(project?: string) => { id: string; name: string }[]>),
   "workflows:summary": ask(
     "workflows.summary",

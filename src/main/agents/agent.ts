@@ -3,7 +3,7 @@ import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReadin
 import type { InTurn } from "../../shared/inTurn";
 import type { KeptOutput } from "../base/keptOutput";
 import type { Stint } from "./stint";
-import type { Size } from "./terminalHost";
+import type { Size } from "./terminalHelper";
 import type { WorkClock } from "./workClock";
 
 /** What the app knows of an agent while it runs: all that outlives one stint of the agent's program. */

@@ -2,6 +2,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
+import { withoutDirections } from "../../shared/unseen";
 import { type Agent, isAtRest, isStarting } from "./agent";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
@@ -20,6 +21,9 @@ const AGAIN_MS = 1_000;
 const MAIL_DELAY_MS = 700;
 const MAIL_LOOK_MS = 1_000;
 const MAIL_LOOKS = 60;
+
+/** A program takes direction marks out by itself, but then it waits for another Enter. */
+const sayable = (text: string): string => withoutDirections(typeable(text));
 
 const ASLEEP = "That agent is not running. Wake it first.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
@@ -88,7 +92,7 @@ export function createChat(
   return {
     send(agent, raw) {
       roster.touch(agent);
-      const text = typeable(raw).trim();
+      const text = sayable(raw).trim();
       return agent.inTurn(async () => {
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
@@ -109,7 +113,7 @@ export function createChat(
     takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),
     async deliver(agent, raw) {
       const { stint } = agent;
-      const text = typeable(raw);
+      const text = sayable(raw);
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
@@ -122,7 +126,7 @@ export function createChat(
     async command(agent, line) {
       if (!agent.stint) throw new ProgramGone();
       for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS)) {
-        const typed = await attempt(agent, { text: line, own: true, plain: true });
+        const typed = await attempt(agent, { text: withoutDirections(line), own: true, plain: true });
         if (typed === "typed") return;
         if (typed === "menu" || Date.now() >= end) throw new Refusal("Answer the open menu first.");
       }

@@ -1,5 +1,6 @@
 // Tool requests that an agent's program holds open until the person decides.
 import type { PermissionCard, PermissionDecision } from "../../shared/events";
+import { showUnseen } from "../../shared/unseen";
 import { activityEvent } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
@@ -43,7 +44,9 @@ export function createPermissions(
 
   return {
     held: () => cards.size,
-    opened(card) {
+    opened(asked) {
+      // The person allows what they read.
+      const card = { ...asked, detail: showUnseen(asked.detail) };
       cards.set(card.id, card);
       const asker = roster.byId(card.agentId);
       if (asker?.stint) {

@@ -3,7 +3,8 @@ import type { PrefillReason } from "../../shared/events";
 import type { Environment, ScreenIo } from "../providers/provider";
 import { createKeyboard, type Keyboard } from "./keyboard";
 import { createMenuTracker, type MenuTracker } from "./menuTracker";
-import type { Size, TerminalHost } from "./terminalHost";
+import type { Size } from "./terminalHelper";
+import type { TerminalHost } from "./terminalHost";
 
 /**
  * One stint of an agent's program: made at its launch, dropped whole at its exit. What comes late still holds this

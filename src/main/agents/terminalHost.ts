@@ -4,36 +4,8 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { createRequire } from "node:module";
 import { availableParallelism } from "node:os";
 import { setTimeout as pause } from "node:timers/promises";
-
-export interface Size {
-  cols: number;
-  rows: number;
-}
-
-export interface TerminalCommand extends Size {
-  file: string;
-  args: string[];
-  cwd: string;
-  env: Record<string, string>;
-}
-
-type Order =
-  | { id: number; do: "start"; command: TerminalCommand }
-  | { id: number; do: "write"; keys: string }
-  | { id: number; do: "resize"; size: Size }
-  | { id: number; do: "end"; hard: boolean }
-  /** That much output was taken in. */
-  | { id: number; do: "taken"; chars: number }
-  /** Asks for the screen as it is now. */
-  | { id: number; do: "look"; ask: number };
-
-type News = { id: number } & (
-  | { pid: number }
-  | { failed: string }
-  | { output: string }
-  | { screen: string; ask?: number }
-  | { over: string; broken?: boolean }
-);
+import { createTamer } from "../../shared/tameOutput";
+import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
 
 export interface TerminalEvents {
   /** What it printed, gathered for a few ms. */
@@ -80,7 +52,8 @@ export function createTerminalHost(): TerminalHost {
       return openTerminal(helper, ++last, command, events);
     },
     close() {
-      for (const { process } of helpers) process.disconnect();
+      // Its programs have ended. One that hangs would outlive the app.
+      for (const { process } of helpers) process.kill("SIGKILL");
       helpers.clear();
     },
   };
@@ -89,6 +62,8 @@ export function createTerminalHost(): TerminalHost {
 interface Helper {
   process: ChildProcess;
   terminals: Map<number, Open>;
+  /** Ends it when it doesn't answer within that time: nobody in it would hear an order any more. */
+  check(limitMs: number): Promise<void>;
 }
 
 interface Open {
@@ -97,19 +72,39 @@ interface Open {
   hear(news: News): void;
 }
 
+const CHECK_MS = 10_000;
+/** On a machine with all its cores busy a helper may have to wait for its turn. */
+const ANSWER_MS = 20_000;
+/** Who is to end at once isn't left to a helper that hangs. */
+const END_ANSWER_MS = 3_000;
+const STEP_MS = 500;
+
 function startHelper(onLost: () => void): Helper {
   const { resolve } = createRequire(import.meta.url);
   const paths = JSON.stringify([resolve("@lydell/node-pty"), resolve("@xterm/headless")]);
-  const child = spawn(process.execPath, ["-e", `(${serveTerminals})(require, ...${paths})`], {
+  const child = spawn(process.execPath, ["-e", `(${serveTerminals})(require, ${createTamer}, ...${paths})`], {
     stdio: ["ignore", "inherit", "inherit", "ipc"],
     serialization: "advanced",
   });
-  const helper: Helper = { process: child, terminals: new Map() };
+  const helper: Helper = { process: child, terminals: new Map(), check };
   // The app's end doesn't wait for it; it follows by itself.
   child.unref();
   child.channel?.unref();
-  child.on("message", (news: News) => helper.terminals.get(news.id)?.hear(news));
+  let heard = 0;
+  async function check(limitMs: number) {
+    const before = heard;
+    if (child.connected) child.send({ id: 0, do: "answer" } satisfies Order);
+    // In steps: while the computer sleeps, nobody can answer.
+    for (let waited = 0; waited < limitMs; waited += STEP_MS) await pause(STEP_MS, undefined, { ref: false });
+    if (heard === before) child.kill("SIGKILL");
+  }
+  const checks = setInterval(() => void check(ANSWER_MS), CHECK_MS).unref();
+  child.on("message", (news: News) => {
+    heard++;
+    helper.terminals.get(news.id)?.hear(news);
+  });
   const lost = () => {
+    clearInterval(checks);
     onLost();
     child.kill("SIGKILL");
     // With the helper go its terminals, and with those the programs in them.
@@ -139,7 +134,7 @@ async function ended(pid: number | undefined): Promise<void> {
 }
 
 function openTerminal(
-  { process, terminals }: Helper,
+  { process, terminals, check }: Helper,
   id: number,
   command: TerminalCommand,
   events: TerminalEvents,
@@ -185,7 +180,7 @@ function openTerminal(
       looks.delete(news.ask);
     } else if ("failed" in news) over(news.failed);
     // Whoever started it hears first that it did, also when all of it comes at once.
-    else setImmediate(() => over(news.over, news.broken));
+    else if ("over" in news) setImmediate(() => over(news.over, news.broken));
   }
   order({ id, do: "start", command });
 
@@ -200,128 +195,9 @@ function openTerminal(
       }),
     write: (keys) => order({ id, do: "write", keys }),
     resize: (size) => order({ id, do: "resize", size }),
-    end: (hard) => order({ id, do: "end", hard }),
+    end(hard) {
+      order({ id, do: "end", hard });
+      if (hard) void check(END_ANSWER_MS);
+    },
   };
-}
-
-/**
- * What runs in a helper. Its text is the helper's whole program, so that no build needs a second entry for it: it may use
- * nothing from outside.
- */
-function serveTerminals(load: NodeJS.Require, ptyPath: string, headlessPath: string): void {
-  const pty = load(ptyPath) as typeof import("@lydell/node-pty");
-  const headless = load(headlessPath) as typeof import("@xterm/headless");
-
-  const GATHER_MS = 5;
-  // A screen that changes all the time is told this often.
-  const SCREEN_MS = 40;
-  // A program that prints faster than the app takes it has to wait.
-  const MOST_UNTAKEN = 100_000;
-
-  interface Served {
-    program: import("@lydell/node-pty").IPty;
-    copy: import("@xterm/headless").Terminal;
-    pieces: string[];
-    gathering?: NodeJS.Timeout;
-    untaken: number;
-    paused: boolean;
-    told: number;
-    telling?: NodeJS.Timeout;
-  }
-  const served = new Map<number, Served>();
-  // An app that was killed hears nothing more; "disconnect" follows.
-  const tell = (news: News) => void process.send!(news, undefined, undefined, () => {});
-
-  function textOf({ copy }: Served): string {
-    const rows: string[] = [];
-    const { active } = copy.buffer;
-    for (let row = 0; row < copy.rows; row++) {
-      rows.push(active.getLine(active.viewportY + row)?.translateToString(true) ?? "");
-    }
-    return rows.join("\n");
-  }
-
-  function tellOutput(id: number, terminal: Served): void {
-    clearTimeout(terminal.gathering);
-    terminal.gathering = undefined;
-    if (terminal.pieces.length === 0) return;
-    const output = terminal.pieces.join("");
-    terminal.pieces = [];
-    terminal.untaken += output.length;
-    tell({ id, output });
-    if (terminal.paused || terminal.untaken < MOST_UNTAKEN) return;
-    terminal.paused = true;
-    terminal.program.pause();
-  }
-
-  function tellScreen(id: number, terminal: Served, ask?: number): void {
-    clearTimeout(terminal.telling);
-    terminal.telling = undefined;
-    terminal.told = Date.now();
-    tell({ id, screen: textOf(terminal), ask });
-  }
-
-  function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
-    const program = pty.spawn(file, args, { name: "xterm-256color", cwd, env, cols, rows });
-    const copy = new headless.Terminal({ cols, rows, scrollback: 0, allowProposedApi: true });
-    const terminal: Served = { program, copy, pieces: [], untaken: 0, paused: false, told: 0 };
-    served.set(id, terminal);
-    tell({ id, pid: program.pid });
-    // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.
-    copy.onData((answer) => {
-      if (answer && served.has(id)) program.write(answer);
-    });
-    program.onData((data) => {
-      // A terminal puts output off unless it believes that someone typed; here nobody waits for it.
-      copy.input("", true);
-      copy.write(data);
-      terminal.pieces.push(data);
-      terminal.gathering ??= setTimeout(() => tellOutput(id, terminal), GATHER_MS);
-      const rest = Math.max(GATHER_MS, terminal.told + SCREEN_MS - Date.now());
-      terminal.telling ??= setTimeout(() => tellScreen(id, terminal), rest);
-    });
-    program.onExit(() => {
-      served.delete(id);
-      tellOutput(id, terminal);
-      clearTimeout(terminal.telling);
-      tell({ id, over: textOf(terminal) });
-      copy.dispose();
-    });
-  }
-
-  // A fault in one terminal must not end the others: a program may go between two orders for it.
-  process.on("uncaughtException", (error) => console.error("terminals:", error));
-  // Whoever stops the app by its keyboard means the app, which ends its agents in order.
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {});
-  process.on("disconnect", () => process.exit());
-  process.on("message", (order: Order) => {
-    const { id } = order;
-    if (order.do === "start") {
-      try {
-        start(id, order.command);
-      } catch (error) {
-        tell({ id, failed: (error as Error).message });
-      }
-      return;
-    }
-    const terminal = served.get(id);
-    if (!terminal) return;
-    const { program, copy } = terminal;
-    if (order.do === "write") program.write(order.keys);
-    if (order.do === "end") program.kill(process.platform === "win32" ? undefined : order.hard ? "SIGKILL" : "SIGHUP");
-    if (order.do === "resize") {
-      program.resize(order.size.cols, order.size.rows);
-      copy.resize(order.size.cols, order.size.rows);
-    }
-    if (order.do === "look") {
-      tellOutput(id, terminal);
-      tellScreen(id, terminal, order.ask);
-    }
-    if (order.do === "taken") {
-      terminal.untaken -= order.chars;
-      if (!terminal.paused || terminal.untaken > MOST_UNTAKEN / 2) return;
-      terminal.paused = false;
-      program.resume();
-    }
-  });
 }

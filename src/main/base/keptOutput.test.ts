@@ -15,14 +15,15 @@ test("keeps the newest characters while the count goes on", () => {
   expect(kept.last(100_005)).toBe(all.slice(-100_005));
 });
 
-test("hands on what comes together at once, and nothing twice", async () => {
+test("hands on the first at once, what follows together, and nothing twice", async () => {
   const batches: string[] = [];
   const output = gather((text) => batches.push(text), 5);
   output.add("a");
   output.add("b");
-  output.flush();
   output.add("c");
+  output.flush();
+  output.add("d");
   await new Promise((resolve) => setTimeout(resolve, 30));
   output.flush();
-  expect(batches).toEqual(["ab", "c"]);
+  expect(batches).toEqual(["a", "bc", "d"]);
 });

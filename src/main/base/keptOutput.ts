@@ -35,7 +35,7 @@ export class KeptOutput {
   }
 }
 
-/** Gathers what comes in for a few ms and hands it on at once. */
+/** Hands on what comes in: the first at once, what follows it gathered for a few ms. */
 export function gather(onBatch: (text: string) => void, delayMs = 5) {
   let pieces: string[] = [];
   let timer: NodeJS.Timeout | undefined;
@@ -45,12 +45,13 @@ export function gather(onBatch: (text: string) => void, delayMs = 5) {
     if (pieces.length === 0) return;
     const text = pieces.join("");
     pieces = [];
+    timer = setTimeout(flush, delayMs);
     onBatch(text);
   };
   return {
     add(text: string) {
       pieces.push(text);
-      timer ??= setTimeout(flush, delayMs);
+      if (!timer) flush();
     },
     flush,
   };

@@ -6,6 +6,7 @@ import { type IPty, spawn } from "@lydell/node-pty";
 import type { Push } from "../../bridge/table";
 import type { PtyBuffer } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
+import { createTamer } from "../../shared/tameOutput";
 import { isFolder } from "../base/files";
 import { gather, KeptOutput } from "../base/keptOutput";
 import type { Environment } from "../providers/provider";
@@ -25,7 +26,7 @@ export interface TerminalsDeps {
   /** What every program the app starts runs under. */
   environment(): Environment;
   /** The git and GitHub environment of whoever works in that folder. */
-  identityFor(folder: string): Record<string, string>;
+  identityFor(folder: string): Promise<Record<string, string>>;
   push: Push;
   /** Settles once the windows have all that was pushed. */
   taken(): Promise<unknown>;
@@ -77,7 +78,9 @@ export function createTerminals({ integrationDir, environment, identityFor, push
       pty.pause();
       void Promise.race([taken(), pause(MOST_WAIT_MS)]).then(() => pty.resume());
     });
-    pty.onData((text) => {
+    const tame = createTamer();
+    pty.onData((printed) => {
+      const text = tame(printed, pty);
       // Start-up files may run something that prints before the first prompt.
       const prompted = !terminal.prompted && text.includes(PROMPT_MARK);
       if (terminal.idle === undefined || prompted) terminal.idle = frontOf(pty);
@@ -103,9 +106,9 @@ export function createTerminals({ integrationDir, environment, identityFor, push
   return {
     start,
     /** Opens a login shell in a folder. */
-    open(folder: string): string {
+    async open(folder: string): Promise<string> {
       if (!isFolder(folder)) throw new Refusal("That folder is not there any more.");
-      const identity = identityFor(folder);
+      const identity = await identityFor(folder);
       if (process.platform === "win32") {
         return start({ file: process.env.COMSPEC || "cmd.exe", args: [], folder, env: identity });
       }

@@ -2,6 +2,7 @@
 import type { StepNow } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
+import type { AuditState, MergeCheck } from "../../shared/workflows/landing";
 import type { AskReply } from "../../shared/workflows/models";
 import type { CareDial } from "../../shared/workflows/prefs";
 import type { Run, RunPlan } from "../../shared/workflows/run";
@@ -125,4 +126,42 @@ export interface Plans {
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }
 
-export interface Workflows extends Core, Tasks, StepReports, StepDecisions, Plans {}
+/** Each gives a sentence that says why the agent has to wait, or null. */
+export interface Gates {
+  /** `folder` is where the file's path starts when it is a relative one. */
+  editBlock(agentId: string, file: string, folder: string): string | null;
+  /** With no files it answers for any work. */
+  commitBlock(agentId: string, folder: string, files: readonly string[]): string | null;
+}
+
+export interface Commits {
+  commit(agentId: string, sha: string, subject: string, at?: number): void;
+}
+
+export interface Audits {
+  /** Where the review of that head stands; `auditable` says that a model is there to ask. */
+  auditState(run: Run, head: string, auditable: boolean): AuditState;
+}
+
+export interface Auditable {
+  /** A model is there to review the branch; true when absent. */
+  auditable?: boolean;
+}
+
+/** `head` is the commit that the agent's branch points at. */
+export interface Landing {
+  /** Null when nothing could hold it. */
+  mergeCheck(agentId: string, head: string, o?: Auditable): MergeCheck | null;
+  /** What holds it, or null when it may land. */
+  landingHold(agentId: string, head: string, o?: Auditable): string[] | null;
+  /** The person lets this head land as it is, and no other. */
+  allowLanding(agentId: string, head: string): void;
+  /** Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. */
+  landing(agentId: string, head: string, o?: Auditable & { anyway?: boolean; unchecked?: boolean }): void;
+  landedHead(agentId: string, head: string): boolean;
+  /** How the agent's latest task lands; undefined when its workflow says nothing of that. */
+  landKind(agentId: string): "pr" | "merge" | undefined;
+  mayAskPush(agentId: string): boolean;
+}
+
+export interface Workflows extends Core, Tasks, StepReports, StepDecisions, Plans, Gates, Commits, Audits, Landing {}

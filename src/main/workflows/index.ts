@@ -1,6 +1,10 @@
+import { createAudits } from "./audits";
+import { createCommits } from "./commits";
 import { createCore } from "./core";
 import { createDecisions } from "./decisions";
 import type { Workflows, WorkflowsDeps } from "./engine";
+import { createGates } from "./gates";
+import { createLanding } from "./landing";
 import { createPlans } from "./plans";
 import { createReports } from "./reports";
 import { createTasks } from "./tasks";
@@ -10,5 +14,16 @@ export function createWorkflows(file: string, deps: WorkflowsDeps): Workflows {
   const core = createCore(file, deps);
   const tasks = createTasks(core);
   const reports = createReports(core);
-  return { ...core, ...tasks, ...reports, ...createDecisions(core, reports), ...createPlans(core, tasks) };
+  const audits = createAudits(core);
+  return {
+    ...core,
+    ...tasks,
+    ...reports,
+    ...createDecisions(core, reports),
+    ...createPlans(core, tasks),
+    ...createGates(core, tasks),
+    ...createCommits(core, tasks),
+    ...audits,
+    ...createLanding(core, tasks, audits),
+  };
 }

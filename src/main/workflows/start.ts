@@ -17,6 +17,8 @@ import type { Workspaces } from "../projects/workspaces";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
 import { createForAgents } from "./forAgents";
+import { createHeldMerges } from "./heldMerges";
+import { landingRequests } from "./landingRequests";
 import { runRequests } from "./requests";
 import { createStore } from "./store";
 import { storeRequests } from "./storeRequests";
@@ -83,11 +85,14 @@ export function startWorkflows(app: Needs) {
     },
   });
 
-  services.answer({ inRun: (id) => workflows.openRun(id) !== undefined });
+  services.answer({ inRun: (id) => workflows.openRun(id) !== undefined, blockEdit: workflows.editBlock });
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
     if (trouble) workflows.trouble(id, trouble);
   });
+
+  const held = createHeldMerges();
+  dispatch.handle(landingRequests({ workflows, held, push }));
 
   /** Until there is a library, it has no skill. */
   const withSkills = (entry: WorkflowEntry): WorkflowEntry => {
@@ -127,5 +132,5 @@ export function startWorkflows(app: Needs) {
     skills: (workflow) => skillStates(workflow, [], new Set()),
     hint: () => "",
   });
-  return { workflows, workflowStore: store, forAgents };
+  return { workflows, workflowStore: store, forAgents, heldMerges: held };
 }

@@ -42,6 +42,13 @@ export interface ChatParts {
   toolCards?: readonly ToolCardEntry[];
 }
 
+declare module "../state/views" {
+  interface View {
+    /** What the folder shows in the agents' chats. */
+    chat?: ChatParts;
+  }
+}
+
 let all: readonly ChatParts[] = [];
 
 /** Called once, before the first chat is drawn. */

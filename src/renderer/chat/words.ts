@@ -1,5 +1,7 @@
 // Small rules about texts and times that the chat's views share.
 
+import { withoutUnseen } from "../../shared/unseen";
+
 /** Whole seconds, as a reply states how long it worked: "4s", "1m 12s". */
 export function spanLabel(sec: number): string {
   return sec < 60 ? `${sec}s` : `${Math.floor(sec / 60)}m ${sec % 60}s`;
@@ -16,7 +18,7 @@ export function elapsedLabel(ms: number): string {
 const oneLine = (text: string) => text.replace(/[\s\x00-\x1f\x7f]+/g, " ").trim();
 
 /** A message's words for telling that two texts are the same message. */
-export const norm = (text: string): string => oneLine(text.replace(/@"[^"]+"/g, " "));
+export const norm = (text: string): string => oneLine(withoutUnseen(text.replace(/@"[^"]+"/g, " ")));
 
 /** The same for a message that may hold nothing but files. */
 export const wordsOf = (text: string): string => norm(text) || text.trim();

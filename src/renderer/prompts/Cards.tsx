@@ -1,6 +1,8 @@
 // The prompts that are answered with one press.
+
 import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../shared/events";
+import { showUnseen } from "../../shared/unseen";
 import { late } from "../ui/late";
 import { fileAccess } from "./fileAccess";
 import { useHalfMade } from "./useHalfMade";
@@ -23,7 +25,7 @@ export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean)
   return (
     <>
       <p>Trust this workspace before the agent starts?</p>
-      <pre className="detail">{path}</pre>
+      <pre className="detail">{showUnseen(path)}</pre>
       <div className="answers">
         <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
           Trust folder
@@ -189,8 +191,8 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
   const main = menu.options.findIndex((option) => !/^no\b/i.test(option));
   return (
     <>
-      <p>{menu.title}</p>
-      {menu.context && <pre className="detail">{menu.context}</pre>}
+      <p>{showUnseen(menu.title)}</p>
+      {menu.context && <pre className="detail">{showUnseen(menu.context)}</pre>}
       <div className={`answers ${menu.options.length > 3 ? "many" : ""}`}>
         {menu.terminalOnly && (
           <button type="button" className="btn primary" onClick={onTerminal}>
@@ -205,7 +207,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
             disabled={busy}
             onClick={() => during(onPick(i))}
           >
-            {option}
+            {showUnseen(option)}
           </button>
         ))}
         {!menu.terminalOnly && menu.cancellable !== false && (

@@ -1,9 +1,11 @@
 import { useEffect } from "react";
 import { finishInTerminal } from "../state/agentActions";
 import { useAgent } from "../state/agents";
-import { useNeeds } from "../state/held";
+import { dropCard, hold, holdCard, useNeeds } from "../state/held";
 import { needActions } from "../state/needActions";
 import type { View } from "../state/views";
+import { foldWaiting } from "../state/world";
+import { qm } from "../ui/qm";
 import { InputDialog } from "./InputDialog";
 
 /** What an agent waits for, over the window; it goes with the last thing it could ask. */
@@ -28,4 +30,25 @@ function Answer({ agentId, onClose }: { agentId: string; onClose(): void }) {
   );
 }
 
-export const answers: View = { windows: { answer: Answer } };
+/** Each prompt of the agents' programs, from its opening until it is gone. */
+function hearNeeds(): () => void {
+  const stops = [
+    qm.onPermission(holdCard),
+    qm.onPermissionSettled(dropCard),
+    qm.onTrustPrompt((id, folder) => hold("trusts", id, folder || undefined)),
+    qm.onPlanMenu((id, open, options) => {
+      foldWaiting();
+      hold("plans", id, open ? (options ?? []) : undefined);
+    }),
+    qm.onQuestionMenu((id, open) => {
+      foldWaiting();
+      hold("questions", id, open);
+    }),
+    qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const answers: View = { windows: { answer: Answer }, start: hearNeeds };

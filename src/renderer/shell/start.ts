@@ -1,9 +1,10 @@
 // Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
 import type { AgentEvent } from "../../shared/events";
+import { fillChats } from "../chat/parts";
 import { select } from "../state/agentActions";
 import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "../state/agents";
 import { watchAttention } from "../state/attention";
-import { dropCard, dropHeld, hold, holdCard } from "../state/held";
+import { dropHeld, hold } from "../state/held";
 import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
 import { closeAll } from "../state/open";
@@ -18,7 +19,7 @@ import {
   useProjects,
 } from "../state/projects";
 import { watchSubagents } from "../state/subagents";
-import { foldWaiting, queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
+import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
 import { onPreview } from "../ui/links";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
@@ -100,18 +101,6 @@ function pushes(): (() => void)[] {
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
     qm.onAgentMessage(holdMail),
-    qm.onPermission(holdCard),
-    qm.onPermissionSettled(dropCard),
-    qm.onTrustPrompt((id, folder) => hold("trusts", id, folder || undefined)),
-    qm.onPlanMenu((id, open, options) => {
-      foldWaiting();
-      hold("plans", id, open ? (options ?? []) : undefined);
-    }),
-    qm.onQuestionMenu((id, open) => {
-      foldWaiting();
-      hold("questions", id, open);
-    }),
-    qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),
     // Keys that the window owns, pressed inside an embedded page.
@@ -141,6 +130,7 @@ export function startWindow(): () => void {
   const gone = () => stopped;
   const load = (loading: Promise<unknown>) => void loading.catch(() => {});
 
+  fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
   recallLayout();
   load(loadWorkspaces(gone));
   load(loadAgents(gone));

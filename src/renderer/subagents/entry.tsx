@@ -1,4 +1,3 @@
-import type { ChatParts } from "../chat/parts";
 import { useAgentsHere } from "../state/agents";
 import { OpenButton } from "../state/OpenButton";
 import type { View } from "../state/views";
@@ -31,6 +30,9 @@ function CrewButton() {
   );
 }
 
-export const subagents: View = { Header: CrewButton, Beside: SubagentColumn, windows: { crew: CrewWindow } };
-
-export const crewInChat: ChatParts = { Status: CrewLine };
+export const subagents: View = {
+  Header: CrewButton,
+  Beside: SubagentColumn,
+  windows: { crew: CrewWindow },
+  chat: { Status: CrewLine },
+};

@@ -1,8 +1,6 @@
 import { Delegation } from "../../../src/renderer/chat/cards/delegation/Delegation";
-import { fillChats } from "../../../src/renderer/chat/parts";
 import type { DelegationCall } from "../../../src/renderer/chat/row";
 import { App } from "../../../src/renderer/shell/App";
-import { IN_CHATS } from "../../../src/renderer/shell/inChats";
 import { openSubagent } from "../../../src/renderer/state/besideChat";
 import { open } from "../../../src/renderer/state/open";
 import type { SubagentInfo } from "../../../src/shared/chat";
@@ -100,10 +98,7 @@ const answers: Answers = {
 const whole: Scene = {
   answers,
   memory: { "qm.selected": "agent-0" },
-  view() {
-    fillChats(IN_CHATS);
-    return <App />;
-  },
+  view: () => <App />,
 };
 
 export const scenes: Record<string, Scene> = {

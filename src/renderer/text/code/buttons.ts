@@ -1,4 +1,5 @@
 // The buttons on code and quotes in a drawn reply, which is plain HTML.
+import { showUnseen } from "../../../shared/unseen";
 import { copyIconMarkup, runIconMarkup, tickIconMarkup } from "../../ui/icons";
 import { runInTerminal } from "../../ui/runInTerminal";
 import { runnable } from "./runnable";
@@ -35,11 +36,14 @@ function copy(text: string, made: HTMLButtonElement, before: string, after: stri
 export const fenceOf = (code: Element | null): string =>
   /(?:^|\s)language-([\w+-]+)/.exec(code?.className ?? "")?.[1] ?? "";
 
-/** Adds Copy to a code block, and Run when it is a command. The code keeps its text as it was before colouring. */
+/** Adds Copy to a code block, and Run when it is a command. The code keeps its text as it is shown before colouring. */
 export function codeButtons(block: HTMLElement): void {
   const code = block.querySelector("code");
   const text = code?.textContent ?? block.textContent ?? "";
-  if (code) code.dataset.raw = text;
+  if (code) {
+    code.dataset.raw = showUnseen(text);
+    if (code.dataset.raw !== text) code.textContent = code.dataset.raw;
+  }
   const actions = document.createElement("div");
   actions.className = "code-actions";
   const command = runnable(fenceOf(code), text);

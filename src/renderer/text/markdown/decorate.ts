@@ -1,4 +1,5 @@
 // What a drawn reply gets once it is close to being seen. Each step passes over what it has done before.
+import { showUnseen } from "../../../shared/unseen";
 import { linkHint, linkifyFiles } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { codeButtons, fenceOf, quoteButton } from "../code/buttons";
@@ -36,6 +37,11 @@ export function decorate(box: HTMLElement, agentId: string): void {
     codeButtons(block);
     const code = block.querySelector("code");
     if (code) colourCode(code, code.dataset.raw!, fenceOf(code)).catch(() => {});
+  }
+  // What a click opens reads as what it is.
+  for (const name of box.querySelectorAll<HTMLElement>("a, :not(pre) > code")) {
+    const shown = showUnseen(name.textContent);
+    if (shown !== name.textContent) name.textContent = shown;
   }
   for (const quote of box.querySelectorAll<HTMLElement>("blockquote:not(:has(> .quote-copy), blockquote blockquote)")) {
     quoteButton(quote);

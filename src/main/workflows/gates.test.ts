@@ -1,0 +1,65 @@
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { flow, PLAN, testEngine } from "./fixture";
+
+const file = (name: string) => join("/work", name);
+
+test("edits wait for the plan; the plan itself never does", () => {
+  const { engine } = testEngine();
+  const edit = (name = "door.ts") => engine.editBlock("fox", file(name), "/work");
+  expect(edit()).toBeNull();
+
+  const run = engine.begin("fox", "Door");
+  expect(edit()).toMatch(/^Not yet: this office wants your plan approved first/);
+  expect(edit(".quillmoor/plan.md")).toBeNull();
+  // A folder of that name elsewhere is work like any other, wherever the agent stands just now.
+  expect(engine.editBlock("fox", ".quillmoor/x.ts", "/work/packages/a")).not.toBeNull();
+  expect(engine.editBlock("fox", "../../.quillmoor/plan.md", "/work/packages/a")).toBeNull();
+
+  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  expect(edit()).toBe("Not yet: your plan is waiting for the person to approve it.");
+  engine.decide(run, "changes");
+  expect(edit()).toBe("Not yet: the person asked for changes to your plan. Revise it and call plan_submit again.");
+  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  engine.decide(run, "approved");
+  expect(edit()).toBeNull();
+});
+
+test("a commit waits like an edit of its files, and for its own step", () => {
+  const { engine } = testEngine({
+    workflow: flow([
+      { id: "plan", kind: "plan" },
+      { id: "build", kind: "work", name: "Build" },
+      { id: "save", kind: "work", name: "Commit it" },
+    ]),
+  });
+  const run = engine.begin("fox", "Door");
+  const commit = (...files: string[]) => engine.commitBlock("fox", "/work", files);
+  expect([commit(".quillmoor/plan.md"), commit(".quillmoor/plan.md", "a.ts"), commit()]).toEqual([
+    null,
+    expect.stringMatching(/^Not yet: this office/),
+    expect.stringMatching(/^Not yet: this office/),
+  ]);
+  engine.decide(run, "released");
+  expect(commit("a.ts")).toBe(
+    'Not yet: commits wait for "Commit it"; the task is on "Build". Do only that step\'s work.',
+  );
+  engine.stepDone("fox", "build");
+  expect(commit("a.ts")).toBeNull();
+});
+
+test("a step that starts on Run holds the plan, too, and workflows switched off hold nothing", () => {
+  const prefs = { on: true };
+  const { engine } = testEngine({
+    workflow: flow([{ id: "build", kind: "work", name: "Build", start: "run" }]),
+    enabled: () => prefs.on,
+  });
+  const run = engine.begin("fox", "Door");
+  const edit = () => engine.editBlock("fox", file(".quillmoor/plan.md"), "/work");
+  expect(edit()).toBe('Not yet: the person has not pressed Run on "Build". Wait until you are told to start it.');
+  prefs.on = false;
+  expect([edit(), engine.commitBlock("fox", "/work", []), engine.mergeCheck("fox", "a1")]).toEqual([null, null, null]);
+  prefs.on = true;
+  engine.startStep(run, "build");
+  expect(edit()).toBeNull();
+});

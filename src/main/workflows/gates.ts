@@ -1,0 +1,61 @@
+// What an agent may not do yet: edit files, and commit them.
+import { join, resolve } from "node:path";
+import { PLAN_DIR } from "../../shared/workflows/plan";
+import { latestRound } from "../../shared/workflows/run";
+import { stepOn } from "../../shared/workflows/steps";
+import { isInside, realFolder } from "../base/folders";
+import type { Core, Gates, Tasks } from "./engine";
+
+export function createGates({ deps, openRun, states }: Core, { planRequired }: Pick<Tasks, "planRequired">): Gates {
+  /** The run that can hold the agent; what the app began from a commit holds nothing. */
+  function binding(agentId: string) {
+    const run = deps.enabled() ? openRun(agentId) : undefined;
+    return run?.auto ? undefined : run;
+  }
+
+  /** The plan lies in the agent's own folder, wherever it works just now. */
+  function isPlanFile(agentId: string, path: string): boolean {
+    const cwd = deps.cwd(agentId);
+    return !!cwd && [cwd, realFolder(cwd)].some((own) => isInside(join(own, PLAN_DIR), path));
+  }
+
+  function editBlock(agentId: string, file: string, folder: string): string | null {
+    const run = binding(agentId);
+    if (!run) return null;
+    const waits = states(run).find(({ toRun, kind }) => toRun && (kind === "plan" || kind === "work"));
+    if (waits) {
+      return `Not yet: the person has not pressed Run on "${waits.name}". Wait until you are told to start it.`;
+    }
+    if (!planRequired(run)) return null;
+    const { plan, n } = latestRound(run);
+    if (plan?.state === "approved" || plan?.state === "released") return null;
+    if (!plan && (n > 1 || deps.dial() === "economy")) return null;
+    if (isPlanFile(agentId, resolve(folder, file))) return null;
+    if (!plan) {
+      const how = `Write it to ${PLAN_DIR}/plan.md with the read-back block and call plan_submit.`;
+      return `Not yet: this office wants your plan approved first. ${how}`;
+    }
+    return plan.state === "submitted"
+      ? "Not yet: your plan is waiting for the person to approve it."
+      : "Not yet: the person asked for changes to your plan. Revise it and call plan_submit again.";
+  }
+
+  return {
+    editBlock,
+    commitBlock(agentId, folder, files) {
+      const work = files.filter((file) => !isPlanFile(agentId, resolve(folder, file)));
+      if (files.length > 0 && work.length === 0) return null;
+      const reason = editBlock(agentId, work[0] ?? "commit", folder);
+      const run = binding(agentId);
+      if (reason || !run) return reason;
+      const step = run.workflow?.steps.find(
+        ({ kind, id, name }) => kind === "work" && (id === "commit" || /^commit\b/i.test(name)),
+      );
+      const views = states(run);
+      const state = views.find(({ id }) => id === step?.id)?.state;
+      const now = stepOn(views);
+      if (!step || (state !== "pending" && state !== "waiting") || !now || now.id === step.id) return null;
+      return `Not yet: commits wait for "${step.name}"; the task is on "${now.name}". Do only that step's work.`;
+    },
+  };
+}

@@ -1,0 +1,27 @@
+// The merges and pushes that git held back, until the person decides. After a restart they are asked for anew.
+import type { HeldMerge } from "../../shared/workflows/landing";
+
+export type HeldMerges = ReturnType<typeof createHeldMerges>;
+
+export function createHeldMerges() {
+  const held = new Map<string, HeldMerge>();
+  const mark = (agentId: string, declined: boolean) => {
+    const entry = held.get(agentId);
+    if (entry) held.set(agentId, { ...entry, declined });
+  };
+  return {
+    /** Takes the place of what was held for the agent before. */
+    hold: (agentId: string, head: string, reasons: string[]) =>
+      void held.set(agentId, { agentId, head, held: reasons, declined: false }),
+    decline: (agentId: string) => mark(agentId, true),
+    reopen: (agentId: string) => mark(agentId, false),
+    of: (agentId: string) => held.get(agentId),
+    take(agentId: string): HeldMerge | undefined {
+      const entry = held.get(agentId);
+      held.delete(agentId);
+      return entry;
+    },
+    clear: (agentId: string) => void held.delete(agentId),
+    list: (): HeldMerge[] => [...held.values()],
+  };
+}

@@ -1,0 +1,142 @@
+import { expect, test } from "vitest";
+import type { WorkflowStep } from "../../shared/workflows/definition";
+import { flow, PLAN, testEngine } from "./fixture";
+
+const MIN = 60_000;
+const begun = (steps: WorkflowStep[], dial: "balanced" | "economy" = "balanced") => {
+  const made = testEngine({ workflow: flow(steps), dial: () => dial });
+  return { ...made, run: made.engine.begin("fox", "Door") };
+};
+
+test("a commit belongs to the task in whose time it was made", () => {
+  const { engine, clock } = testEngine();
+  const at = (minutes: number) => 1_000_000 + minutes * MIN;
+  const tasks = () =>
+    engine.runs().map(({ title, auto, rounds }) => [title, !!auto, rounds.flatMap(({ commits }) => commits)]);
+  const commit = (sha: string, minutes: number) => engine.commit("fox", sha, `Commit ${sha}`, at(minutes));
+
+  // Nothing is announced: what is made within ten minutes is one piece of work.
+  commit("a1", 1);
+  commit("a2", 6);
+  commit("a3", 30);
+  clock.now = at(60);
+  const run = engine.begin("fox", "Door");
+  clock.now = at(70);
+  engine.finish(run);
+  commit("b1", 65);
+  commit("b1", 65);
+  commit("b2", 80);
+  commit("old", -5);
+  expect(tasks()).toEqual([
+    ["Commit a1", true, [expect.objectContaining({ sha: "a1" }), expect.objectContaining({ sha: "a2" })]],
+    ["Commit a3", true, [expect.objectContaining({ sha: "a3" })]],
+    [
+      "Door",
+      false,
+      [
+        { sha: "b1", subject: "Commit b1", t: at(65) },
+        { sha: "b2", subject: "Commit b2", t: at(80), flagged: true },
+      ],
+    ],
+  ]);
+});
+
+test("a push waits for the person's Run, and ends the task when nothing comes after it", () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", start: "run" },
+  ]);
+  expect(engine.landingHold("fox", "a1")).toEqual(['"Pull request" has not been approved.']);
+  engine.stepDone("fox", "build");
+  engine.approveStep(run, "pr", "approved");
+  expect(engine.landingHold("fox", "a1")).toBeNull();
+  expect(engine.mayAskPush("fox")).toBe(true);
+
+  // What is committed after the approval doesn't go out on it, not even in the same second.
+  const approved = engine.byId(run)!.rounds[0]!.steps.at(-1)!.t;
+  engine.commit("fox", "a2", "One more", Math.floor(approved / 1000) * 1000);
+  expect(engine.landingHold("fox", "a2")).toEqual(['"Pull request" has not been approved.']);
+
+  expect(() => engine.landing("fox", "a2")).toThrow('Not ready to land:\n- "Pull request" has not been approved.');
+  engine.allowLanding("fox", "a2");
+  expect([engine.landingHold("fox", "a2"), engine.landingHold("fox", "a3")]).toEqual([null, expect.any(Array)]);
+  engine.landing("fox", "a2", { anyway: true, unchecked: true });
+  expect(engine.byId(run)).toMatchObject({
+    status: "done",
+    landed: {
+      head: "a2",
+      how: "anyway",
+      held: ['"Pull request" has not been approved.', "Pushed without the hold: git push --no-verify."],
+    },
+  });
+  expect(engine.landedHead("fox", "a2")).toBe(true);
+});
+
+test("work after the push keeps the task open, and a later task isn't ended by an earlier one's push", () => {
+  const { engine, run } = begun([
+    { id: "pr", kind: "pr" },
+    { id: "tell", kind: "work", name: "Tell" },
+  ]);
+  expect(engine.mergeCheck("fox", "a1")).toBeNull();
+  engine.commit("fox", "a1", "Door", engine.byId(run)!.startedAt);
+  engine.landing("fox", "a1", { anyway: true });
+  expect(engine.byId(run)).toMatchObject({ status: "open", landed: { how: "checked", held: [] } });
+  engine.stepDone("fox", "tell");
+  const next = engine.begin("fox", "Window");
+  engine.landing("fox", "a1", { anyway: true });
+  expect(engine.byId(next)!.status).toBe("open");
+});
+
+test("a merge is held by the plan, the review and the person", () => {
+  const { engine, run } = begun([
+    { id: "plan", kind: "plan" },
+    { id: "build", kind: "work", name: "Build" },
+    { id: "audit", kind: "audit" },
+    { id: "ok", kind: "approve", name: "Your look" },
+    { id: "merge", kind: "merge" },
+  ]);
+  const held = () => engine.landingHold("fox", "a1");
+  expect(held()).toEqual(["No plan was approved for this task."]);
+  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  expect(held()).toEqual([
+    "The plan is still waiting for your approval.",
+    "The review has not run for this branch yet.",
+  ]);
+  engine.decide(run, "approved");
+  engine.stepDone("fox", "build");
+  const at = { t: engine.deps.now(), run };
+  const findings = [{ kind: "goal-unmet", text: "It still squeaks." } as const];
+  engine.append({ k: "audit", ...at, head: "a1", state: "done", findings, files: 1, lines: 1, truncated: false });
+  expect(held()).toEqual(["1 audit finding has not been seen."]);
+  engine.append({ k: "seen", ...at, head: "a1", which: [0] });
+  expect(held()).toEqual(['"Your look" has not been approved.']);
+  engine.approveStep(run, "ok", "approved");
+  expect(held()).toBeNull();
+  // Another head has not been reviewed; the person may do without.
+  expect(engine.landingHold("fox", "a2")).toEqual(["The review has not run for this branch yet."]);
+  engine.append({ k: "step", ...at, t: engine.deps.now(), round: 1, step: "audit", state: "skipped" });
+  expect(engine.landingHold("fox", "a2")).toBeNull();
+  engine.landing("fox", "a2");
+  expect(engine.byId(run)).toMatchObject({
+    status: "open",
+    landed: { how: "anyway", held: ["The review was set aside."] },
+  });
+});
+
+test("a check holds the landing until it passed for that very commit", () => {
+  const { engine, run } = begun([
+    { id: "test", kind: "check", name: "Tests", run: "npm test", gate: "pass", retries: 0 },
+  ]);
+  const result = { attempt: 1, exit: 0, timedOut: false, ms: 20, tail: "ok" };
+  const ran = (head: string, ok: boolean) =>
+    engine.append({ k: "check", t: engine.deps.now(), run, round: 1, step: "test", head, ok, ...result });
+  const held = (head: string) => engine.landingHold("fox", head);
+  ran("a1", true);
+  expect(held("a1")).toBeNull();
+  expect(held("a2")).toEqual(['"Tests" has not passed for the branch as it is now.']);
+  ran("a2", false);
+  expect(held("a2")).toEqual(['"Tests" failed after 1 tries.']);
+  expect(engine.mergeCheck("fox", "a2")?.checks).toEqual([
+    { id: "test", name: "Tests", run: "npm test", state: "failed", tries: 1, ms: 20, tail: "ok" },
+  ]);
+});

@@ -1,0 +1,181 @@
+// What stands between an agent's branch and its landing, a merge or a push, and what is recorded of it.
+import { Refusal } from "../../shared/refusal";
+import { isLanding, landingKind } from "../../shared/workflows/definition";
+import { auditSetAside, holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
+import { latestRound, type Run } from "../../shared/workflows/run";
+import { checkRuns, reported, type StepView } from "../../shared/workflows/steps";
+import { stepOf } from "./core";
+import type { Audits, Core, Landing, Tasks } from "./engine";
+
+/** What the app itself commits at its end. */
+const SNAPSHOT = /^chore\([^)]+\): work in progress$/;
+const SKIPPED_HOLD = "Pushed without the hold: git push --no-verify.";
+const ASIDE_HELD = "The review was set aside.";
+
+const PLAN_BLOCKS = {
+  none: "No plan was approved for this task.",
+  waiting: "The plan is still waiting for your approval.",
+  changes: "You asked for changes to the plan and no new plan was approved.",
+};
+
+export function createLanding(
+  core: Core,
+  { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
+  { auditState }: Audits,
+): Landing {
+  const { deps, append, mine, ownerOf, states } = core;
+  /** The one held head of each agent that the person lets land. */
+  const allowed = new Map<string, string>();
+
+  function planStanding(run: Run, gated: boolean): MergeCheck["plan"] {
+    const state = run.rounds.findLast(({ plan }) => plan)?.plan?.state ?? "none";
+    const wanted = gated && !run.auto && planRequired(run) && !(state === "none" && deps.dial() === "economy");
+    if (!wanted) return "not-needed";
+    return state === "submitted" ? "waiting" : state;
+  }
+
+  function checksOf(run: Run, views: readonly StepView[]): MergeCheck["checks"] {
+    return views.flatMap(({ id, kind, name, state, tries }) => {
+      if (kind !== "check") return [];
+      const last = checkRuns(latestRound(run), id).results.at(-1);
+      const tail = last && !last.ok ? last.tail : "";
+      return {
+        id,
+        name,
+        run: stepOf(run.workflow, id)?.run ?? "",
+        state,
+        ...(tries && { tries }),
+        ...(last && { ms: last.ms }),
+        ...(tail && { tail }),
+      };
+    });
+  }
+
+  const mergeCheck: Landing["mergeCheck"] = (agentId, head, { auditable = true } = {}) => {
+    const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
+    if (!run) return null;
+    const gated = mergeRequired(run);
+    if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
+
+    const plan = planStanding(run, gated);
+    const commits = run.rounds.flatMap((round) => round.commits);
+    const flagged = commits.filter((commit) => commit.flagged).length;
+    const audit = gated ? auditState(run, head, auditable) : ({ state: "off", reason: "gate" } as const);
+    const asideAudit = auditSetAside(run);
+    const unseen = audit.state === "done" && !asideAudit ? audit.findings.filter(({ seen }) => !seen).length : 0;
+    const views = states(run, head);
+    const checks = checksOf(run, views);
+    const notes = [
+      !!run.auto && "The app started this run from a commit, so there was no plan to approve.",
+      run.status === "open" && "The task is still open: the agent has not said it is done.",
+      flagged > 0 && `${flagged} commit${flagged === 1 ? " was" : "s were"} made outside the task.`,
+    ];
+    const blocking = [
+      plan in PLAN_BLOCKS && PLAN_BLOCKS[plan as keyof typeof PLAN_BLOCKS],
+      unseen > 0 && `${unseen} audit finding${unseen === 1 ? " has" : "s have"} not been seen.`,
+      ...views.filter(needsWord).map(({ name }) => `"${name}" has not been approved.`),
+      ...checks.map((check) => stepOf(run.workflow, check.id)?.gate !== "auto" && checkBlock(check)),
+    ];
+    if (!gated && !blocking.some(isSentence) && checks.length === 0) return null;
+    const goal = planOf(run);
+    return {
+      run: { id: run.id, title: run.title },
+      ...(landingKind(run.workflow) === "pr" && { land: "pr" }),
+      plan,
+      planned: goal ? { goal: goal.goal, outOfScope: goal.outOfScope } : null,
+      commits: commits.filter(({ subject }) => !SNAPSHOT.test(subject)).length,
+      flagged,
+      audit,
+      asideAudit,
+      checks,
+      blocking: blocking.filter(isSentence),
+      notes: notes.filter(isSentence),
+    };
+  };
+
+  const record = (run: string, head: string, held: string[]) =>
+    append({ k: "merge", t: deps.now(), run, head, how: held.length > 0 ? "anyway" : "checked", held });
+
+  /** The push ends the task, unless work is left that comes after it. */
+  function endAtPush(runId: string): void {
+    const run = core.byId(runId);
+    if (run?.status !== "open") return;
+    const steps = run.workflow?.steps ?? [];
+    const at = steps.findIndex(({ kind }) => isLanding(kind));
+    const round = latestRound(run);
+    const goesOn = at >= 0 && steps.slice(at + 1).some(({ kind, id }) => kind === "work" && !reported(round, id));
+    if (!goesOn) finish(runId);
+  }
+
+  return {
+    mergeCheck,
+
+    landingHold(agentId, head, options) {
+      if (allowed.get(agentId) === head) return null;
+      const check = mergeCheck(agentId, head, options);
+      const held = check ? holdsOf(check) : [];
+      return held.length > 0 ? held : null;
+    },
+    allowLanding: (agentId, head) => void allowed.set(agentId, head),
+
+    landing(agentId, head, { anyway = false, unchecked = false, auditable } = {}) {
+      const check = mergeCheck(agentId, head, { auditable });
+      const skipped = unchecked ? [SKIPPED_HOLD] : [];
+      if (!check) {
+        const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
+        if (!run || landingKind(run.workflow) !== "pr") return;
+        record(run.id, head, skipped);
+        endAtPush(run.id);
+        return;
+      }
+      if (check.blocking.length > 0 && !anyway) {
+        throw new Refusal(`Not ready to land:${check.blocking.map((reason) => `\n- ${reason}`).join("")}`);
+      }
+      allowed.delete(agentId);
+      const held = unchecked ? holdsOf(check) : check.blocking;
+      record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
+      if (check.land === "pr") endAtPush(check.run.id);
+    },
+
+    landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
+    landKind: (agentId) => landingKind(mine(agentId)[0]?.workflow),
+    mayAskPush(agentId) {
+      const [run] = mine(agentId);
+      if (!run || run.status === "stopped") return false;
+      const state = states(run).find(({ kind }) => isLanding(kind))?.state;
+      return state !== "skipped" && state !== "failed";
+    },
+  };
+}
+
+/** The landing waits for the plan, the review and the person. */
+function mergeRequired({ workflow }: Run): boolean {
+  if (!workflow) return true;
+  const step = workflow.steps.find(({ kind }) => isLanding(kind));
+  return !!step && (step.kind === "merge" || step.gate === "approve" || step.start === "run");
+}
+
+const isSentence = (text: string | false): text is string => text !== false;
+
+/** A step that holds a landing which nothing else holds. */
+const isOwnGate = ({ kind, gate }: { kind: string; gate?: string }) =>
+  kind === "check" || kind === "approve" || (kind === "work" && gate === "approve");
+
+const needsWord = ({ state, kind, awaiting, gated }: StepView) =>
+  gated || (state === "waiting" && (kind === "approve" || kind === "work" || awaiting));
+
+function checkBlock({ name, state, tries }: MergeCheck["checks"][number]): string | false {
+  switch (state) {
+    case "passed":
+    case "skipped":
+      return false;
+    case "pending":
+      return `"${name}" has not run yet.`;
+    case "running":
+      return `"${name}" has not passed for the branch as it is now.`;
+    case "waiting":
+      return `"${name}" has not run: its commands are not approved.`;
+    case "failed":
+      return tries ? `"${name}" failed after ${tries} tries.` : `"${name}" did not run: you declined its commands.`;
+  }
+}

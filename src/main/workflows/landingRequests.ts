@@ -1,0 +1,35 @@
+// The person's word on merges and pushes that git held back.
+import type { Handlers, Push } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+import type { Landing } from "./engine";
+import type { HeldMerges } from "./heldMerges";
+
+export interface LandingRequestsDeps {
+  workflows: Pick<Landing, "allowLanding">;
+  held: HeldMerges;
+  push: Push;
+}
+
+export function landingRequests({ workflows, held, push }: LandingRequestsDeps): Handlers {
+  return {
+    "landing:holds": () => held.list(),
+    "landing:allow": (_, agentId, head) => {
+      const entry = held.of(agentId);
+      if (!entry) return;
+      if (typeof head === "string" && head !== entry.head) {
+        throw new Refusal("The agent has committed more since. Look at that first.");
+      }
+      held.clear(agentId);
+      workflows.allowLanding(agentId, entry.head);
+      push("landing");
+    },
+    "landing:decline": (_, agentId) => {
+      held.decline(agentId);
+      push("landing");
+    },
+    "landing:reopen": (_, agentId) => {
+      held.reopen(agentId);
+      push("landing");
+    },
+  };
+}
