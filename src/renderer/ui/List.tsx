@@ -96,12 +96,12 @@ interface PickBarProps {
   children: ReactNode;
 }
 
-/** The foot while anything is picked. Esc lets the picks go before it closes anything else. */
+/** For the foot while anything is picked. Esc lets the picks go before it closes anything else. */
 export function PickBar({ label, count, onClear, children }: PickBarProps) {
   const bar = useRef<HTMLDivElement>(null);
   useEsc(bar, onClear, true);
   return (
-    <div ref={bar} className="room-foot pick-bar" role="toolbar" aria-label={label}>
+    <div ref={bar} className="pick-bar" role="toolbar" aria-label={label}>
       <strong>{count} selected</strong>
       {children}
       <button type="button" className="btn small quiet clear" onClick={onClear}>

@@ -18,7 +18,7 @@ interface RoomProps {
   onClose(): void;
   /** Two or three of "room-side", "room-main" and `Detail`; or `Empty`. */
   children: ReactNode;
-  /** A line of the class "note" or buttons; a `PickBar` stands in its place. */
+  /** A line of the class "note", buttons, or while anything is picked a `PickBar`. */
   foot?: ReactNode;
 }
 
@@ -31,7 +31,7 @@ export function Room({ title, lead, slim, className = "", bar, closeLabel, onClo
       </DialogHead>
       {bar && <div className="room-bar">{bar}</div>}
       <div className="room-body">{children}</div>
-      {foot}
+      {foot && <footer className="room-foot">{foot}</footer>}
     </Modal>
   );
 }

@@ -322,11 +322,7 @@ export const scenes: Record<string, Scene> = {
             </span>
           </>
         }
-        foot={
-          <div className="room-foot">
-            <span className="note">Costs are what the programs report.</span>
-          </div>
-        }
+        foot={<span className="note">Costs are what the programs report.</span>}
       >
         <Empty icon="workflow" title="No runs yet">
           A run appears here when an agent starts a task, or commits work it never announced. You can switch Workflows
