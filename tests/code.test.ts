@@ -34,6 +34,7 @@ const asked = (channel: string) =>
     channel,
   );
 const inPage = <T>(action: (page: StageWindow) => T) => page.evaluate(`(${action})(window)`) as Promise<Awaited<T>>;
+const choice = (name: RegExp) => page.getByRole("radio", { name });
 const button = (name: string | RegExp) => page.getByRole("button", { name });
 const row = (name: string, list = "Changed files") =>
   page.getByRole("tree", { name: list }).locator(`.pick[title="${name}"]`);
@@ -42,7 +43,7 @@ const lines = (part: string) => page.locator(`${part} .view-lines`).last();
 
 test("a slow answer for one file never shows under another's name", async () => {
   page = await stage.open("code/pending");
-  await button(/^Branch/).click();
+  await choice(/^Branch/).click();
   await inPage(({ repo }) => {
     repo.slow["cart/order.ts"] = 1500;
   });
@@ -153,7 +154,7 @@ test("work that goes on while the changes are read is looked at once more, not o
 
 test("what a long command writes shows while it runs, and what nobody changed stays as the person left it", async () => {
   page = await stage.open("code/many");
-  await button(/^History/).click();
+  await choice(/^History/).click();
   await button("Show older commits (70 more)").click();
   await button("Show older commits (20 more)").waitFor();
   await inPage(({ work, setWorking }) => {
@@ -163,7 +164,7 @@ test("what a long command writes shows while it runs, and what nobody changed st
   await page.waitForTimeout(1500);
   expect(await button("Show older commits (20 more)").isVisible()).toBe(true);
 
-  await button(/^Branch/).click();
+  await choice(/^Branch/).click();
   await page.getByRole("group", { name: "Changed files", exact: true }).locator(".pick").nth(3).click();
   await lines(".diff").getByText("export const now = 2;").waitFor();
   await inPage(({ repo }) => {

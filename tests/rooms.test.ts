@@ -43,6 +43,8 @@ test("a click with Shift picks the rows between, and Esc closes the innermost th
   await page.getByLabel("Select How long").click();
   await page.getByRole("button", { name: "Totals are off" }).click({ modifiers: ["Shift"] });
   expect(await page.getByRole("toolbar").textContent()).toContain("4 selected");
+  const box = page.getByLabel("Select Send the invoice");
+  expect(await box.evaluate((element) => getComputedStyle(element).opacity)).toBe("1");
   await page.getByLabel("Search todos").fill("a");
   expect(await shown()).toEqual([true, true, true]);
   await press("Escape");

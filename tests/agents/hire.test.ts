@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
@@ -61,6 +62,13 @@ describe("hiring into a repository", () => {
     const fresh = await office.ask("clone-agent", bob.id);
     expect((await office.standins.run(3)).option("--session-id")).toBe(fresh.sessionId);
   });
+});
+
+test("a hire that is refused at the last moment leaves no branch behind", async () => {
+  const session = randomUUID();
+  const asked = await Promise.allSettled([1, 2].map(() => office.ask("resume-session", repo.dir, session)));
+  expect(asked.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+  expect(branches()).toHaveLength(2);
 });
 
 describe("removing", () => {

@@ -117,7 +117,7 @@ test("new instructions reach a conversation that goes on whole, and its subagent
   expect(conversation.map((item) => "text" in item && item.text)).toEqual(["say looked around", "looked around"]);
   await first.close();
 
-  transcript.forgetInstructions(chat.agent);
+  await transcript.forgetInstructions(chat.agent);
   const second = await launch("--resume", id, "--append-system-prompt", "You are the new role.");
   try {
     await say(second, "say and on", "● and on");

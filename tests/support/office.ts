@@ -57,7 +57,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),
       envFor: (_provider, folder) => (folder ? { CLAUDE_CONFIG_DIR: folder } : {}),
     },
-    identityFor: () => ({}),
+    identityFor: async () => ({}),
     rememberProject: nothing,
     usage: createUsage(home),
     desktop: {

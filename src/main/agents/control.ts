@@ -154,8 +154,7 @@ export function createControl(
       }
       if (!isAtRest(agent) || delegates(agent))
         throw new Refusal("Wait until it finishes its turn to switch to that mode.");
-      record.options = { ...record.options, permissionMode: mode };
-      roster.persist();
+      roster.change(agent, { options: { ...record.options, permissionMode: mode } });
       launcher.relaunch(agent);
     },
   };

@@ -45,7 +45,7 @@ export interface AgentsDeps {
     envFor(provider: string, configDir: string | undefined): Environment;
   };
   /** The git and GitHub environment of whoever works in that folder. */
-  identityFor(folder: string): Environment;
+  identityFor(folder: string): Promise<Environment>;
   /** Makes the folder the active and newest remembered project. */
   rememberProject(folder: string): void;
   usage: {

@@ -96,7 +96,6 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     await launcher.launch(agent);
     return agent.record;
   }
-  const begin = (record: AgentRecord) => launched(roster.add(record));
 
   const placed = (folder: string, worktree: Worktree | null, sharedFolder = folder) => ({
     repoPath: folder,
@@ -105,24 +104,48 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     base: worktree?.base ?? null,
   });
 
+  /** Goes on with a place that was just made. When that fails, nothing of it stays. */
+  async function settled<T>(at: AgentPlace, worktree: Worktree | null, goOn: () => Promise<T> | T): Promise<T> {
+    try {
+      return await goOn();
+    } catch (error) {
+      if (worktree && !worktree.reused) {
+        await removeLeftover(at).catch((trouble) => console.error("hire:", trouble));
+      }
+      throw error;
+    }
+  }
+
+  /** A full disk must not keep anyone from working. */
+  function remember(folder: string) {
+    try {
+      deps.rememberProject(folder);
+    } catch (error) {
+      console.error("workspaces.json:", error);
+    }
+  }
+
   const takeOn = ({ folder, place, parent, task, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
-      const worktree = await place({ repoPath: folder, name, rootDir });
-      const provider = deps.providerOf({ provider: newcomer.provider });
-      const { account, ...options } = newcomer.options;
-      const record: AgentRecord = {
-        id: randomUUID(),
-        name,
-        sessionId: randomUUID(),
-        ...placed(folder, worktree, newcomer.sharedFolder),
-        provider: provider.id,
-        started: false,
-        hiredAt: Date.now(),
-        options: fitOptions(provider.models, options),
-        ...(parent && { parent, task }),
-      };
-      deps.accounts.assign(record, account ?? deps.preferences().defaults.accounts[provider.id] ?? "");
-      return roster.add(record).record;
+      const at = { repoPath: folder, name, rootDir };
+      const worktree = await place(at);
+      return settled(at, worktree, () => {
+        const provider = deps.providerOf({ provider: newcomer.provider });
+        const { account, ...options } = newcomer.options;
+        const record: AgentRecord = {
+          id: randomUUID(),
+          name,
+          sessionId: randomUUID(),
+          ...placed(folder, worktree, newcomer.sharedFolder),
+          provider: provider.id,
+          started: false,
+          hiredAt: Date.now(),
+          options: fitOptions(provider.models, options),
+          ...(parent && { parent, task }),
+        };
+        deps.accounts.assign(record, account ?? deps.preferences().defaults.accounts[provider.id] ?? "");
+        return roster.add(record).record;
+      });
     });
 
   return {
@@ -146,10 +169,10 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
             if (base) await assertBranch(folder, base);
             worktree = await worktreeFor({ ...at, inPlace: options.inPlace, base, from: request.from });
           }
-          deps.rememberProject(folder);
           return worktree;
         },
       });
+      remember(folder);
       return launched(roster.byId(record.id)!);
     },
     takeOn,
@@ -162,21 +185,23 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       };
       free();
       return names.reserve(folder, undefined, async (name) => {
-        const worktree = await worktreeFor({ repoPath: folder, name, rootDir });
-        // Two windows may have asked for it.
-        free();
-        deps.rememberProject(folder);
-        const provider = deps.providerOf({}).id;
-        const place = placed(folder, worktree);
-        return begin({
-          id: randomUUID(),
-          name,
-          sessionId,
-          ...place,
-          provider,
-          started: true,
-          hiredAt: Date.now(),
+        const at = { repoPath: folder, name, rootDir };
+        const worktree = await worktreeFor(at);
+        const agent = await settled(at, worktree, () => {
+          // Two windows may have asked for it.
+          free();
+          return roster.add({
+            id: randomUUID(),
+            name,
+            sessionId,
+            ...placed(folder, worktree),
+            provider: deps.providerOf({}).id,
+            started: true,
+            hiredAt: Date.now(),
+          });
         });
+        remember(folder);
+        return launched(agent);
       });
     },
 
@@ -185,10 +210,10 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
         throw new Refusal(`${source.name} has not started a conversation yet, so there is nothing to copy.`);
       }
       return names.reserve(source.repoPath, undefined, async (name) => {
-        const place = { repoPath: source.repoPath, name, rootDir };
-        const worktree = source.branch ? await createWorktree({ ...place, from: source.branch }) : null;
+        const at = { repoPath: source.repoPath, name, rootDir };
+        const worktree = source.branch ? await createWorktree({ ...at, from: source.branch }) : null;
         const { account, configDir, provider, options } = source;
-        return begin({
+        const record: AgentRecord = {
           id: randomUUID(),
           name,
           sessionId: randomUUID(),
@@ -202,7 +227,8 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
           options: { ...options, ...(model && { model }) },
           forkOf: source.sessionId,
           cloneOf: source.id,
-        });
+        };
+        return launched(await settled(at, worktree, () => roster.add(record)));
       });
     },
   };

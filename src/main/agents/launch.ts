@@ -74,13 +74,14 @@ export function createLauncher(
   }
 
   /** With `alone` nobody waits for it: the windows are told why it failed. */
-  async function start(agent: Agent, alone = false): Promise<void> {
+  async function start(agent: Agent, alone = false, freshInstructions = false): Promise<void> {
     const attempt = { stopped: false };
     agent.starting = attempt;
     agent.lastLine = undefined;
     let failure: Error | undefined;
     try {
       await unheard.collect(agent);
+      if (freshInstructions) await providerOf(agent.record).transcript.forgetInstructions(agent.record);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
         unheard.begins(agent);
@@ -157,7 +158,7 @@ export function createLauncher(
     ...(await deps.environment()),
     ...Object.assign({}, ...launch),
     ...deps.accounts.envFor(provider.id, record.configDir),
-    ...deps.identityFor(record.repoPath),
+    ...(await deps.identityFor(record.repoPath)),
   });
 
   const stintEvents = (agent: Agent): StintEvents => ({
@@ -173,8 +174,7 @@ export function createLauncher(
       const next = agent.relaunch;
       agent.relaunch = undefined;
       if (!next) return asleep(agent, lastWords(agent, stint));
-      if (next.freshInstructions) providerOf(agent.record).transcript.forgetInstructions(agent.record);
-      void start(agent, true);
+      void start(agent, true, next.freshInstructions);
     },
   });
 

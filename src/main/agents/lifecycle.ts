@@ -37,8 +37,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
 
   /** A new launch takes the conversation along, but not a turn under way. */
   function relaunchWith(agent: Agent, options: HireOptions, freshInstructions = false): HireOptions {
-    agent.record.options = options;
-    roster.persist();
+    roster.change(agent, { options });
     launcher.relaunch(agent, freshInstructions);
     return options;
   }
@@ -59,23 +58,19 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
           ...(agent.turn.activity && { activity: agent.turn.activity }),
           ...(agent.lastLine && { lastLine: agent.lastLine }),
         })),
-    rename({ record }, wanted) {
+    rename(agent, wanted) {
+      const { record } = agent;
       const others = roster
         .all()
         .filter((other) => other.record !== record && other.record.repoPath === record.repoPath);
-      record.name = checkName(
+      const name = checkName(
         wanted,
         others.map((other) => other.record.name),
       );
-      roster.persist();
-      return record.name;
+      roster.change(agent, { name });
+      return name;
     },
-    setGroup({ record }, text) {
-      const group = text.trim().slice(0, MAX_GROUP);
-      if (group) record.group = group;
-      else delete record.group;
-      roster.persist();
-    },
+    setGroup: (agent, text) => roster.change(agent, { group: text.trim().slice(0, MAX_GROUP) || undefined }),
     reconfigure(agent, { model, effort }) {
       mayRelaunch(agent);
       const options = { ...agent.record.options, ...(model && { model }), ...(effort && { effort }) };

@@ -56,6 +56,18 @@ describe("agents.json", () => {
     expect(records.byId("old")?.provider).toBe("claude");
   });
 
+  test("what can't be saved doesn't take effect", () => {
+    const records = createRecords(file);
+    const bob = agent("bob", { group: "web" });
+    records.add(bob);
+    // As a full disk does, this keeps the file from being written.
+    mkdirSync(`${file}.tmp`);
+    expect(() => records.change(bob, { name: "rex", group: undefined, account: "work" })).toThrow();
+    expect(() => records.add(agent("ada"))).toThrow();
+    expect(() => records.drop("bob")).toThrow();
+    expect(records.all()).toEqual([agent("bob", { group: "web" })]);
+  });
+
   test("being in use is saved every ten seconds at most", () => {
     let now = 1_000_000;
     const records = createRecords(file, () => now);

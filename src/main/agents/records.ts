@@ -12,7 +12,9 @@ export interface Records {
   byId(id: string): AgentRecord | undefined;
   add(record: AgentRecord): void;
   drop(id: string): void;
-  /** Writes the list; follows every change of a record. */
+  /** Changes a record as the person asked; what can't be saved doesn't take effect. */
+  change(record: AgentRecord, patch: Partial<AgentRecord>): void;
+  /** Writes the list; follows every other change of a record. */
   persist(): void;
   /** The agent is in use now. */
   touch(record: AgentRecord): void;
@@ -22,17 +24,27 @@ export function createRecords(file: string, now: () => number = Date.now): Recor
   let list = withoutOrphans(loadAgents(file));
   const savedAt = new Map<string, number>();
   const persist = () => writeJson(file, list);
+  const replace = (next: AgentRecord[]) => {
+    writeJson(file, next);
+    list = next;
+  };
   return {
     all: () => list,
     byId: (id) => list.find((record) => record.id === id),
-    add(record) {
-      list = [...list, record];
-      persist();
-    },
+    add: (record) => replace([...list, record]),
     drop(id) {
-      list = list.filter((record) => record.id !== id);
+      replace(list.filter((record) => record.id !== id));
       savedAt.delete(id);
-      persist();
+    },
+    change(record, patch) {
+      const before = Object.fromEntries(Object.keys(patch).map((key) => [key, record[key as keyof AgentRecord]]));
+      Object.assign(record, patch);
+      try {
+        persist();
+      } catch (error) {
+        Object.assign(record, before);
+        throw error;
+      }
     },
     persist,
     touch(record) {

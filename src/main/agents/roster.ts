@@ -15,8 +15,9 @@ export interface Roster {
   running(): RunningAgent[];
   add(record: AgentRecord): Agent;
   drop(id: string): void;
-  persist(): void;
-  /** The same for what a program reported: a full disk must not keep that from the windows. */
+  /** Changes an agent's record as the person asked; what can't be saved doesn't take effect. */
+  change(agent: Agent, patch: Partial<AgentRecord>): void;
+  /** Saves what a program reported: a full disk must not keep that from the windows. */
   persistNews(): void;
   touch(agent: Agent): void;
 }
@@ -55,15 +56,14 @@ export function createRoster(records: Records): Roster {
         .filter((agent): agent is RunningAgent => agent.stint !== undefined)
         .sort((a, b) => a.stint.startedAt - b.stint.startedAt),
     add(record) {
-      const agent = know(record);
       records.add(record);
-      return agent;
+      return know(record);
     },
     drop(id) {
-      agents.delete(id);
       records.drop(id);
+      agents.delete(id);
     },
-    persist: records.persist,
+    change: (agent, patch) => records.change(agent.record, patch),
     persistNews: () => quietly(records.persist),
     touch: (agent) => records.touch(agent.record),
   };

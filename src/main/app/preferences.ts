@@ -22,8 +22,9 @@ export function createPreferences(file: string): PreferencesStore {
   return {
     get: () => current,
     change(patch, base = current) {
-      current = cleanPrefs({ ...current, ...patch }, base);
-      writeJson(file, current);
+      const next = cleanPrefs({ ...current, ...patch }, base);
+      writeJson(file, next);
+      current = next;
       news.tell("changed", current);
       return current;
     },

@@ -77,8 +77,14 @@ export function writeWhole(file: string, content: string | Uint8Array, mode?: nu
   const next = `${file}.tmp`;
   // What an earlier, broken write left may have another mode, which writing would keep.
   if (mode !== undefined) rmSync(next, { force: true });
-  writeFileSync(next, content, { mode });
-  renameSync(next, file);
+  try {
+    writeFileSync(next, content, { mode });
+    renameSync(next, file);
+  } catch (error) {
+    // On a full disk half of it would stay, and keep others from writing.
+    rmSync(next, { force: true });
+    throw error;
+  }
 }
 
 export interface JsonLog {

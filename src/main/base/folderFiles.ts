@@ -1,4 +1,5 @@
-import { type Dirent, readdirSync } from "node:fs";
+import type { Dirent } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 
 const LIMIT = 5000;
@@ -17,22 +18,22 @@ const SKIP = new Set([
 const { compare } = new Intl.Collator();
 
 /** The files of a folder that git doesn't know, as paths below it; links are neither followed nor listed. */
-export function listFolderFiles(folder: string, { limit = LIMIT }: { limit?: number } = {}): string[] {
+export async function listFolderFiles(folder: string, { limit = LIMIT }: { limit?: number } = {}): Promise<string[]> {
   const files: string[] = [];
-  const walk = (below: string) => {
+  const walk = async (below: string) => {
     let entries: Dirent[];
     try {
-      entries = readdirSync(join(folder, below), { withFileTypes: true });
+      entries = await readdir(join(folder, below), { withFileTypes: true });
     } catch {
       return;
     }
     for (const entry of entries.sort((a, b) => compare(a.name, b.name))) {
       if (files.length > limit) return;
       const path = below ? `${below}/${entry.name}` : entry.name;
-      if (entry.isDirectory() && !SKIP.has(entry.name)) walk(path);
+      if (entry.isDirectory() && !SKIP.has(entry.name)) await walk(path);
       else if (entry.isFile() && entry.name !== ".DS_Store") files.push(path);
     }
   };
-  walk("");
+  await walk("");
   return files.slice(0, limit).sort(compare);
 }

@@ -58,11 +58,11 @@ test("a long text is cut, but not through a letter", () => {
   expect(readText(join(dir, "short.log"))).toEqual({ text: "né", truncated: false });
 });
 
-test("a plain folder's files, without what is built or downloaded, up to a limit", () => {
+test("a plain folder's files, without what is built or downloaded, up to a limit", async () => {
   for (const path of ["b.txt", "a/z.txt", "a/node_modules/x.js", ".git/HEAD", "a/.DS_Store", "a-b/c.txt", "target/t"])
     put(path);
   symlinkSync(dir, join(dir, "loop"));
-  expect(listFolderFiles(dir)).toEqual(["a-b/c.txt", "a/z.txt", "b.txt"]);
-  expect(listFolderFiles(dir, { limit: 2 })).toHaveLength(2);
-  expect(listFolderFiles(join(dir, "gone"))).toEqual([]);
+  expect(await listFolderFiles(dir)).toEqual(["a-b/c.txt", "a/z.txt", "b.txt"]);
+  expect(await listFolderFiles(dir, { limit: 2 })).toHaveLength(2);
+  expect(await listFolderFiles(join(dir, "gone"))).toEqual([]);
 });

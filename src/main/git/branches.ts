@@ -17,7 +17,7 @@ export async function placeOf(cwd: string): Promise<AgentPlace> {
 export async function branches(repo: string): Promise<BranchChoice[]> {
   const current = await checkedOutBranch(repo);
   const list = async (refs: string) =>
-    lines(await git(repo, "for-each-ref", "--format=%(refname:short)%00%(symref)", refs))
+    lines(await git(repo, "for-each-ref", "--format=%(refname:lstrip=2)%00%(symref)", refs))
       .map((row) => row.split("\0") as [name: string, symref: string])
       .sort(([a], [b]) => byName(a, b));
   const [local, remote] = await Promise.all([list("refs/heads"), list("refs/remotes")]);

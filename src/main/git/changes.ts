@@ -2,9 +2,9 @@ import { join } from "node:path";
 import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
-import { GitError, git, pieces, raw, revision } from "./git";
+import { GitError, git, pieces, raw } from "./git";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
-import { checkedOutBranch, folderPrefix } from "./repository";
+import { checkedOutBranch, folderPrefix, revision } from "./repository";
 import { parseNameStatus } from "./status";
 
 export const unrelatedMessage = (branch: string, base: string): string =>
@@ -13,7 +13,7 @@ export const unrelatedMessage = (branch: string, base: string): string =>
 /** The commit at which the folder's branch left its base. */
 export async function mergeBase(cwd: string, base: string): Promise<string> {
   try {
-    return await git(cwd, "merge-base", "HEAD", revision(base));
+    return await git(cwd, "merge-base", "HEAD", await revision(cwd, base));
   } catch (error) {
     if (!(error instanceof GitError)) throw error;
     if (error.code === 1) throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
@@ -69,7 +69,7 @@ export async function listFiles(cwd: string): Promise<string[]> {
 }
 
 /** The patch that the branch's commits added to its base, without the folder where agents keep their plans. */
-export function branchDiff(cwd: string, base: string, branch: string): Promise<string> {
-  const range = `${revision(base)}...${branch}`;
+export async function branchDiff(cwd: string, base: string, branch: string): Promise<string> {
+  const range = `${await revision(cwd, base)}...${branch}`;
   return git(cwd, "diff", "--no-color", "--no-ext-diff", range, "--", ".", ":(exclude).quillmoor");
 }

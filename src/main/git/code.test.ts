@@ -1,11 +1,15 @@
 import {
   chmodSync,
+  closeSync,
   existsSync,
   mkdirSync,
+  openSync,
+  readdirSync,
   readFileSync,
   readlinkSync,
   renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
@@ -422,6 +426,22 @@ describe("where a request works", () => {
     await expect(ask("code:status", "plain", "../x")).rejects.toThrow("../x is not a repository in this folder.");
     await expect(ask("code:status", "plain", "")).rejects.toThrow("That folder is not a repository in this folder.");
     await expect(ask("code:status", "scout", "module")).rejects.toThrow("scout has a worktree of its own");
+  });
+
+  it("keeps the old text until the new one is written in full", async () => {
+    const folder = tempFolder();
+    hire("saver", folder);
+    const file = join(folder, "run.sh");
+    writeFileSync(file, "old", { mode: 0o750 });
+    const before = openSync(file, "r");
+    await ask("code:write", "saver", "run.sh", "new");
+    // A save that failed halfway would have emptied it.
+    expect([readFileSync(before, "utf8"), readFileSync(file, "utf8")]).toEqual(["old", "new"]);
+    closeSync(before);
+    expect([readdirSync(folder), statSync(file).mode & 0o777]).toEqual([["run.sh"], 0o750]);
+    mkdirSync(join(folder, "deep"));
+    await expect(ask("code:write", "saver", "deep", "new")).rejects.toThrow();
+    expect(readdirSync(folder)).toEqual(["deep", "run.sh"]);
   });
 
   it("never leaves the agent's folder", async () => {

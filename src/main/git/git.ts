@@ -128,12 +128,6 @@ export const pieces = (output: string): string[] => output.split("\0").filter(Bo
 
 export const lines = (output: string): string[] => output.split("\n").filter(Boolean);
 
-/** A branch or commit named from outside, which must not read as an option. */
-export function revision(name: string): string {
-  if (!name || name.startsWith("-")) throw new Refusal(`There is no branch called ${name}.`);
-  return name;
-}
-
 /** A git failure as a sentence without the command line. */
 export function plainGitError(error: unknown): string {
   const message = messageOf(error);

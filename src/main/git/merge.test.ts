@@ -73,6 +73,13 @@ describe("merging into the base", () => {
     expect(repo.git("status", "--porcelain")).toBe("");
   });
 
+  it("takes a tag that is called like the base for something else", async () => {
+    repo.git("tag", "main", "qm/scout");
+    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ ahead: 1, baseReady: true });
+    await mergeInto(repo.dir, "qm/scout", "main");
+    expect(repo.git("show", "HEAD:new")).toBe("new\n");
+  });
+
   it("takes merges into one checkout one after another", async () => {
     branch("qm/rex", () => repo.commit("more", { other: "x" }));
     branch("qm/ada", () => repo.commit("most", { third: "x" }));
@@ -343,5 +350,8 @@ describe("a refused merge leaves the checkout as it was", () => {
     await refuses("qm/scout does not come from main's history: reset it onto main before landing.");
     expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ unrelated: true, ahead: 0 });
     await expect(mergeInto(repo.dir, "qm/scout", "gone")).rejects.toThrow("There is no branch called gone.");
+    // An agent that was hired on no branch is compared with the commit.
+    const commit = repo.git("rev-parse", "qm/scout^").trim();
+    await expect(mergeInto(repo.dir, "qm/scout", commit)).rejects.toThrow("compare with a branch first");
   });
 });

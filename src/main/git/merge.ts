@@ -5,10 +5,10 @@ import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
-import { GitError, git, gitOk, gitRun, gitSaid, raw, revision } from "./git";
+import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { NOT_WORK } from "./lists";
-import { checkedOutBranch, shortStatus } from "./repository";
+import { checkedOutBranch, revision, shortStatus } from "./repository";
 import { differing, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
@@ -19,8 +19,8 @@ export class NothingToMerge extends Refusal {
 }
 
 /** Whether git finds no common ancestor. */
-export const noMergeBase = async (cwd: string, branch: string, base: string): Promise<boolean> =>
-  !(await gitOk(cwd, "merge-base", revision(base), revision(branch)));
+const noMergeBase = async (cwd: string, branch: string, base: string): Promise<boolean> =>
+  !(await gitOk(cwd, "merge-base", base, branch));
 
 const commitsAhead = async (cwd: string, branch: string, base: string): Promise<number> =>
   Number(await git(cwd, "rev-list", "--count", `${base}..${branch}`, "--"));
@@ -33,16 +33,17 @@ export async function finishReadiness(
   base: string,
 ): Promise<FinishReadiness> {
   const work = [".", ...NOT_WORK];
+  const onto = await revision(cwd, base);
   const [mine, theirs, current, unrelated] = await Promise.all([
     shortStatus(cwd, work),
     uncommittedIn(repo),
     checkedOutBranch(repo),
-    noMergeBase(cwd, branch, base),
+    noMergeBase(cwd, branch, onto),
   ]);
   const state = { uncommitted: mine.length, baseReady: current === base && theirs.length === 0 };
   if (unrelated) return { ahead: 0, ...state, conflicts: [], unrelated };
-  const ahead = await commitsAhead(cwd, branch, base);
-  const conflicts = ahead > 0 ? (await tryMerge(repo, branch, base)).conflicts : [];
+  const ahead = await commitsAhead(cwd, branch, onto);
+  const conflicts = ahead > 0 ? (await tryMerge(repo, branch, onto)).conflicts : [];
   return { ahead, ...state, conflicts, unrelated };
 }
 
@@ -78,8 +79,15 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
   const note = await noteIn(top);
   await settleBegun(top, note);
   await assertBranch(repo, base);
-  if (await noMergeBase(repo, branch, base)) throw new Refusal(unrelatedMessage(branch, base));
-  if ((await commitsAhead(repo, branch, base)) === 0) throw new NothingToMerge(branch, base);
+  const onto = await revision(repo, base);
+  if (await noMergeBase(repo, branch, onto)) throw new Refusal(unrelatedMessage(branch, base));
+  if ((await commitsAhead(repo, branch, onto)) === 0) throw new NothingToMerge(branch, base);
+  // A commit, where the agent was hired on no branch, or a branch of a remote.
+  if (onto === base) {
+    throw new Refusal(
+      `${base} is no branch of ${repo}, so nothing can be merged into it: compare with a branch first.`,
+    );
+  }
   const current = await checkedOutBranch(repo);
   if (current !== base) {
     throw new Refusal(`${base} is not checked out in ${repo} (it is on ${current}); switch to ${base} first.`);

@@ -1,5 +1,6 @@
+import { randomUUID } from "node:crypto";
 import { constants, existsSync } from "node:fs";
-import { type FileHandle, lstat, mkdir, open, realpath } from "node:fs/promises";
+import { chmod, type FileHandle, lstat, mkdir, open, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { isInside } from "../base/folders";
@@ -85,13 +86,33 @@ export async function readWorktreeFile(cwd: string, path: string): Promise<strin
   return (await readBytes(await contained(cwd, path), path)).toString("utf8");
 }
 
-/** Creates or replaces a file, with the folders that it needs. */
+/** Creates or replaces a file, with the folders that it needs. Where that fails, as on a full disk, the old text stays. */
 export async function writeWorktreeFile(cwd: string, path: string, content: string): Promise<void> {
   const real = await contained(cwd, path);
   await mkdir(dirname(real), { recursive: true });
-  const file = await openNoFollow(real, constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC);
+  const mode = await writableMode(real, path);
+  const next = join(dirname(real), `.saving-${randomUUID().slice(0, 8)}`);
   try {
-    await file.writeFile(content);
+    await writeFile(next, content, { flag: "wx" });
+    if (mode !== undefined) await chmod(next, mode);
+    await rename(next, real);
+  } catch (error) {
+    await rm(next, { force: true });
+    throw error;
+  }
+}
+
+/** The permissions of a file that the person may write to; undefined when there is none yet. */
+async function writableMode(real: string, path: string): Promise<number | undefined> {
+  const file = await openNoFollow(real, constants.O_WRONLY).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null;
+    throw error;
+  });
+  if (!file) return undefined;
+  try {
+    const entry = await file.stat();
+    if (!entry.isFile()) throw new Refusal(`${path} is not a file.`);
+    return entry.mode & 0o7777;
   } finally {
     await file.close();
   }

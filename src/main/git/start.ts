@@ -27,10 +27,9 @@ export function startCode({ dispatch, quit, records, workspaces }: CodeNeeds): v
       agent: records.byId,
       setBase(id, base) {
         const agent = records.byId(id);
-        if (agent) agent.base = base;
-        records.persist();
+        if (agent) records.change(agent, { base });
       },
-      listFolderFiles: async (folder) => listFolderFiles(folder),
+      listFolderFiles: (folder) => listFolderFiles(folder),
     }),
   );
 }

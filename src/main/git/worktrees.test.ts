@@ -52,6 +52,22 @@ describe("a worktree for an agent", () => {
     await expect(worktreeFor(place)).rejects.toThrow("already exists");
   });
 
+  it("starts at the branch, not at a tag of the same name", async () => {
+    repo.commit("one");
+    repo.git("tag", "main");
+    const newer = repo.commit("two");
+    const made = await worktreeFor({ ...place, base: "main" });
+    expect(made?.base).toBe("main");
+    expect(repoAt(made!.path).git("rev-parse", "HEAD").trim()).toBe(newer);
+  });
+
+  it("leaves no branch behind where it can't be made", async () => {
+    repo.commit("one");
+    writeFileSync(place.rootDir, "a file in the way");
+    await expect(worktreeFor(place)).rejects.toThrow("git said");
+    expect(await branchHead(repo.dir, "qm/scout")).toBeNull();
+  });
+
   it("says in one sentence why git refused, and takes no branch name for an option", async () => {
     repo.commit("one");
     await worktreeFor(place);
@@ -85,7 +101,7 @@ describe("what an earlier agent left", () => {
     const { path } = (await worktreeFor(place))!;
     repoAt(path).write("draft", "mine");
     repo.git("checkout", "-q", "-b", "next");
-    expect(await attachLeftover(place)).toEqual({ path, branch: "qm/scout", base: "next" });
+    expect(await attachLeftover(place)).toMatchObject({ path, branch: "qm/scout", base: "next" });
     expect(readFileSync(join(path, "draft"), "utf8")).toBe("mine");
     const done = repoAt(path).commit("done");
     rmSync(path, { recursive: true });

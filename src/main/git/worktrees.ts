@@ -4,10 +4,10 @@ import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import { GitError, git, plainGitError, revision } from "./git";
+import { GitError, git, plainGitError } from "./git";
 import { PVD_DIR } from "./lists";
 import { isWorktree, removeRegistered } from "./removeWorktree";
-import { branchHead, currentBase, hasCommits, isGitRepo, shortStatus } from "./repository";
+import { branchHead, currentBase, hasCommits, isGitRepo, revision, shortStatus } from "./repository";
 
 // Every agent that works on a git project gets a folder and a branch of its own.
 
@@ -15,6 +15,8 @@ export interface Worktree {
   path: string;
   branch: string;
   base: string;
+  /** An earlier agent's, with its work. */
+  reused?: true;
 }
 
 /** Names one agent's place: the project folder, the agent, and the folder that holds all worktrees. */
@@ -51,15 +53,22 @@ export async function createWorktree(options: AgentPlace & { base?: string; from
   const { repoPath } = options;
   if (!(await hasCommits(repoPath))) throw new NoCommitsError();
   const { path, branch } = placeOf(options);
-  const base = options.base || (await currentBase(repoPath));
   const start = options.from || options.base;
+  const [base, from, wasBranch] = await Promise.all([
+    options.base || currentBase(repoPath),
+    start && revision(repoPath, start),
+    branchHead(repoPath, branch),
+  ]);
   // Tracking a remote branch would aim the agent's plain `git push` at it.
   const add = ["worktree", "add", "--no-track", "-b", branch, path];
-  const wasThere = existsSync(path);
-  await git(repoPath, ...add, ...(start ? [revision(start)] : [])).catch(async (error) => {
+  const wasFolder = existsSync(path);
+  await git(repoPath, ...add, ...(from ? [from] : [])).catch(async (error) => {
     // A post-checkout hook that fails gives git its own exit code, but the worktree stands.
     const fromHook = error instanceof GitError && error.code !== null && error.code < 128;
-    if (wasThere || !fromHook || !(await isWorktree(repoPath, path))) throw error;
+    if (!wasFolder && fromHook && (await isWorktree(repoPath, path))) return;
+    // Git makes the branch first and leaves it behind. It deletes none that another worktree stands on.
+    if (!wasBranch) await git(repoPath, "branch", "-D", branch).catch(() => {});
+    throw error;
   });
   return { path, branch, base };
 }
@@ -122,7 +131,7 @@ export async function attachLeftover(options: AgentPlace): Promise<Worktree> {
     await git(repoPath, "worktree", "prune");
     await git(repoPath, "worktree", "add", path, branch).catch(inPlainWords);
   }
-  return { path, branch, base };
+  return { path, branch, base, reused: true };
 }
 
 /** The one line that an agent is given about the product specification, or nothing. */

@@ -67,7 +67,7 @@ function requests() {
   const terminals = createTerminals({
     integrationDir: home,
     environment,
-    identityFor: () => ({}),
+    identityFor: async () => ({}),
     push,
     taken: async () => {},
   });

@@ -1,30 +1,19 @@
 // Who commits and acts on GitHub for a project. Tokens are asked of `gh` when needed and live only in memory.
-import { spawnSync } from "node:child_process";
 import { isRecord } from "../../shared/clean";
 import { cleanIdentity, profileFor } from "../../shared/identity";
 import type { GhLogin, Identity, IdentityProfile } from "../../shared/projects";
 import { readJson, writeJson } from "../base/files";
+import { shared } from "../base/once";
 import { run } from "../base/run";
 
 const ASK_MS = 10_000;
-const ASK_NOW_MS = 3_000;
+/** A program that is about to start waits no longer for its token. */
+const LAUNCH_ASK_MS = 3_000;
 
 /** Runs `gh` and gives what it printed; fails when it fails. */
-export type RunGh = (args: string[]) => Promise<string>;
+export type RunGh = (args: string[], timeoutMs?: number) => Promise<string>;
 
-const runGh: RunGh = async (args) => (await run("gh", args, { timeoutMs: ASK_MS })).stdout;
-
-/** For a launch that can't wait; empty when there is no answer. */
-function runGhNow(args: string[]): string {
-  const stdio: ["ignore", "pipe", "ignore"] = ["ignore", "pipe", "ignore"];
-  const { status, stdout } = spawnSync("gh", args, {
-    timeout: ASK_NOW_MS,
-    killSignal: "SIGKILL",
-    encoding: "utf8",
-    stdio,
-  });
-  return status === 0 ? stdout : "";
-}
+const runGh: RunGh = async (args, timeoutMs = ASK_MS) => (await run("gh", args, { timeoutMs })).stdout;
 
 /** The logins in the output of `gh auth status --json hosts`; none in anything else, as an older `gh` prints. */
 export function parseGhLogins(text: string): GhLogin[] {
@@ -46,14 +35,12 @@ const tokenArgs = (login: string) => ["auth", "token", "--user", login];
 
 export interface GhTokens {
   refresh(logins: readonly string[]): Promise<void>;
-  get(login: string): string | undefined;
+  get(login: string): Promise<string | undefined>;
 }
 
-export function createGhTokens(
-  ask: (login: string) => Promise<string | undefined>,
-  askNow: (login: string) => string | undefined,
-): GhTokens {
+export function createGhTokens(ask: (login: string, timeoutMs?: number) => Promise<string | undefined>): GhTokens {
   const tokens = new Map<string, string>();
+  const asking = shared<string | undefined>(0);
   return {
     async refresh(logins) {
       for (const login of new Set(logins)) {
@@ -62,10 +49,10 @@ export function createGhTokens(
         else tokens.delete(login);
       }
     },
-    get(login) {
-      const token = tokens.get(login) ?? askNow(login);
+    async get(login) {
+      const token = tokens.get(login) ?? (await asking.get(login, () => ask(login, LAUNCH_ASK_MS)));
       if (token) tokens.set(login, token);
-      return token || undefined;
+      return token;
     },
   };
 }
@@ -88,32 +75,32 @@ export interface IdentityStore {
   /** Saves a whole record and asks for the tokens of its logins. */
   save(next: unknown): Promise<void>;
   /** The environment of a program that works in that folder. */
-  envFor(folder: string): Record<string, string>;
+  envFor(folder: string): Promise<Record<string, string>>;
   refreshTokens(): Promise<void>;
   /** The logins that `gh` holds. */
   logins(): Promise<GhLogin[]>;
 }
 
-export function createIdentity(file: string, gh = runGh, ghNow = runGhNow): IdentityStore {
+export function createIdentity(file: string, gh = runGh): IdentityStore {
   let identity = cleanIdentity(readJson(file));
-  const tokens = createGhTokens(
-    (login) =>
-      gh(tokenArgs(login))
-        .then((token) => token.trim() || undefined)
-        .catch(() => undefined),
-    (login) => ghNow(tokenArgs(login)).trim() || undefined,
+  const tokens = createGhTokens((login, timeoutMs) =>
+    gh(tokenArgs(login), timeoutMs).then(
+      (token) => token.trim() || undefined,
+      () => undefined,
+    ),
   );
   const refreshTokens = () => tokens.refresh(identity.profiles.map(({ login }) => login));
   return {
     get: () => identity,
     async save(next) {
-      identity = cleanIdentity(next);
-      writeJson(file, identity);
+      const clean = cleanIdentity(next);
+      writeJson(file, clean);
+      identity = clean;
       await refreshTokens();
     },
-    envFor(folder) {
+    async envFor(folder) {
       const profile = profileFor(identity, folder);
-      return identityEnv(profile, profile && tokens.get(profile.login));
+      return identityEnv(profile, profile && (await tokens.get(profile.login)));
     },
     refreshTokens,
     logins: () => gh(["auth", "status", "--json", "hosts"]).then(parseGhLogins, () => []),

@@ -64,8 +64,8 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
   const shown = new Map<string, string>();
 
   const set = (next: Remembered) => {
-    known = next;
     writeJson(deps.file, next);
+    known = next;
   };
   const unique = (paths: readonly (string | null | undefined)[]) => [
     ...new Set(paths.filter((path): path is string => !!path)),
@@ -103,8 +103,8 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
     },
     activate(window, path) {
       if (!isFolder(path)) throw new Refusal("That folder is not there any more.");
-      shown.set(window, path);
       set({ ...known, active: path });
+      shown.set(window, path);
     },
     remember: (path) => set(remember(known, path)),
     forget: forgetProject,

@@ -129,7 +129,7 @@ export interface TranscriptReader {
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
   /** The next resume builds the program's instructions afresh. */
-  forgetInstructions(agent: AgentRecord): void;
+  forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
   leftInQueue?(agent: AgentRecord, sinceMs: number): Promise<string[]>;
   /** The program reported where it writes the agent's conversation. */

@@ -30,7 +30,7 @@ beforeEach(() => {
   terminals = createTerminals({
     integrationDir: join(home, "app", "integration"),
     environment: () => ({ PATH: process.env.PATH, HOME: home, LANG: "C.UTF-8", ...more, NOTHING: undefined }),
-    identityFor: (folder) => ({ GIT_AUTHOR_EMAIL: `who@${folder.length}` }),
+    identityFor: async (folder) => ({ GIT_AUTHOR_EMAIL: `who@${folder.length}` }),
     push,
     taken: () => taken(),
   });
@@ -50,7 +50,7 @@ const put = (path: string, text: string) => {
 };
 const mark = (status: number) => new RegExp(`\\x1b\\]133;D;${status}\\x07\\x1b\\]133;A\\x07`);
 
-function open(shell: string): string {
+function open(shell: string): Promise<string> {
   vi.stubEnv("SHELL", shell);
   return terminals.open(home);
 }
@@ -59,7 +59,7 @@ describe.skipIf(!existsSync("/bin/bash"))("bash", () => {
   test("reads the person's files, marks prompts and keeps their exit code", async () => {
     put(".bash_profile", "export FROM=profile; PROMPT_COMMAND='echo own-$?'; PS1='> '");
     put(".profile", "FROM=second");
-    const id = open("/bin/bash");
+    const id = await open("/bin/bash");
     await shows(mark(0));
     terminals.write(id, "false\r");
     await shows(mark(1));
@@ -71,7 +71,7 @@ describe.skipIf(!existsSync("/bin/bash"))("bash", () => {
   test("tells what runs in the foreground, and when the shell is gone", async () => {
     // Something that prints while the shell starts isn't what a resting shell looks like.
     put(".bash_profile", "sh -c 'echo hello; sleep 0.1'");
-    const id = open("/bin/bash");
+    const id = await open("/bin/bash");
     await shows(mark(0));
     expect(terminals.processes()).toEqual({ [id]: { front: "bash", idle: "bash" } });
     terminals.write(id, "sleep 20\r");
@@ -123,7 +123,7 @@ describe.skipIf(!zsh)("zsh", () => {
     vi.stubEnv("ZDOTDIR", own && join(home, own));
     // Some systems put the history beside the start-up files before the person's own are read.
     more.HISTFILE = join(home, "app", "integration", "zsh", ".zsh_history");
-    const id = open(zsh!);
+    const id = await open(zsh!);
     await shows(mark(0));
     terminals.write(id, SAY);
     await vi.waitFor(() => expect(printed).toContain(result()), { timeout: 8_000 });
@@ -135,7 +135,7 @@ describe.skipIf(!zsh)("zsh", () => {
 test("a program that floods its terminal waits for the windows", async () => {
   let go = () => {};
   taken = () => new Promise<void>((done) => (go = done));
-  const id = open("/bin/sh");
+  const id = await open("/bin/sh");
   terminals.write(id, "yes\r");
   await vi.waitFor(() => expect(printed.length).toBeGreaterThan(100_000), 5_000);
   const held = printed.length;
@@ -147,12 +147,12 @@ test("a program that floods its terminal waits for the windows", async () => {
 
 test("any other shell starts as a login shell, and only in a folder that is there", async () => {
   put(".profile", "echo from-profile");
-  const id = open("/bin/sh");
+  const id = await open("/bin/sh");
   await shows("from-profile");
   terminals.close(id);
   expect(terminals.list()).toEqual([]);
   await vi.waitFor(() => expect(ended).toEqual([id]));
-  expect(() => terminals.open(join(home, "gone"))).toThrow("That folder is not there any more.");
+  await expect(terminals.open(join(home, "gone"))).rejects.toThrow("That folder is not there any more.");
 });
 
 test("why a program ended at once can still be read, until its terminal is closed", async () => {

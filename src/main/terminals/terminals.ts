@@ -26,7 +26,7 @@ export interface TerminalsDeps {
   /** What every program the app starts runs under. */
   environment(): Environment;
   /** The git and GitHub environment of whoever works in that folder. */
-  identityFor(folder: string): Record<string, string>;
+  identityFor(folder: string): Promise<Record<string, string>>;
   push: Push;
   /** Settles once the windows have all that was pushed. */
   taken(): Promise<unknown>;
@@ -106,9 +106,9 @@ export function createTerminals({ integrationDir, environment, identityFor, push
   return {
     start,
     /** Opens a login shell in a folder. */
-    open(folder: string): string {
+    async open(folder: string): Promise<string> {
       if (!isFolder(folder)) throw new Refusal("That folder is not there any more.");
-      const identity = identityFor(folder);
+      const identity = await identityFor(folder);
       if (process.platform === "win32") {
         return start({ file: process.env.COMSPEC || "cmd.exe", args: [], folder, env: identity });
       }

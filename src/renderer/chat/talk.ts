@@ -12,7 +12,8 @@ import { norm, wordsOf } from "./words";
 /** How long a sent message alone shows the agent working. */
 const EAGER_MS = 8_000;
 const STOPPING_MS = 8_000;
-const PENDING_MS = 20_000;
+/** How long a sent message waits to show in the transcript. */
+export const PENDING_MS = 20_000;
 /** Items kept, besides older ones that were asked for. */
 const KEPT = 800;
 

@@ -3,9 +3,7 @@ import { useStore } from "zustand";
 import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
 import { type AgentChat, chatOf, enter } from "./agentChats";
-import type { TalkState } from "./talk";
-
-const PENDING_MS = 20_000;
+import { PENDING_MS, type TalkState } from "./talk";
 
 interface Heard {
   agentId: string;

@@ -3,7 +3,7 @@ import { useShallow } from "zustand/react/shallow";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
-import { peekBars, useLayout, useNarrow } from "../state/layout";
+import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
 import { close, useOpen } from "../state/open";
 import { openProject, pickFolder } from "../state/projectActions";
 import { patchPrefs, scanProviders, useFolder, useInLobby, useProjects } from "../state/projects";
@@ -88,7 +88,7 @@ function Main({ behind }: { behind: boolean }) {
   const inLobby = useInLobby();
   const noOffice = officeOff && !nobody;
   const shown = noOffice || (narrow ? drawer || nobody : panelOpen);
-  const widest = width * (narrow ? 0.94 : 0.8);
+  const widest = widestPanel(width, narrow);
   const covered = narrow && shown && !noOffice ? Math.min(panelW ?? 560, widest) : 0;
   return (
     <>

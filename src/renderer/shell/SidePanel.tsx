@@ -1,9 +1,18 @@
-import { type ComponentType, useEffect, useRef } from "react";
+import { type ComponentType, useEffect, useLayoutEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { Welcome } from "../setup/Welcome";
 import { hireCrew, remove } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
-import { chooseHome, clampPanel, foldsRoster, MIN_PANEL, setPanelWidth, showView, useLayout } from "../state/layout";
+import {
+  chooseHome,
+  foldsRoster,
+  goHome,
+  MIN_PANEL,
+  setPanelWidth,
+  showView,
+  useLayout,
+  widestPanel,
+} from "../state/layout";
 import { close, open, useOpen } from "../state/open";
 import { pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
@@ -24,14 +33,12 @@ function Edge() {
       className="panel-edge"
       label="Resize the panel"
       min={MIN_PANEL}
-      max={clampPanel(Number.POSITIVE_INFINITY)}
+      max={Math.round(widestPanel())}
       value={panelW}
       steps={{ ArrowLeft: 40, ArrowRight: -40 }}
-      onGrab={() => (at) => setPanelWidth(clampPanel(innerWidth - at.clientX), false)}
+      onGrab={() => (at) => setPanelWidth(innerWidth - at.clientX, false)}
       onDrop={() => setPanelWidth(useLayout.getState().panelW)}
-      onStep={(by, edge) =>
-        setPanelWidth(clampPanel((panelW ?? edge.parentElement!.getBoundingClientRect().width) + by))
-      }
+      onStep={(by, edge) => setPanelWidth((panelW ?? edge.parentElement!.getBoundingClientRect().width) + by)}
       onReset={() => setPanelWidth(undefined)}
     />
   );
@@ -47,6 +54,10 @@ function pick({ name }: AnyTab): void {
 function OneTab({ tab, agent }: { tab: AnyTab; agent: ListedAgent }) {
   const selected = useLayout((layout) => layout.view === tab.name);
   const face = tab.useFace(agent);
+  const gone = selected && !face;
+  useLayoutEffect(() => {
+    if (gone) goHome();
+  }, [gone]);
   return face && <ViewTab {...face} icon={tab.icon} selected={selected} onClick={() => pick(tab)} />;
 }
 

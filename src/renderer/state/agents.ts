@@ -3,7 +3,7 @@ import { useMemo } from "react";
 import { create } from "zustand";
 import type { AgentRecord, ListedAgent } from "../../shared/agents";
 import { keep, recall } from "../ui/memory";
-import { turnTo } from "./layout";
+import { forgetPlace } from "./layout";
 import { folderNow, useFolder } from "./projects";
 import { showIdle } from "./world";
 
@@ -89,7 +89,7 @@ export function settleSelection(): void {
     if (next === null && isHere(left)) next = left;
   }
   if (next === selected) return;
-  turnTo(next);
+  forgetPlace();
   useTeam.setState({ selected: next });
 }
 

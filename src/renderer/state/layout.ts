@@ -91,12 +91,14 @@ export function showView<Name extends TabName>(view: Name, place?: Tabs[Name]): 
   set({ view, place });
 }
 
-/** Another agent came back into view without being picked: the last one's file is not its own. */
-export function turnTo(agentId: string | null): void {
-  useLayout.setState(({ view, home, fileTab }) => ({
-    view: view === "file" && !fileTab[agentId ?? ""] ? home : view,
-    place: undefined,
-  }));
+/** Another agent came back into view without being picked: where the last one's tab led is not its own. */
+export function forgetPlace(): void {
+  set({ place: undefined });
+}
+
+/** The shown tab is gone, or the agent has none like it. */
+export function goHome(): void {
+  showView(useLayout.getState().home);
 }
 
 export function chooseHome(home: HomeTab): void {
@@ -131,14 +133,14 @@ export function togglePanel(): void {
   useLayout.setState(({ drawer, panelOpen }) => (isNarrow() ? { drawer: !drawer } : { panelOpen: !panelOpen }));
 }
 
-/** While it is dragged, a width isn't kept yet. */
-export function setPanelWidth(panelW: number | undefined, settled = true): void {
+/** In a narrow window the panel lies over the stage and may cover nearly all of it. */
+export const widestPanel = (windowWidth = innerWidth, narrow = false) => windowWidth * (narrow ? 0.94 : 0.8);
+
+/** Without a width the styles choose one. While it is dragged, it isn't kept yet. */
+export function setPanelWidth(width: number | undefined, settled = true): void {
+  const panelW = width && Math.round(Math.max(MIN_PANEL, Math.min(widestPanel(), width)));
   set({ panelW });
   if (settled) keep("qm.panelw", px(panelW));
-}
-
-export function clampPanel(value: number, windowWidth = innerWidth): number {
-  return Math.round(Math.max(MIN_PANEL, Math.min(windowWidth * 0.8, value)));
 }
 
 export function toggleBars(): void {

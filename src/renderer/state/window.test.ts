@@ -7,7 +7,7 @@ import { toastsNow } from "../ui/toasts";
 import { askToRemove, hireCrew, remove, select } from "./agentActions";
 import { forgetAgents, setAgents, settleSelection, useTeam } from "./agents";
 import { dropHeld, hold, holdCard, needsOf } from "./held";
-import { recallLayout, setFileTab, setTerminals, showView, useLayout } from "./layout";
+import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
 import { closeAll, openNow } from "./open";
 import { forgetProject } from "./projectActions";
@@ -118,12 +118,11 @@ test("each project gets back the agent that was left selected in it", () => {
   show("/b");
   settleSelection();
   expect(useTeam.getState().selected).toBe("z");
-  // What the tabs showed of the other project's agent is not this one's.
-  setFileTab("z", "/b/notes.md");
-  showView("file", { path: "a.ts" });
+  // The file that the Code tab led to is the other project's.
+  showView("code", { path: "a.ts" });
   show("/a");
   settleSelection();
-  expect(useLayout.getState()).toMatchObject({ view: "chat", place: undefined });
+  expect(useLayout.getState()).toMatchObject({ view: "code", place: undefined });
   show("/b");
   settleSelection();
   // After a reload the last selection of all comes first.

@@ -77,10 +77,13 @@ export function Switch({ label, on, onChange, disabled }: SwitchProps) {
 export interface Choice<T> {
   value: T;
   label: ReactNode;
+  /** The accessible name, when it isn't the label. */
+  name?: string;
   hint?: string;
 }
 
 interface SegmentsProps<T> {
+  className?: string;
   label: string;
   value: T;
   choices: readonly Choice<NoInfer<T>>[];
@@ -88,10 +91,10 @@ interface SegmentsProps<T> {
 }
 
 /** One choice of a few, all in sight; the arrow keys choose. */
-export function Segments<T extends string>({ label, value, choices, onChange }: SegmentsProps<T>) {
+export function Segments<T extends string>({ className = "", label, value, choices, onChange }: SegmentsProps<T>) {
   return (
     <div
-      className="seg"
+      className={`seg ${className}`}
       role="radiogroup"
       aria-label={label}
       onKeyDown={(event: KeyboardEvent) => {
@@ -106,6 +109,7 @@ export function Segments<T extends string>({ label, value, choices, onChange }: 
           type="button"
           role="radio"
           aria-checked={choice.value === value}
+          aria-label={choice.name}
           tabIndex={choice.value === value ? 0 : -1}
           data-hint={choice.hint}
           onClick={() => onChange(choice.value)}

@@ -4,6 +4,7 @@ import { staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
 import { BasePicker } from "../../ui/BasePicker";
+import { type Choice, Segments } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
 import type { Run } from "../useErrors";
@@ -18,6 +19,11 @@ const KINDS: readonly [FileChange["status"], string][] = [
   ["added", "New files"],
   ["modified", "Changed files"],
   ["deleted", "Deleted files"],
+];
+
+const FORMS: readonly Choice<ListForm>[] = [
+  { value: "tree", label: "Tree", hint: "Show the changed files in their folders" },
+  { value: "list", label: "List", hint: "Show the changed files as one list, file names first" },
 ];
 
 export type Kind = "all" | FileChange["status"];
@@ -161,24 +167,7 @@ export function BranchList(props: BranchListProps) {
             value={search}
             onChange={(event) => onNarrow({ search: event.target.value })}
           />
-          <div className="seg" role="group" aria-label="Show changed files as">
-            <button
-              type="button"
-              aria-pressed={view === "tree"}
-              data-hint="Show the changed files in their folders"
-              onClick={() => onView("tree")}
-            >
-              Tree
-            </button>
-            <button
-              type="button"
-              aria-pressed={view === "list"}
-              data-hint="Show the changed files as one list, file names first"
-              onClick={() => onView("list")}
-            >
-              List
-            </button>
-          </div>
+          <Segments label="Show changed files as" value={view} choices={FORMS} onChange={onView} />
         </div>
       )}
       <FileList label="Changed files" form={view}>

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
+import { type Choice, Segments } from "../../ui/Controls";
 import { keep, recall } from "../../ui/memory";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
@@ -42,39 +43,21 @@ function useFold(): [FoldChoice, (change: Partial<FoldChoice>) => void] {
   return [fold, choose];
 }
 
+const FOLDS: readonly Choice<"show" | "fold">[] = [
+  { value: "show", label: "Show", hint: "Show all the code of the file" },
+  { value: "fold", label: "Fold", hint: "Fold the code around the changes" },
+];
+
 function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Partial<FoldChoice>): void }) {
   return (
     <span className="fold-controls">
       <span className="said">Unchanged code</span>
-      <span
-        className="seg"
-        role="group"
-        aria-label="Unchanged code"
-        onKeyDown={(event) => {
-          if (event.key !== "ArrowLeft" && event.key !== "ArrowRight") return;
-          event.preventDefault();
-          const folded = event.key === "ArrowRight";
-          onFold({ fold: folded });
-          event.currentTarget.querySelectorAll("button")[folded ? 1 : 0]?.focus();
-        }}
-      >
-        <button
-          type="button"
-          aria-pressed={!fold.fold}
-          data-hint="Show all the code of the file"
-          onClick={() => onFold({ fold: false })}
-        >
-          Show
-        </button>
-        <button
-          type="button"
-          aria-pressed={fold.fold}
-          data-hint="Fold the code around the changes"
-          onClick={() => onFold({ fold: true })}
-        >
-          Fold
-        </button>
-      </span>
+      <Segments
+        label="Unchanged code"
+        value={fold.fold ? "fold" : "show"}
+        choices={FOLDS}
+        onChange={(choice) => onFold({ fold: choice === "fold" })}
+      />
       <label title="How many lines stay around each change when the code is folded">
         <span className="said">Context</span>
         <select

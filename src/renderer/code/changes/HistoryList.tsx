@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { agoLabel } from "../../ui/ages";
+import { type Choice, Segments } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import type { Follow, Run } from "../useErrors";
 import { CommitView } from "./CommitView";
@@ -128,13 +129,13 @@ export function HistoryList(props: HistoryListProps) {
 
   const whole = inPlace || scope === "all";
   const dividers = page && !search ? hireDividers(page, startedBy) : [];
-  const scopes: [Scope, ReactNode, string][] = [
-    [
-      "branch",
-      `Since ${base}${branchTotal === undefined ? "" : ` · ${branchTotal}`}`,
-      `Only the commits since this branch left ${base}`,
-    ],
-    ["all", "All", "Every commit that leads to this branch"],
+  const scopes: Choice<Scope>[] = [
+    {
+      value: "branch",
+      label: <span className="cut">{`Since ${base}${branchTotal === undefined ? "" : ` · ${branchTotal}`}`}</span>,
+      hint: `Only the commits since this branch left ${base}`,
+    },
+    { value: "all", label: "All", hint: "Every commit that leads to this branch" },
   ];
   const none = search ? "No commit matches." : whole ? "No commits." : `No commits since ${base} yet.`;
   const rest = page?.total ? ` (${(page.total - page.commits.length).toLocaleString()} more)` : "";
@@ -142,13 +143,7 @@ export function HistoryList(props: HistoryListProps) {
   return (
     <>
       {!inPlace && (
-        <div className="seg scopes" role="group" aria-label="Which commits">
-          {scopes.map(([id, label, tip]) => (
-            <button key={id} type="button" aria-pressed={id === scope} data-hint={tip} onClick={() => setScope(id)}>
-              <span className="cut">{label}</span>
-            </button>
-          ))}
-        </div>
+        <Segments label="Which commits" value={scope} choices={scopes} onChange={(next) => setScope(next)} />
       )}
       <input
         className="field find"

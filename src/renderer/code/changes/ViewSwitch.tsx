@@ -1,3 +1,5 @@
+import { type Choice, Segments } from "../../ui/Controls";
+
 export type Mode = "branch" | "dirty" | "history";
 
 interface ModeWords {
@@ -33,26 +35,21 @@ interface ViewSwitchProps {
 /** Chooses what the Changes view lists. */
 export function ViewSwitch({ mode, onChoose, counts, inPlace }: ViewSwitchProps) {
   const modes: Mode[] = inPlace ? ["dirty", "history"] : ["branch", "dirty", "history"];
-  return (
-    <div className="seg view-switch" role="group" aria-label="What to show">
-      {modes.map((id) => {
-        const { label, short, tip } = inPlace && id === "history" ? COMMITS : WORDS[id];
-        const count = counts[id];
-        return (
-          <button
-            key={id}
-            type="button"
-            aria-pressed={id === mode}
-            aria-label={count === undefined ? label : `${label} ${count}`}
-            data-hint={count === undefined ? tip : `${tip} (${count})`}
-            onClick={() => onChoose(id)}
-          >
-            <span className="full">{label}</span>
-            <span className="short">{short}</span>
-            {count !== undefined && <span className="count plain">{count}</span>}
-          </button>
-        );
-      })}
-    </div>
-  );
+  const choices = modes.map((value): Choice<Mode> => {
+    const { label, short, tip } = inPlace && value === "history" ? COMMITS : WORDS[value];
+    const count = counts[value];
+    return {
+      value,
+      name: count === undefined ? label : `${label} ${count}`,
+      hint: count === undefined ? tip : `${tip} (${count})`,
+      label: (
+        <>
+          <span className="full">{label}</span>
+          <span className="short">{short}</span>
+          {count !== undefined && <span className="count plain">{count}</span>}
+        </>
+      ),
+    };
+  });
+  return <Segments className="view-switch" label="What to show" value={mode} choices={choices} onChange={onChoose} />;
 }

@@ -30,7 +30,7 @@ export function createClaudeTranscript(): TranscriptReader {
     history,
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
-    forgetInstructions: (agent) => void dropPromptSnapshots(places.fileOf(agent)),
+    forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue: (agent, sinceMs) => leftInQueue(places.fileOf(agent), sinceMs),
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };

@@ -176,7 +176,7 @@ describe("dropping the saved prompts", () => {
     symlinkSync(file, link);
     const before = await wholeConversation(file)();
 
-    expect(dropPromptSnapshots(link)).toBe(4);
+    expect(await dropPromptSnapshots(link)).toBe(4);
     expect(lstatSync(link).isSymbolicLink()).toBe(true);
     expect(statSync(file).mode & 0o777).toBe(0o640);
     expect(await wholeConversation(file)()).toEqual(before);
@@ -189,15 +189,15 @@ describe("dropping the saved prompts", () => {
       .map((line) => JSON.parse(line));
     const ids = new Set(records.map(({ uuid }) => uuid));
     expect(records.filter(({ parentUuid }) => parentUuid && !ids.has(parentUuid))).toEqual([]);
-    expect(dropPromptSnapshots(link)).toBe(0);
+    expect(await dropPromptSnapshots(link)).toBe(0);
   });
 
-  test("leaves other files alone", () => {
+  test("leaves other files alone", async () => {
     const file = join(root, "x.jsonl");
     writeFileSync(file, `not json "prompt_snapshot"\n${prompt('"prompt_snapshot"')}`);
     const { ino } = statSync(file);
-    expect(dropPromptSnapshots(file)).toBe(0);
+    expect(await dropPromptSnapshots(file)).toBe(0);
     expect(statSync(file).ino).toBe(ino);
-    expect(dropPromptSnapshots(join(root, "none"))).toBe(0);
+    expect(await dropPromptSnapshots(join(root, "none"))).toBe(0);
   });
 });

@@ -1,16 +1,8 @@
 // The program saves the system prompt it began with in its transcript, and takes it from there when it resumes.
-import {
-  chmodSync,
-  closeSync,
-  openSync,
-  readFileSync,
-  realpathSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
+import { chmod, open, readFile, realpath, rename, rm, stat } from "node:fs/promises";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { isRecord } from "../../../../shared/clean";
+import { WINDOW } from "../../../base/lines";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
 const MARK = '"prompt_snapshot"';
@@ -35,16 +27,21 @@ function snapshotIn(line: Buffer): Json | undefined {
 }
 
 /** Removes the saved prompts from a transcript, so that the next resume takes the launch's; gives how many there were. */
-export function dropPromptSnapshots(path: string): number {
+export async function dropPromptSnapshots(path: string): Promise<number> {
   try {
     // Behind a link lies the file that other logins share.
-    const file = realpathSync(path);
-    const bytes = readFileSync(file);
+    const file = await realpath(path);
+    const bytes = await readFile(file);
     const kept: Buffer[] = [];
     const dropped = new Map<string, string | null>();
     let count = 0;
     let whole = 0;
+    let rested = 0;
     for (let from = 0; from < bytes.length; ) {
+      if (from - rested > WINDOW) {
+        rested = from;
+        await nextTurn();
+      }
       const end = bytes.indexOf(0x0a, from);
       const to = end < 0 ? bytes.length : end + 1;
       const line = bytes.subarray(from, to);
@@ -65,7 +62,7 @@ export function dropPromptSnapshots(path: string): number {
     }
     if (count === 0) return 0;
     kept.push(bytes.subarray(whole));
-    replace(file, kept);
+    await replace(file, kept);
     return count;
   } catch {
     return 0;
@@ -88,18 +85,18 @@ function mend(line: Buffer, dropped: ReadonlyMap<string, string | null>): Buffer
 }
 
 /** At one stroke, and as readable for others as it was. */
-function replace(file: string, parts: Buffer[]) {
+async function replace(file: string, parts: Buffer[]) {
   const next = `${file}.tmp`;
-  rmSync(next, { force: true });
-  const handle = openSync(next, "w", 0o600);
+  await rm(next, { force: true });
+  const handle = await open(next, "w", 0o600);
   try {
-    for (const part of parts) writeFileSync(handle, part);
-    chmodSync(next, statSync(file).mode & 0o777);
-    renameSync(next, file);
+    for (const part of parts) await handle.writeFile(part);
+    await chmod(next, (await stat(file)).mode & 0o777);
+    await rename(next, file);
   } catch (error) {
-    rmSync(next, { force: true });
+    await rm(next, { force: true });
     throw error;
   } finally {
-    closeSync(handle);
+    await handle.close();
   }
 }
