@@ -3,9 +3,9 @@
 import type { AgentRecord } from "../../shared/agents";
 import { checkPassed } from "../../shared/workflows/texts";
 import { branchDiff } from "../git/changes";
-import { git, revision } from "../git/git";
+import { git } from "../git/git";
 import { createLookup } from "../git/lookup";
-import { branchHead } from "../git/repository";
+import { branchHead, revision } from "../git/repository";
 import type { ChecksRun, Workflows } from "./engine";
 
 export interface FollowUpDeps {
@@ -63,7 +63,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       const agent = await worktreeOf(agentId);
       const head = await branchHead(agent.cwd, agent.branch);
       if (!head || !workflows.auditDue(agentId, head)) return;
-      const ahead = await git(agent.cwd, "rev-list", "--count", `${revision(agent.base)}..${head}`, "--");
+      const ahead = await git(agent.cwd, "rev-list", "--count", `${await revision(agent.cwd, agent.base)}..${head}`, "--");
       if (ahead === "0") return;
       const auditable = await workflows.deps.canAsk();
       if (workflows.mergeCheck(agentId, head, { auditable })?.audit.state === "not-run") await startAudit(agent, head);
