@@ -63,7 +63,8 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       const agent = await worktreeOf(agentId);
       const head = await branchHead(agent.cwd, agent.branch);
       if (!head || !workflows.auditDue(agentId, head)) return;
-      const ahead = await git(agent.cwd, "rev-list", "--count", `${await revision(agent.cwd, agent.base)}..${head}`, "--");
+      const range = `${await revision(agent.cwd, agent.base)}..${head}`;
+      const ahead = await git(agent.cwd, "rev-list", "--count", range, "--");
       if (ahead === "0") return;
       const auditable = await workflows.deps.canAsk();
       if (workflows.mergeCheck(agentId, head, { auditable })?.audit.state === "not-run") await startAudit(agent, head);
