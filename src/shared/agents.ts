@@ -87,6 +87,8 @@ export interface AgentRecord {
   workedMs?: number;
   /** When its program was started; absent once what that one left in its queue is in `unheard`. */
   queueSince?: number;
+  /** How long that conversation was then: the clock may have been set back since. */
+  queueFrom?: { sessionId: string; bytes: number };
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
   unheard?: string[];
 }

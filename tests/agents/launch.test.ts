@@ -120,8 +120,8 @@ describe("a launch", () => {
     const program = await office.standins.run(1);
     await ready(id);
     const helper = execFileSync("ps", ["-o", "ppid=", "-p", String(program.pid)]).toString();
-    const { now } = Date;
-    vi.spyOn(Date, "now").mockImplementation(() => now() + 60_000);
+    const now = performance.now.bind(performance);
+    vi.spyOn(performance, "now").mockImplementation(() => now() + 60_000);
     await office.ask("chat:send", id, "work");
     office.agents.mailbox.fromOffice(id, "News");
     process.kill(Number(helper), "SIGKILL");

@@ -2,15 +2,14 @@
 import { execFile } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 
 const API_KEY = "sk-ant-stand-in-0000000000000000000000000000000000";
 
 /** The program's path; the first call on a machine installs it. */
 export async function installClaude(): Promise<string> {
-  const script = fileURLToPath(new URL("install.mjs", import.meta.url));
-  return (await promisify(execFile)(process.execPath, [script])).stdout;
+  // From the project's folder, where tests and benchmarks run: the latter are bundled elsewhere.
+  return (await promisify(execFile)(process.execPath, ["tests/real/install.mjs"])).stdout;
 }
 
 /**

@@ -30,6 +30,8 @@ export const chat = {
   peek: ask("peek", type<(ids: string[]) => Record<string, string[]>>),
   "terminal:menu": ask("terminalMenu", type<(selected: string) => string | null>),
   "pty-buffer": ask("ptyBuffer", type<(id: string) => PtyBuffer>),
+  /** A view of an agent's terminal shows, or goes away: only then it hears what the agent prints. */
+  "pty-watch": tell("ptyWatch", type<(id: string, shows: boolean) => void>),
   "pty-write": tell("ptyWrite", type<(id: string, data: string) => void>),
   "pty-resize": tell("ptyResize", type<(id: string, cols: number, rows: number) => void>),
   "procs:list": ask("listProcs", type<(id: string) => AgentProc[]>),

@@ -1,6 +1,7 @@
 import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/agents";
 import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
+import { steadyNow } from "../base/clock";
 import type { KeptOutput } from "../base/keptOutput";
 import type { Stint } from "./stint";
 import type { Size } from "./terminalHelper";
@@ -25,6 +26,8 @@ export interface Agent {
   /** Shell commands said to it: its program's queue keeps them without their mark. */
   readonly shellLines: Set<string>;
   size?: Size;
+  /** How many views of its terminal show. */
+  views: number;
   /** As last told to the windows. */
   mode?: string;
   remote: RemoteState;
@@ -57,7 +60,7 @@ export interface Turn {
 export type TurnNow = Pick<Turn, "activity" | "since" | "background">;
 
 export function becomes({ turn }: Agent, activity: AgentActivity | undefined): void {
-  if (activity !== turn.activity) turn.since = Date.now();
+  if (activity !== turn.activity) turn.since = steadyNow();
   turn.activity = activity;
   turn.background = undefined;
 }
@@ -72,7 +75,7 @@ const TURN_BEGINS_MS = 1_000;
 /** Nothing is under way in it: its conversation may be cleared, rewound, or taken into a new launch. */
 export function isAtRest(agent: Agent): boolean {
   const { stint, turn } = agent;
-  const begins = stint && stint.submittedAt > turn.busyAt && Date.now() - stint.submittedAt < TURN_BEGINS_MS;
+  const begins = stint && stint.submittedAt > turn.busyAt && steadyNow() - stint.submittedAt < TURN_BEGINS_MS;
   return seemsAtRest(agent) && !begins;
 }
 

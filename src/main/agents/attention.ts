@@ -1,5 +1,7 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
+
 import type { AgentRecord } from "../../shared/agents";
+import { steadyNow } from "../base/clock";
 import { type Agent, delegates, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import { topOf } from "./family";
@@ -48,7 +50,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
       const title = `${agent.record.name} · Quillmoor`;
       const onClick = () => desktop.comeForward(listed(agent));
       desktop.notify({ title, body, silent: kind === "finished", onClick });
-      last = { agent, at: Date.now() };
+      last = { agent, at: steadyNow() };
     },
     refresh() {
       const running = roster.running();
@@ -65,7 +67,7 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
       awake = undefined;
     },
     lastNotice() {
-      if (!last || Date.now() - last.at > NOTICE_FRESH_MS) return undefined;
+      if (!last || steadyNow() - last.at > NOTICE_FRESH_MS) return undefined;
       return roster.byId(listed(last.agent).id)?.record;
     },
   };

@@ -1,8 +1,10 @@
 // What is said to an agent: by the person, by the office, and by other agents.
+
 import { setTimeout as pause } from "node:timers/promises";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { withoutDirections } from "../../shared/unseen";
+import { steadyNow } from "../base/clock";
 import { type Agent, isAtRest, isStarting } from "./agent";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
@@ -57,7 +59,7 @@ export function createChat(
     return ui.looksWorking(screen) && !ui.inputReady(screen) && !ui.anyMenu(screen);
   };
 
-  const comesUp = (agent: Agent, since: number) => isStarting(agent) && Date.now() - since < READY_WAIT_MS;
+  const comesUp = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
 
   async function sendNow(agent: Agent, what: TypedText, since: number) {
     let patience = 0;
@@ -67,16 +69,16 @@ export function createChat(
         continue;
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
-      if (what.own) patience ||= Date.now() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
+      if (what.own) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
       if (isOccupied(agent)) patience = 0;
-      else if (typed === "menu" || Date.now() >= patience) throw new Refusal(MENU);
+      else if (typed === "menu" || steadyNow() >= patience) throw new Refusal(MENU);
     }
   }
 
   /** What waits from an earlier stint comes before anything new. */
-  async function sayUnheard(agent: Agent, own: boolean, since = Date.now()) {
+  async function sayUnheard(agent: Agent, own: boolean, since = steadyNow()) {
     while (comesUp(agent, since)) await pause(LOOK_MS);
     for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
       await sendNow(agent, { text, own }, since);
@@ -98,7 +100,7 @@ export function createChat(
         if (!text) return;
         // It would only turn the input box into one for shell commands, where nothing more can be said.
         if (text === "!") throw new Refusal(NO_COMMAND);
-        const since = Date.now();
+        const since = steadyNow();
         await sayUnheard(agent, true, since);
         // A new side question must not be closed in place of the old one.
         if (/^\/btw\s/i.test(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
@@ -125,10 +127,10 @@ export function createChat(
     },
     async command(agent, line) {
       if (!agent.stint) throw new ProgramGone();
-      for (const end = Date.now() + PATIENCE_MS; ; await pause(LOOK_MS)) {
+      for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
         const typed = await attempt(agent, { text: withoutDirections(line), own: true, plain: true });
         if (typed === "typed") return;
-        if (typed === "menu" || Date.now() >= end) throw new Refusal("Answer the open menu first.");
+        if (typed === "menu" || steadyNow() >= end) throw new Refusal("Answer the open menu first.");
       }
     },
   };

@@ -1,7 +1,9 @@
 // Stopping an agent's turn, taking queued messages back, and switching its permission mode.
+
 import type { Push } from "../../bridge/table";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
+import { steadyNow } from "../base/clock";
 import type { AgentProvider } from "../providers/provider";
 import { type Agent, activityEvent, becomes, delegates, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
@@ -35,7 +37,7 @@ export interface Control {
  */
 function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
-  return Date.now() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
+  return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
 }
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
@@ -49,7 +51,7 @@ export function createControl(
   permissions: Permissions,
 ): Control {
   function settleAfterEsc(agent: Agent) {
-    agent.turn.stoppedAt = Date.now();
+    agent.turn.stoppedAt = steadyNow();
     permissions.denyAll(agent.record.id);
     if (agent.turn.activity !== "permission") return;
     becomes(agent, "thinking");
@@ -86,7 +88,7 @@ export function createControl(
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
-      const interrupt: Stint["interrupt"] = { at: Date.now(), before: stint.screen(), done: then.length === 0 };
+      const interrupt: Stint["interrupt"] = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
       if (restore) {
         interrupt.giveBack = (stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.

@@ -10,8 +10,6 @@ import type { AgentsParts } from "./deps";
 import { requestEvents } from "./requestEvents";
 import type { Roster } from "./roster";
 
-/** What a young agent has spent is all its own; an old one seen for the first time brings costs that were counted before. */
-const YOUNG_MS = 1_800_000;
 const NEAR = 0.8;
 
 export interface Figures {
@@ -35,6 +33,15 @@ export function budgetAlert(before: number, now: number, budget = 0): "near" | "
   return crosses(budget * NEAR) ? "near" : null;
 }
 
+/**
+ * What came to a total since the last reading. A conversation that goes on in a new run of its program brings along what
+ * was counted before, and after a kill less than that.
+ */
+export function added(seen: number | undefined, now: number, goesOn: boolean): number {
+  if (!goesOn) return costDelta(seen ?? 0, now);
+  return seen === undefined ? 0 : Math.max(0, now - seen);
+}
+
 type FiguresDeps = Pick<AgentsParts, "push" | "providerOf" | "usage"> & {
   noteSession(agent: Agent, sessionId: string): void;
 };
@@ -47,22 +54,21 @@ export function createFigures(
   /** A program that reports no price gets an estimated one. */
   const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : usage.estimate);
 
-  function cost({ record }: Agent, reading: StatusReading, young: boolean) {
-    const before = record.costSeen ?? (young ? 0 : reading.costUsd);
-    const usd = costDelta(before, reading.costUsd);
-    if (usd === 0 && record.costSeen !== undefined) return;
+  function cost({ record }: Agent, reading: StatusReading, goesOn: boolean) {
+    const usd = added(record.costSeen, reading.costUsd, goesOn);
+    if (reading.costUsd === record.costSeen) return;
     record.costSeen = reading.costUsd;
     roster.persistNews();
     if (usd <= 0) return;
     usage.record({ k: "cost", t: Date.now(), ...ledgerName(record), model: reading.model ?? "unknown", usd });
   }
 
-  function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, young: boolean) {
-    const before = record.tokensSeen ?? (young ? { input: 0, output: 0 } : totals);
-    const input = costDelta(before.input, totals.input);
-    const output = costDelta(before.output, totals.output);
+  function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, goesOn: boolean) {
+    const { tokensSeen: seen } = record;
+    const input = added(seen?.input, totals.input, goesOn);
+    const output = added(seen?.output, totals.output, goesOn);
     const grew = input > 0 || output > 0;
-    if (!grew && record.tokensSeen) return;
+    if (seen?.input === totals.input && seen.output === totals.output) return;
     record.tokensSeen = { input: totals.input, output: totals.output };
     roster.persistNews();
     if (!grew) return;
@@ -95,10 +101,12 @@ export function createFigures(
       push("agent-stats", agentId, reading);
       const { limits } = reading;
       if (limits.fiveHour || limits.sevenDay) push("usage", usage.noteLimits(agent.record.account ?? "", limits));
-      const young = Date.now() - (agent.record.hiredAt ?? 0) < YOUNG_MS;
-      cost(agent, reading, young);
+      const goesOn = agent.stint?.goesOn === true;
+      if (agent.stint) agent.stint.goesOn = false;
+      cost(agent, reading, goesOn);
       const totals = reading.tokens ?? reading.tokenTotals;
-      if (totals && !agent.turn.exact) tokens(agent, reading, totals, young);
+      const exact = agent.turn.exact || providerOf(agent.record).countsRequests;
+      if (totals && !exact) tokens(agent, reading, totals, goesOn);
       budget(agent, reading);
     },
     onUsage(agentId, records, cursor) {

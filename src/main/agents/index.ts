@@ -1,9 +1,11 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
+
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import { sleepBlocker } from "../../shared/sleep";
+import { onTheClock } from "../base/clock";
 import { slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
@@ -127,7 +129,8 @@ export function createAgents(given: AgentsDeps): Agents {
     onOutput(agent, text) {
       agent.output.add(text);
       watch.readOutput(agent, text);
-      push("pty-data", agent.record.id, text, agent.output.end);
+      // A view that shows later asks for what it missed.
+      if (agent.views > 0) push("pty-data", agent.record.id, text, agent.output.end);
       services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,
@@ -208,8 +211,9 @@ export function createAgents(given: AgentsDeps): Agents {
         })),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
-    startedAt: (id) => roster.byId(id)?.stint?.startedAt,
-    turnOf: (id) => withAgent(id, (agent) => (isAwake(agent) ? agent.turn : undefined)),
+    startedAt: (id) => withAgent(id, ({ stint }) => stint && onTheClock(stint.startedAt)),
+    turnOf: (id) =>
+      withAgent(id, (agent) => (isAwake(agent) ? { ...agent.turn, since: onTheClock(agent.turn.since) } : undefined)),
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",

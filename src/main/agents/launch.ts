@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
+import { steadyNow } from "../base/clock";
 import { resolveCommand } from "../base/command";
 import { isFolder } from "../base/files";
 import type { AgentProvider, Environment } from "../providers/provider";
@@ -114,6 +115,7 @@ export function createLauncher(
     const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
     const files = await prepare(provider, agent, token, parts);
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
+    const goesOn = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     const args = provider.args({
       agent: record,
@@ -125,7 +127,7 @@ export function createLauncher(
       pluginDirs: all(parts, "plugins"),
       allowTools: all(parts, "allowTools"),
     });
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token };
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token, goesOn };
   }
 
   function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
@@ -170,7 +172,7 @@ export function createLauncher(
       deps.noteRunning();
       events.onStintOver(agent, stint);
       // Its conversation is whole, and it did nothing to deserve its end.
-      if (stint.broken && !stint.stopping && Date.now() - stint.startedAt > STEADY_MS) again(agent);
+      if (stint.broken && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) again(agent);
       const next = agent.relaunch;
       agent.relaunch = undefined;
       if (!next) return asleep(agent, lastWords(agent, stint));

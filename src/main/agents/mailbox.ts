@@ -57,7 +57,7 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
 
   const pairOf = (a: string, b: string) => [a, b].sort().join("|");
   function atLimit(a: string, b: string): boolean {
-    while (history[0] && now() - history[0].at > PAIR_WINDOW_MS) history.shift();
+    while (history[0] && Math.abs(now() - history[0].at) > PAIR_WINDOW_MS) history.shift();
     const pair = pairOf(a, b);
     return history.filter((entry) => entry.pair === pair).length >= PAIR_LIMIT;
   }

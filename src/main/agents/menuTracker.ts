@@ -1,4 +1,5 @@
 import { menuKey } from "../../shared/prompts";
+import { steadyNow } from "../base/clock";
 import type { ScreenMenu } from "../providers/provider";
 
 const STABLE_MS = 800;
@@ -24,7 +25,7 @@ export interface MenuTracker {
   offering(): boolean;
 }
 
-export function createMenuTracker(now: () => number = Date.now): MenuTracker {
+export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
   let seen = { key: "", since: 0 };
   let sent = "";
   let offered: string | null = null;

@@ -1,10 +1,12 @@
 // The program's own menus and prompts, offered to the person and answered for them. The screen is read in the agent's
 // queue before every key, and only what the person has before them is answered.
+
 import { setTimeout as pause } from "node:timers/promises";
 import type { QuestionAnswer } from "../../shared/events";
 import { menuKey, questionsKey } from "../../shared/prompts";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
+import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../providers/provider";
 import { type Agent, activityEvent, becomes } from "./agent";
 import type { Control } from "./control";
@@ -104,7 +106,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       }
       if (what !== "offer" || !menu) return;
       // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.
-      const byHand = Date.now() - stint.typedAt < BY_HAND_MS;
+      const byHand = steadyNow() - stint.typedAt < BY_HAND_MS;
       if (!byHand && provider.screen.isCut?.(screen)) offerWhole(agent, menu).catch(() => {});
       else offer(agent, menu);
     },

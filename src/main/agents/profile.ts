@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import type { AgentProfile, AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { editedFile } from "../../shared/editedFile";
+import { steadyNow } from "../base/clock";
 import { git } from "../git/git";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
@@ -58,7 +59,7 @@ export async function profileOf(
   const own = roster.all().filter((other) => other.record.parent === record.id).length;
   return {
     ...hiredAtOf(record, made, items),
-    workedMs: workedNow(turn.clock, Date.now()),
+    workedMs: workedNow(turn.clock, steadyNow()),
     ...profileCounts(items),
     subagents: (await transcript.subagents(record)).length + own,
     commits,

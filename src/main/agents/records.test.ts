@@ -46,6 +46,16 @@ describe("agents.json", () => {
     expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
   });
 
+  test("a damaged record costs its own agent, and is kept", () => {
+    const text = JSON.stringify([agent("ann"), { ...agent("bob"), cwd: 7 }, null, agent("cid")]);
+    writeFileSync(file, text);
+    const records = createRecords(file);
+    expect(records.all().map(({ name }) => name)).toEqual(["ann", "cid"]);
+    records.persist();
+    const aside = readdirSync(folder).find((name) => name !== "agents.json");
+    expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
+  });
+
   test("old records are Claude Code's, and subagents without a parent are gone", () => {
     const { provider: _none, ...old } = agent("old");
     const loop = [agent("x", { parent: "y" }), agent("y", { parent: "x" })];

@@ -1,7 +1,7 @@
 // The agents' records: one ordered list in memory, written whole to agents.json after every change.
 import type { AgentRecord } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { readJson, setAside, writeJson } from "../base/files";
+import { keepCopy, readJson, setAside, writeJson } from "../base/files";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
@@ -66,18 +66,24 @@ export function quietly(persist: () => void): void {
   }
 }
 
-/** What agents.json holds. One that can't be read is moved aside, so that nothing overwrites it. */
+/** What agents.json holds. What can't be read of it is kept beside it, so that nothing overwrites it. */
 export function loadAgents(file: string): AgentRecord[] {
   // A failure here ends the start: better no app than one that writes over the person's agents.
   const damaged = (_file: string, error: unknown) =>
     console.error(`agent store unreadable, moved to ${setAside(file)}:`, error);
   const list = readJson(file, damaged);
   if (list === undefined) return [];
-  if (!Array.isArray(list) || !list.every(isAgent)) {
+  const agents = Array.isArray(list) ? list.filter(isAgent) : [];
+  if (!Array.isArray(list) || (list.length > 0 && agents.length === 0)) {
     damaged(file, new Error(Array.isArray(list) ? "agents.json holds no agents" : "agents.json is not an array"));
     return [];
   }
-  return list.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
+  if (agents.length < list.length) {
+    // The others go on; the next save leaves these out.
+    keepCopy(file);
+    console.error(`agent store: ${list.length - agents.length} damaged, left out; a copy lies beside it`);
+  }
+  return agents.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
 }
 
 const isAgent = (value: AgentRecord | null): value is AgentRecord =>

@@ -3,6 +3,7 @@ import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
+import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
 import type { Agent } from "./agent";
 import type { Chat } from "./chat";
@@ -150,6 +151,10 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       if (isDecision(decision)) permissions.decide(String(id), decision);
     },
 
+    "pty-watch": (_asker, id, shows) => {
+      const agent = roster.byId(id);
+      if (agent) agent.views = Math.max(0, agent.views + (shows ? 1 : -1));
+    },
     "pty-write": (_asker, id, data) => {
       const agent = roster.byId(id);
       if (agent) terminals.write(agent, String(data));
@@ -191,7 +196,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
     activity: turn.activity,
     session: record.sessionId,
     rewinding: JSON.stringify(stint.rewind && { text: stint.rewind.message.text, at: stint.rewind.at }),
-    lastOutputAgo: Date.now() - stint.lastOutput,
+    lastOutputAgo: steadyNow() - stint.lastOutput,
     working: ui.looksWorking(screen),
     inputReady: ui.inputReady(screen),
   };

@@ -1,5 +1,7 @@
 // Going back to an earlier prompt of the conversation.
+
 import { Refusal } from "../../shared/refusal";
+import { onTheClock, steadyNow } from "../base/clock";
 import { type Agent, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
@@ -26,9 +28,9 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
       const { screen: ui } = providerOf(agent.record);
       const screen = stint.screen();
       const back = ui.inputReady(screen) && !ui.anyMenu(screen);
-      const since = back ? backSince || Date.now() : 0;
-      if (since && Date.now() - since >= BACK_MS) finish(agent, stint).catch(() => {});
-      else if (Date.now() - stint.rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, since);
+      const since = back ? backSince || steadyNow() : 0;
+      if (since && steadyNow() - since >= BACK_MS) finish(agent, stint).catch(() => {});
+      else if (steadyNow() - stint.rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, since);
       else stint.rewind = undefined;
     });
   }
@@ -42,7 +44,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
     });
     stint.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));
-    const forked = provider.transcript.forkedSession(agent.record, at - 1_000, taken);
+    const forked = provider.transcript.forkedSession(agent.record, onTheClock(at) - 1_000, taken);
     if (forked) turns.noteSession(agent, forked);
   }
 
@@ -73,12 +75,12 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
       if (ui.inputReady(io.screen())) await returnPrompt(stint, io, provider);
       const trouble = await ui.openRewindList(io);
       if (trouble) throw new Refusal(trouble);
-      const target = { id: message.id, items, startedAt: stint.startedAt };
+      const target = { id: message.id, items, startedAt: onTheClock(stint.startedAt) };
       if (await stint.withRoom(io, () => ui.driveRewind(io, target))) return;
       io.write(keys.cancel);
       throw new Refusal(NOT_FOUND);
     });
-    stint.rewind = { message, at: Date.now(), giveBack };
+    stint.rewind = { message, at: steadyNow(), giveBack };
     awaitEnd(agent, stint);
   };
 }

@@ -31,6 +31,7 @@ export function createRoster(records: Records): Roster {
       output: new KeptOutput(),
       inTurn: inTurn(),
       shellLines: new Set(),
+      views: 0,
       remote: { state: "off" },
       turn: {
         since: 0,

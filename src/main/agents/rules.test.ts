@@ -6,7 +6,7 @@ import { effortsFor, fitOptions, modelOf } from "../../shared/models";
 import { resolveCommand } from "../base/command";
 import type { ScreenMenu } from "../providers/provider";
 import { mayTrust, shownTo } from "./family";
-import { budgetAlert } from "./figures";
+import { added, budgetAlert } from "./figures";
 import { createMenuTracker } from "./menuTracker";
 import { commandLine } from "./palette";
 import { hiredAtOf, profileCounts } from "./profile";
@@ -96,6 +96,15 @@ test("a budget is told of at four fifths and when it is spent, each once", () =>
   ]);
   expect(budgetAlert(0, 99)).toBeNull();
 });
+
+test.each([
+  ["a new conversation", undefined, 2, false, 2],
+  ["more of it", 2, 5, false, 3],
+  ["another one, counted from zero", 5, 1, false, 1],
+  ["a clone, or one taken up again, with what was spent before", undefined, 5, true, 0],
+  ["one that goes on", 5, 6, true, 1],
+  ["one whose program was killed, and lost a part of its count", 5, 4, true, 0],
+])("costs are entered once: %s", (_what, seen, now, goesOn, usd) => expect(added(seen, now, goesOn)).toBe(usd));
 
 test("a turn is finished once", () => {
   const steps = [undefined, "idle", "thinking", "idle", "idle", "running", "waiting"] as const;

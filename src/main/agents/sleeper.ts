@@ -1,3 +1,4 @@
+import { steadyNow } from "../base/clock";
 import { every, type Stop } from "../base/timers";
 
 export interface SleeperAgent {
@@ -20,7 +21,7 @@ export interface SleeperDeps {
 }
 
 /** Puts agents to sleep that have been quiet too long. */
-export function createSleeper({ agents, afterMs, blocker, sleep, now = Date.now }: SleeperDeps) {
+export function createSleeper({ agents, afterMs, blocker, sleep, now = steadyNow }: SleeperDeps) {
   const due = (after: number) => agents().filter((agent) => agent.idle && now() - agent.quietSince >= after);
 
   async function pass(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { UserItem } from "../../shared/chat";
 import type { PrefillReason } from "../../shared/events";
+import { steadyNow } from "../base/clock";
 import type { Environment, ScreenIo } from "../providers/provider";
 import { createKeyboard, type Keyboard } from "./keyboard";
 import { createMenuTracker, type MenuTracker } from "./menuTracker";
@@ -21,6 +22,8 @@ export interface Stint {
   readonly keyboard: Keyboard;
   /** The program has ended. */
   over: boolean;
+  /** It goes on in a conversation, whose figures it hasn't told yet. */
+  goesOn: boolean;
   /** It didn't end by itself: its terminal broke down. */
   broken: boolean;
   /** It was told to end. */
@@ -102,6 +105,8 @@ export interface Command {
   env: Environment;
   size: Size;
   token: string;
+  /** It goes on in a conversation that is there. */
+  goesOn: boolean;
 }
 
 export interface StintEvents {
@@ -123,7 +128,7 @@ const KILL_AFTER_MS = 4_000;
 export const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, ...command }: Command,
+  { file, args, cwd, size, token, goesOn, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -140,7 +145,7 @@ export function startStint(
     { file, args, cwd, env, ...size },
     {
       onOutput(text) {
-        stint.lastOutput = Date.now();
+        stint.lastOutput = steadyNow();
         events.onOutput(stint, text);
       },
       onScreen: () => events.onScreen(stint),
@@ -168,10 +173,11 @@ export function startStint(
 
   const stint: Stint = {
     token,
-    startedAt: Date.now(),
+    startedAt: steadyNow(),
     started: terminal.started.then((pid) => {
       stint.pid = pid;
     }),
+    goesOn,
     over: false,
     broken: false,
     stopping: false,
@@ -207,10 +213,10 @@ export function startStint(
       if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
       roomy = true;
       try {
-        const since = Date.now();
+        const since = steadyNow();
         draw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
-        const drawn = () => stint.lastOutput > since && Date.now() - stint.lastOutput >= REDRAWN_MS;
-        while (!drawn() && Date.now() - since < REDRAW_MS) await io.sleep(LOOK_MS);
+        const drawn = () => stint.lastOutput > since && steadyNow() - stint.lastOutput >= REDRAWN_MS;
+        while (!drawn() && steadyNow() - since < REDRAW_MS) await io.sleep(LOOK_MS);
         return await job();
       } finally {
         roomy = false;
@@ -220,7 +226,7 @@ export function startStint(
     end() {
       if (stint.stopping || stint.over) return gone;
       stint.stopping = true;
-      const spoken = Date.now() - stint.submittedAt < RECORD_MS;
+      const spoken = steadyNow() - stint.submittedAt < RECORD_MS;
       void stint.keyboard.rest().then(() => stint.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
       stint.later(KILL_AFTER_MS, () => terminal.end(true));
       return gone;

@@ -1,3 +1,4 @@
+import { steadyNow } from "../base/clock";
 import type { Menus } from "./menus";
 import type { Roster } from "./roster";
 import type { Turns } from "./turns";
@@ -32,7 +33,7 @@ export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => vo
       next(
         sweepDelay(
           roster.running().map(({ stint }) => stint.lastOutput),
-          Date.now(),
+          steadyNow(),
         ),
       );
     }, delay);

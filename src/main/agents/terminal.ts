@@ -1,5 +1,7 @@
 // An agent's terminal as the windows see it: what it printed, its size, and the person's own keys.
+
 import type { PtyBuffer } from "../../shared/events";
+import { steadyNow } from "../base/clock";
 import type { Agent } from "./agent";
 import type { Roster } from "./roster";
 
@@ -26,7 +28,7 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
     write({ stint }, data) {
       if (!stint || REPORT.test(data)) return;
       if (!NO_KEYS.test(data)) {
-        stint.typedAt = Date.now();
+        stint.typedAt = steadyNow();
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
         stint.draft = true;
       }

@@ -1,7 +1,9 @@
 // What an agent is doing, from the events of its program and, where none come, from its screen.
+
 import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../shared/events";
+import { onTheClock, steadyNow } from "../base/clock";
 import { type Agent, activityEvent, becomes, seemsAtRest } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
@@ -44,13 +46,13 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
 
   function runClock(agent: Agent, activity: AgentActivity) {
     const { turn, record } = agent;
-    const now = Date.now();
+    const now = steadyNow();
     const { since } = turn.clock;
     turn.clock = advanceWork(turn.clock, activity, now);
     if (since === null || turn.clock.since !== null) return;
     record.workedMs = turn.clock.total;
     roster.persistNews();
-    deps.usage.record({ k: "work", t: since, ...ledgerName(record), ms: now - since });
+    deps.usage.record({ k: "work", t: onTheClock(since), ...ledgerName(record), ms: now - since });
   }
 
   function noteSession(agent: Agent, sessionId: string) {
@@ -86,11 +88,11 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     }
     becomes(agent, activity);
     turn.background = background;
-    if (!resting.has(activity)) turn.busyAt = Date.now();
+    if (!resting.has(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);
     if (activity === "idle" || activity === "waiting") {
       mailbox.turnEnded(record.id);
-      deps.services.tell("turnEnded", record, { activity, interrupted: Date.now() - turn.stoppedAt < STOPPED_MS });
+      deps.services.tell("turnEnded", record, { activity, interrupted: steadyNow() - turn.stoppedAt < STOPPED_MS });
     }
     if (activity !== "idle") mailbox.busy(record.id);
   }
@@ -98,7 +100,14 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function report(event: AgentEvent) {
     track(event);
     attention.refresh();
-    push("agent-event", event);
+    push("agent-event", asShown(event));
+  }
+
+  /** No window lists a subagent: what it does shows at the agent that it works for. */
+  function asShown(event: AgentEvent): AgentEvent {
+    const parent = roster.byId(roster.byId(event.agentId)?.record.parent ?? "")?.record;
+    if (!parent || event.type !== "activity" || event.subagentId) return event;
+    return { ...event, agentId: parent.id, sessionId: parent.sessionId, subagentId: event.agentId };
   }
 
   return {
@@ -115,7 +124,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     look(agent, screen) {
       const { stint, turn, record } = agent;
       const { screen: ui } = providerOf(record);
-      const now = Date.now();
+      const now = steadyNow();
       if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
       else {
         stint.worksSince ||= now;

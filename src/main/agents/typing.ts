@@ -1,6 +1,8 @@
 // How a text gets into an agent's input box, and nowhere else.
+
 import { setTimeout as pause } from "node:timers/promises";
 import { unspaced } from "../../shared/words";
+import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
 import type { Stint } from "./stint";
 
@@ -27,6 +29,7 @@ export interface TypedText {
 const MAX_LINES = 200;
 const CLEAR_WAIT_MS = 400;
 const LOOK_MS = 50;
+const SOON_MS = 10;
 /** A busy program may take its time to show what was pasted. */
 const SHOW_MS = 1_000;
 const LET_GO_MS = 1_500;
@@ -49,8 +52,8 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
     if (what.own && ui.btwOverlay(io.screen())) {
-      if (Date.now() - stint.btw.closedAt > OVERLAY_MS) {
-        stint.btw.closedAt = Date.now();
+      if (steadyNow() - stint.btw.closedAt > OVERLAY_MS) {
+        stint.btw.closedAt = steadyNow();
         io.write(keys.cancel);
       }
       return "later";
@@ -58,7 +61,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     const before = free();
     if (before !== "typed") return before;
     if (!what.own) {
-      if (Date.now() - stint.typedAt < TYPING_MS) return "later";
+      if (steadyNow() - stint.typedAt < TYPING_MS) return "later";
       if (stint.draft && ui.typedText?.(io.screen())) return "later";
     }
     if (!(await returnPrompt(stint, io, { screen: ui, keys }))) return "later";
@@ -69,7 +72,9 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     stint.interrupt = undefined;
     stint.draft = false;
     io.write(what.plain ? what.text : keys.paste(what.text));
-    await io.sleep(keys.submitDelayMs);
+    // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
+    const stands = () => ui.holdsText?.(io.screen(), what.text) === true;
+    for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
     return submit(stint, io, { screen: ui, keys }, what.text);
   });
 }
@@ -87,7 +92,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui, keys }: Driven, 
   const screen = io.screen();
   if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
   io.write(keys.submit);
-  stint.submittedAt = Date.now();
+  stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
   const stands = () =>
@@ -146,7 +151,7 @@ export async function emptyBox(io: ScreenIo, { screen: ui, keys }: Driven): Prom
 
 /** The interrupt has done its work, and what the program puts back stands in its box. */
 export function hasSettled(stint: Stint, interrupt: NonNullable<Stint["interrupt"]>, provider: Driven): boolean {
-  const age = Date.now() - interrupt.at;
+  const age = steadyNow() - interrupt.at;
   return age >= INTERRUPT_SETTLE_MS && (interrupt.done || tookInterrupt(stint, interrupt, provider));
 }
 

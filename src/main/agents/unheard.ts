@@ -1,7 +1,9 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next stint, whatever the end was: the app's own, too.
+
 import { unwrapPasted } from "../../shared/pasted";
 import { unspaced } from "../../shared/words";
+import { onTheClock, steadyNow } from "../base/clock";
 import { shared } from "../base/once";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
@@ -38,23 +40,26 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   /** What a program was told right before it broke down, and had no time to record. */
   async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Stint): Promise<string[]> {
     const last = submitted.at(-1);
-    if (stopping || !last || /^[/!]/.test(last) || Date.now() - submittedAt > RECORD_MS) return [];
+    if (stopping || !last || /^[/!]/.test(last) || steadyNow() - submittedAt > RECORD_MS) return [];
     const words = (text: string) => unspaced(unwrapPasted(text));
     const items = await providerOf(record).transcript.readAll(record);
     const heard = items.some(
-      (item) => item.at >= submittedAt - CLOCK_MS && "text" in item && words(item.text).includes(words(last)),
+      (item) =>
+        item.at >= onTheClock(submittedAt) - CLOCK_MS && "text" in item && words(item.text).includes(words(last)),
     );
     return heard ? [] : [last];
   }
 
   async function look(agent: Agent, stint?: Stint) {
     const { record, shellLines } = agent;
-    const since = record.queueSince;
-    if (since === undefined) return;
+    const { queueSince: at, queueFrom } = record;
+    if (at === undefined) return;
+    const bytes = queueFrom?.sessionId === record.sessionId ? queueFrom.bytes : undefined;
     const last = stint ? await cutOff(agent, stint) : [];
-    const queued = (await providerOf(record).transcript.leftInQueue?.(record, since)) ?? [];
+    const queued = (await providerOf(record).transcript.leftInQueue?.(record, { at, bytes })) ?? [];
     const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.queueSince;
+    delete record.queueFrom;
     if (!left.length) return roster.persistNews();
     const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
     keep(agent, [...(record.unheard ?? []), ...texts]);
@@ -66,7 +71,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   return {
     collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
     begins({ record }) {
+      const { sessionId } = record;
       record.queueSince = Date.now();
+      record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length?.(record) ?? 0 };
       roster.persistNews();
     },
     next: ({ record }) => record.unheard?.[0],

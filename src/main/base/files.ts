@@ -57,8 +57,8 @@ export function setAside(file: string): string {
   return aside;
 }
 
-/** Named by the file's own time, so that starting again and again keeps one copy. */
-function keepCopy(file: string): void {
+/** Keeps a file as it is beside itself. Named by its own time, so that starting again and again keeps one copy. */
+export function keepCopy(file: string): void {
   try {
     copyFileSync(file, `${file}.corrupt-${Math.floor(statSync(file).mtimeMs)}`);
   } catch {

@@ -39,6 +39,8 @@ export interface AgentProvider {
   keys: ProgramKeys;
   models: ModelEntry[];
   modes: ModeInfo[];
+  /** Its program reports each request by itself: the totals of its status readings would count it twice. */
+  countsRequests?: boolean;
   /** The program asks for a confirmation after a rewind target is chosen. */
   rewindConfirms: boolean;
   handbook: string;
@@ -118,6 +120,12 @@ export interface TranscriptFollower {
 /** With `replace` the items are the whole list, else they follow those given before. */
 export type OnItems = (items: ChatItem[], replace: boolean) => void;
 
+/** When a program's run began, and where in the conversation when that is known. */
+export interface QueueStart {
+  at: number;
+  bytes?: number;
+}
+
 export interface TranscriptReader {
   exists?(agent: AgentRecord): boolean;
   follow(agent: AgentRecord, onItems: OnItems): TranscriptFollower;
@@ -131,7 +139,9 @@ export interface TranscriptReader {
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
-  leftInQueue?(agent: AgentRecord, sinceMs: number): Promise<string[]>;
+  leftInQueue?(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** How long the conversation's file is. */
+  length?(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */
   noteFile?(agent: AgentRecord, sessionId: string, file: string): void;
 }

@@ -43,6 +43,7 @@ export const claudeProgram: AgentProvider = {
   keys: claudeKeys,
   models: [...USUAL_MODELS],
   modes: [...MODES],
+  countsRequests: true,
   rewindConfirms: true,
   handbook: "CLAUDE.md",
   remoteNote: "The account has to be signed in with a claude.ai login.",

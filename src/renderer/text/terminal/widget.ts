@@ -74,6 +74,14 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     },
   );
 
+  /** An agent's output comes only while it shows. */
+  let watched = false;
+  function watch(shows: boolean): void {
+    if (shows === watched || isShell(ptyId)) return;
+    watched = shows;
+    qm.ptyWatch(ptyId, shows);
+  }
+
   /** Nothing in what is pasted ends the paste or presses a key. */
   const paste = (text: string) => {
     if (isShell(ptyId)) term.paste(typeable(text.replace(/\r\n?/g, "\n")));
@@ -147,6 +155,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       return;
     }
     fit.fit();
+    watch(true);
     replay.start();
     qm.ptyResize(ptyId, term.cols, term.rows);
     host.dataset.cols = String(term.cols);
@@ -197,9 +206,11 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       dropWebgl();
       // It catches up when it shows again. A shell's widget goes on: nobody else answers what its programs ask.
       if (!isShell(ptyId)) replay.pause();
+      watch(false);
     },
     dispose() {
       for (const stop of stops) stop();
+      watch(false);
       dropWebgl();
       term.dispose();
     },

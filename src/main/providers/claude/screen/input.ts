@@ -86,8 +86,19 @@ export function interrupted(before: string, now: string): boolean {
   return found.length > known.length || found.some((mark) => !known.some((old) => old.endsWith(mark)));
 }
 
-/** The last line that was drawn: why a program ended, when it did. */
-export const lastLine = (screen: string): string =>
-  linesOf(screen)
-    .findLast((line) => line.trim())
-    ?.trim() ?? "";
+const TROUBLE =
+  /\b(?:error|unable|failed|cannot|can['’]t|could(?: not|n['’]t)|invalid|not found|no conversation|denied|refused|requires?)\b/i;
+
+/** Why a program ended, when it did: the line that says so, with what belongs to it, else the last one. */
+export function lastLine(screen: string): string {
+  const rows = linesOf(screen)
+    .map((line) => line.trim())
+    .filter(Boolean);
+  const from = rows.findIndex((row) => TROUBLE.test(row));
+  if (from < 0) return rows.at(-1) ?? "";
+  // A narrow terminal breaks the sentence.
+  const length = rows
+    .slice(from)
+    .findIndex((row, at, all) => !row.endsWith(":") && !/^\p{Ll}/u.test(all[at + 1] ?? ""));
+  return rows.slice(from, from + length + 1).join(" ");
+}

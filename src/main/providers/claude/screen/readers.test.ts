@@ -257,6 +257,16 @@ describe("Claude Code's screens", () => {
     expect(ui.holdsText?.(box.join("\n"), text)).toBe(holds);
   });
 
+  test.each([
+    ["No conversation found with session ID:\n0000-1", "No conversation found with session ID: 0000-1"],
+    ["error: unknown option '--x'", "error: unknown option '--x'"],
+    [
+      "Unable to connect to Anthropic services and\nits hosts\n\nPlease check your internet connection.\n\nNote: see the docs",
+      "Unable to connect to Anthropic services and its hosts",
+    ],
+    ["Goodbye\n\nSee you", "See you"],
+  ])("a program that ended with %j says why", (screen, why) => expect(ui.lastLine?.(screen)).toBe(why));
+
   test("an interrupt took when a new mark shows, not when an old one moves up", () => {
     const mark = "∷ Interrupted · What should Claude do instead?";
     const before = ["● One", "", "❯ two", "", mark, "", "❯ three", "", "✻ Pondering…"];

@@ -1,5 +1,5 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
-import { existsSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
 import { history, newestSession } from "./history";
 import { keptWhileAsked } from "./kept";
@@ -31,7 +31,8 @@ export function createClaudeTranscript(): TranscriptReader {
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
-    leftInQueue: (agent, sinceMs) => leftInQueue(places.fileOf(agent), sinceMs),
+    leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since),
+    length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };
 }

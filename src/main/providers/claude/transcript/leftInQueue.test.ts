@@ -30,5 +30,9 @@ test.each([
   });
   const file = join(folder, "talk.jsonl");
   writeFileSync(file, `${lines.map((line) => JSON.stringify(line)).join("\n")}\n{"type":"queue-oper`);
-  expect(await leftInQueue(file, since)).toEqual(left);
+  expect(await leftInQueue(file, { at: since })).toEqual(left);
+  // A clock that was set back tells nothing; the place in the file does.
+  const bytes = lines.findIndex(({ timestamp }) => Date.parse(timestamp) > since);
+  const before = lines.slice(0, bytes).map((line) => `${JSON.stringify(line)}\n`);
+  expect(await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) })).toEqual(left);
 });

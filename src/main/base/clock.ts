@@ -1,0 +1,8 @@
+/**
+ * Now, for whatever measures a time span or an order: the computer's clock can be set back while the app runs. In ms, and
+ * the same as the clock's time until then.
+ */
+export const steadyNow = (): number => performance.timeOrigin + performance.now();
+
+/** Such a moment as the clock tells it now, to compare it with what others wrote down. */
+export const onTheClock = (moment: number): number => Date.now() - (steadyNow() - moment);
