@@ -32,7 +32,7 @@ export interface HookAnswersDeps {
   /** Attaches the new commits of the agent's branch to its tasks. */
   attachCommits(agent: AgentRecord): Promise<void>;
   /** Has a model look at the agent's branch, in the background. */
-  review(agentId: string, head: string): void;
+  review(agent: AgentRecord, head: string): Promise<void>;
   /** How the person can answer from elsewhere. */
   hint(agentId: string): string;
   push: Push;
@@ -86,10 +86,13 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   }
 
   /** Asks the person about a landing that something holds; gives what the agent is told. */
-  function holdLanding({ id, base }: AgentRecord, head: string, what: "lands" | "is pushed"): string | null {
+  function holdLanding(agent: AgentRecord, head: string, what: "lands" | "is pushed"): string | null {
+    const { id, base } = agent;
     const reasons = workflows.landingHold(id, head);
     if (!reasons) return null;
-    if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) deps.review(id, head);
+    if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) {
+      deps.review(agent, head).catch((error) => console.error("the review of a branch:", error));
+    }
     held.hold(id, head, reasons);
     push("landing");
     const decides = `The person decides whether it ${what} anyway; tell them what holds it and ask.`;

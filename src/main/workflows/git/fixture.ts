@@ -52,7 +52,7 @@ export async function agentWithGit({
     held,
     byId: (id) => (id === agent.id ? agent : undefined),
     attachCommits: (record) => syncRunCommits(engine, record),
-    review: (_, head) => void reviewed.push(head),
+    review: async (_, head) => void reviewed.push(head),
     hint: () => "",
     push: () => {},
   });
