@@ -202,6 +202,7 @@ const expected: Record<string, object> = {
     "Summarize up to here",
     "Never mind",
   ),
+  "narrow: bypass warning, cut off": offered(expect.any(String), "No, exit", "Yes, I accept"),
   "narrow: rewinding": { working: true },
   "narrow: nothing to rewind, below a notice": { menu: true },
   "narrow: third side question": {
