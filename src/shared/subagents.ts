@@ -37,6 +37,16 @@ export interface SubagentResult {
   note?: string;
 }
 
+/** What a call that started or awaited a subagent was answered, or undefined for another text. */
+export function parseSubagentResult(text: string): SubagentResult | undefined {
+  try {
+    const answer = JSON.parse(text) as SubagentResult | null;
+    return typeof answer?.id === "string" && typeof answer.status === "string" ? answer : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** The name alone, or after that of its server. */
 const names = (name: string, tool: string) => name === tool || name.endsWith(`__${tool}`);
 /** The call starts a subagent of the office. */

@@ -44,6 +44,7 @@ export const agents = {
   "agent:office-repair": ask("officeRepair", type<(id: string) => OfficeCheck>),
   "subagents:list": ask("subagents", type<(id: string) => SubagentInfo[]>),
   "subagents:chat": ask("subagentChat", type<(id: string, subagentId: string) => ChatItem[]>),
+  "subagents:stop": ask("stopSubagents", type<(id: string) => void>),
   "handoff:send": ask(
     "sendHandoff",
     type<(fromId: string, to: HandoffReceiver, kind: HandoffKind, note?: string) => AgentRecord | null>,

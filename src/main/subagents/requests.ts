@@ -24,6 +24,7 @@ export function subagentRequests({ subagents, byId, providerOf }: SubagentReques
         ...(await subagents.infos(id)),
       ]);
     },
+    "subagents:stop": (_asker, id) => subagents.stopAll(id),
     "subagents:chat": async (_asker, id, subagentId) => {
       const agent = byId(id);
       if (!agent) return [];

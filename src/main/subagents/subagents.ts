@@ -173,6 +173,11 @@ export function createSubagents(deps: SubagentsDeps) {
       return `Stopped ${child.name}.`;
     },
 
+    /** Stops all that work for an agent, in the person's name. */
+    stopAll(parentId: string): void {
+      for (const child of childrenOf(parentId).filter(works)) stop(child);
+    },
+
     /** Notes who has ended, and ends the programs of those that have answered. */
     async tick(): Promise<void> {
       await Promise.all(

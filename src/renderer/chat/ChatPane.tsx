@@ -93,11 +93,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const activity = useActivity(id);
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const mode = useWorld(({ world }) => world.get(id)?.mode);
-  const waitingSubagents = useWorld(
-    useShallow(({ world }) =>
-      [...(world.get(id)?.interns ?? [])].flatMap(([sub, { activity }]) => (activity === "permission" ? sub : [])),
-    ),
-  );
   const outgoing = useOutgoing(id);
   const added = useOwnItems(id);
   const own = useMemo(() => [...outgoing, ...added], [outgoing, added]);
@@ -127,7 +122,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     limits,
     info,
     actions,
-    waitingSubagents,
     own,
     remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };

@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { AgentProc } from "../../shared/agents";
 import { counted } from "../../shared/words";
 import { startClock, whileShown } from "../ui/clock";
 import { Popup } from "../ui/Popup";
-import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
 import { describeCommand, ranFor } from "./procWords";
+import { Strip } from "./Strip";
 import { useClock } from "./useClock";
 
 const POLL_MS = 3000;
@@ -33,9 +33,7 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
   const [procs, setProcs] = useState<readonly Running[]>([]);
   const [opened, setOpen] = useState(false);
   const open = opened && procs.length > 0;
-  const wrap = useRef<HTMLDivElement>(null);
   const now = useClock(open);
-  useDismiss(wrap, open, () => setOpen(false));
   const take = (list: AgentProc[]) => setProcs((held) => takeProcs(held, list, Date.now()));
 
   useEffect(() => {
@@ -62,18 +60,11 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
 
   if (!procs.length) return null;
   return (
-    <div className="procs pop-anchor" ref={wrap}>
-      <button
-        type="button"
-        className="procs-btn"
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
-        <span className="procs-dot" />
-        {counted(procs.length, "command")} running
-      </button>
-      {open && (
+    <Strip
+      label={`${counted(procs.length, "command")} running`}
+      open={open}
+      onOpen={setOpen}
+      popup={() => (
         <Popup label="Running processes" className="above procs-pop">
           <header>
             <b>Running</b> <span className="count plain">{procs.length}</span>
@@ -108,6 +99,6 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
           })}
         </Popup>
       )}
-    </div>
+    />
   );
 }

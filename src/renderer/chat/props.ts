@@ -25,8 +25,6 @@ export interface ChatViewProps {
   limits: AccountLimits;
   info: AgentInfo;
   actions: AgentActions;
-  /** The subagents that wait for a permission. */
-  waitingSubagents: string[];
   /** What the window puts among the conversation: the hand-offs that it sent, and what other folders add. */
   own?: readonly PageItem[];
   /** Only for a program that can be steered from a phone. */

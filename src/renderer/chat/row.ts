@@ -2,6 +2,7 @@
 import type { ComponentType } from "react";
 import type { ChatItem, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
+import type { SubagentResult } from "../../shared/subagents";
 import type { ShowPicture } from "../text/pictures/pictures";
 
 /** A hand-off that the agent sent: the window's own item among the program's. */
@@ -55,6 +56,8 @@ export interface DelegationCall {
   description: string;
   subagentType: string;
   run: ToolRun;
+  /** The last that the office told the agent of this subagent. */
+  answer?: SubagentResult;
 }
 
 export interface UserRow {

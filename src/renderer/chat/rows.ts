@@ -1,7 +1,7 @@
 // The items of a conversation as the rows that the chat draws.
 import type { NoteItem, ToolItem, ToolResultItem } from "../../shared/chat";
 import { parseHandoff } from "../../shared/handoff";
-import { isAwaitCall, isSpawnCall, spawnLabel } from "../../shared/subagents";
+import { isAwaitCall, isSpawnCall, parseSubagentResult, type SubagentResult, spawnLabel } from "../../shared/subagents";
 import { gather } from "./gather";
 import { pendingRows, type Waiting } from "./pending";
 import type { AssistantRow, ChatRow, DelegationCall, NoteRow, PageItem, PendingSend, ToolRun } from "./row";
@@ -24,7 +24,8 @@ function delegationCall(item: ToolItem, result: ToolResultItem | undefined): Del
   const run = runOf(item, result);
   if (isSpawnCall(name)) {
     const description = spawnLabel(textOr(input.task, "subagent"));
-    return { toolUseId, description, subagentType: textOr(input.provider, "agent"), run };
+    const answer = result && parseSubagentResult(result.text);
+    return { toolUseId, description, subagentType: textOr(input.provider, "agent"), run, ...(answer && { answer }) };
   }
   if (name !== "Agent" && name !== "Task") return undefined;
   const description = textOr(input.description ?? input.subagent_type, "subagent");
@@ -108,6 +109,8 @@ interface Turn {
   /** Calls without a result, and results without a call. */
   open: readonly string[];
   late: readonly ToolResultItem[];
+  /** What the agent was told of subagents that it waited for. */
+  answers: readonly SubagentResult[];
 }
 
 function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolResultItem>): Turn {
@@ -117,6 +120,7 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
     if (item.kind === "tool-result") results.set(item.toolUseId, item);
     else if (item.kind === "tool") calls.add(item.toolUseId);
   }
+  const answers: SubagentResult[] = [];
   const rows: ChatRow[] = [];
   let reply: AssistantRow | undefined;
   let thought = 0;
@@ -148,8 +152,12 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
         addThought(id, gap);
         return;
       case "tool": {
-        if (isAwaitCall(item.name)) return;
         const result = results.get(item.toolUseId);
+        if (isAwaitCall(item.name)) {
+          const answer = result && parseSubagentResult(result.text);
+          if (answer && answer.status !== "working") answers.push(answer);
+          return;
+        }
         const call = delegationCall(item, result);
         if (!call) rows.push({ kind: "tool", id, run: runOf(item, result) });
         else if (last?.kind === "delegation") last.calls.push(call);
@@ -211,6 +219,7 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
     rows: hooksOntoReplies(rows),
     open: [...calls].filter((id) => !results.has(id)),
     late: [...results.values()].filter((result) => !calls.has(result.toolUseId)),
+    answers,
   };
 }
 
@@ -235,9 +244,24 @@ function conversationRows(items: readonly PageItem[]): ChatRow[] {
   }
   // A result can come after the person has said something else.
   const late = new Map(turns.flatMap((turn) => turn.late.map((result) => [result.toolUseId, result] as const)));
+  const whole = turns.map((turn) => (turn.open.some((id) => late.has(id)) ? readTurn(turn.items, late) : turn));
   return gather(
-    turns.flatMap((turn) => (turn.open.some((id) => late.has(id)) ? readTurn(turn.items, late) : turn).rows),
+    withAnswers(
+      whole.flatMap(({ rows }) => rows),
+      whole.flatMap(({ answers }) => answers),
+    ),
   );
+}
+
+/** A subagent's answer may come long after the call that started it. */
+function withAnswers(rows: readonly ChatRow[], answers: readonly SubagentResult[]): readonly ChatRow[] {
+  if (!answers.length) return rows;
+  const byId = new Map(answers.map((answer) => [answer.id, answer]));
+  return rows.map((row) => {
+    if (row.kind !== "delegation" || !row.calls.some(({ answer }) => answer && byId.has(answer.id))) return row;
+    const calls = row.calls.map((call) => ({ ...call, answer: byId.get(call.answer?.id ?? "") ?? call.answer }));
+    return { ...row, calls };
+  });
 }
 
 /** Puts the window's own items among the program's by their time; one without a time keeps what follows it. */

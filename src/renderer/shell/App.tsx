@@ -13,6 +13,7 @@ import { loadLateViews } from "../ui/late";
 import { useConfirm } from "../ui/Modal";
 import { Toasts } from "../ui/Toasts";
 import { Dialogs } from "./Dialogs";
+import { Each } from "./Each";
 import { Header } from "./Header";
 import { listenForKeys } from "./keys";
 import { peekAtEdge } from "./peek";
@@ -96,6 +97,7 @@ function Main({ behind }: { behind: boolean }) {
       <main inert={inLobby} style={{ "--covered": `${covered}px` } as React.CSSProperties}>
         {noOffice && <Rail />}
         <Stage noOffice={noOffice} behind={behind} windowWidth={width} />
+        <Each of="Beside" />
         <SidePanel
           shown={shown}
           form={noOffice ? "solo" : narrow ? "drawer" : "column"}

@@ -8,11 +8,13 @@ import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
 import type { View } from "../state/views";
+import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
   hire,
+  subagents,
   chat,
   agentTerminals,
   code,

@@ -2,9 +2,10 @@
 import type { SubagentInfo } from "../../shared/chat";
 import type { AgentEvent } from "../../shared/events";
 import { resumedUnseen, staleInterns } from "../../shared/subagents";
-import { qm } from "../ui/qm";
 import { agentOf, useTeam } from "./agents";
+import { openSubagent } from "./besideChat";
 import { fly } from "./mail";
+import { subagentsOf } from "./subagentRecords";
 import { foldNow, useWorld } from "./world";
 
 const CHECK_MS = 3000;
@@ -12,9 +13,11 @@ const CHECK_MS = 3000;
 const SETTLE_MS = 30_000;
 const SHORT_ID = 6;
 
-/** Whom a message names: by the whole id, or by a beginning that is long enough. */
+/** Whom a message names: by the whole id, or by one that begins like it and is long enough. */
 export function addressee(target: string, records: readonly SubagentInfo[]): SubagentInfo | undefined {
-  return records.find(({ agentId }) => agentId === target || (target.length >= SHORT_ID && agentId.startsWith(target)));
+  const whole = records.find(({ agentId }) => agentId === target);
+  if (whole || target.length < SHORT_ID) return whole;
+  return records.find(({ agentId }) => agentId.startsWith(target) || target.startsWith(agentId));
 }
 
 const shownOf = (agentId: string) => [...(useWorld.getState().world.get(agentId)?.interns.keys() ?? [])];
@@ -28,7 +31,6 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
 
   const sessionOf = (agentId: string) =>
     useWorld.getState().world.get(agentId)?.sessionId ?? agentOf(agentId)?.sessionId ?? "";
-  const records = (agentId: string) => qm.subagents(agentId).catch((): SubagentInfo[] => []);
 
   function left(agentId: string, subagentId: string): void {
     away.set(subagentId, Date.now());
@@ -45,7 +47,7 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
 
   async function check(agentId: string): Promise<void> {
     if (!shownOf(agentId).length && !bereft.has(agentId)) return;
-    const known = await records(agentId);
+    const known = await subagentsOf(agentId);
     const now = Date.now();
     const shown = shownOf(agentId);
     for (const id of staleInterns(shown, known, now)) if (now - (back.get(id) ?? 0) >= SETTLE_MS) sendAway(agentId, id);
@@ -53,11 +55,17 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
   }
 
   async function message(agentId: string, target: string): Promise<void> {
-    const record = addressee(target, await records(agentId));
+    const record = addressee(target, await subagentsOf(agentId));
     if (!record) return;
     if (shownOf(agentId).includes(record.agentId)) return fly(agentId, `${agentId}/${record.agentId}`);
     bringBack(agentId, record);
     fly(agentId, null);
+  }
+
+  /** One that the office started has no other place where the person could follow it. */
+  async function follow(agentId: string, subagentId: string): Promise<void> {
+    const record = (await subagentsOf(agentId)).find((one) => one.agentId === subagentId);
+    if (record?.toolUseId.startsWith("spawn:")) openSubagent(agentId, subagentId);
   }
 
   const timer = setInterval(() => {
@@ -65,6 +73,7 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
   }, CHECK_MS);
   return {
     hear(event) {
+      if (event.type === "subagent-start") void follow(event.agentId, event.subagentId);
       if (event.type === "subagent-stop") left(event.agentId, event.subagentId);
       if (event.type === "activity" && !event.subagentId && event.tool === "SendMessage" && event.target)
         void message(event.agentId, event.target);

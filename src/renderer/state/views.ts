@@ -11,6 +11,8 @@ export interface View {
   /** Stands in the bar across the top, `HeaderEnd` at its right end; mostly an `OpenButton`. */
   Header?: ComponentType;
   HeaderEnd?: ComponentType;
+  /** Between the office and the side panel; it draws something only when there is need. */
+  Beside?: ComponentType;
   /** The dialogs and large windows, by the names they are opened by. */
   windows?: Windows;
   /** Always there, over the window; it draws something only when there is need. */

@@ -1,5 +1,6 @@
 // What every agent does, folded from the agents' events.
 import { create } from "zustand";
+import { useShallow } from "zustand/react/shallow";
 import type { AgentActivity, ListedAgent } from "../../shared/agents";
 import type { AgentEvent, StatusReading } from "../../shared/events";
 import { createBatcher } from "../ui/batch";
@@ -87,3 +88,13 @@ export function activityOf(id: string): AgentActivity {
 export function useActivity(id: string): AgentActivity {
   return useWorld(({ world }) => world.get(id)?.activity ?? "asleep");
 }
+
+const waitingIn = (world: WorldState, id: string) =>
+  [...(world.get(id)?.interns ?? [])].flatMap(([sub, { activity }]) => (activity === "permission" ? sub : []));
+
+/** The agent's subagents that wait for the person to allow something. */
+export const useWaitingSubagents = (id: string): readonly string[] =>
+  useWorld(useShallow(({ world }) => waitingIn(world, id)));
+/** Those of all agents. */
+export const useAllWaiting = (): readonly string[] =>
+  useWorld(useShallow(({ world }) => [...world.keys()].flatMap((id) => waitingIn(world, id))));

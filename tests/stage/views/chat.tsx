@@ -50,7 +50,6 @@ function props(more: Partial<ChatViewProps> = {}): ChatViewProps {
       sleep: nothing,
       remove: nothing,
     },
-    waitingSubagents: [],
     onWake: nothing,
     onTerminal: nothing,
     ...more,

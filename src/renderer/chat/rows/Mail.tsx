@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { HandoffKind } from "../../../shared/agents";
 import { type Handoff, parseHandoff } from "../../../shared/handoff";
 import type { AgentMail } from "../../../shared/mail";
+import { subagentsOf } from "../../state/subagentRecords";
 import { OutlineIcon } from "../../ui/Icons";
-import { qm } from "../../ui/qm";
 import { Folded } from "../Folded";
 import type { HandoffRow } from "../row";
 
@@ -94,13 +94,10 @@ export function SubagentReport({ agentId, subagentId, body }: SubagentReportProp
   const [name, setName] = useState("subagent");
   useEffect(() => {
     let current = true;
-    qm.subagents(agentId).then(
-      (all) => {
-        const found = all.find((one) => one.agentId === subagentId);
-        if (current && found) setName(`${found.type} · ${found.description}`);
-      },
-      () => {},
-    );
+    void subagentsOf(agentId).then((all) => {
+      const found = all.find((one) => one.agentId === subagentId);
+      if (current && found) setName(`${found.type} · ${found.description}`);
+    });
     return () => {
       current = false;
     };

@@ -3,6 +3,7 @@ import { parseAgentMail } from "../../../shared/mail";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Copy } from "../../ui/Copy";
 import { Markdown, Picture, type ShowPicture, StepGroupView, ToolCard } from "../cards";
+import { Delegation } from "../cards/delegation/Delegation";
 import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
 import { messageCardFor } from "../parts";
@@ -142,9 +143,7 @@ function Row({ row, agentId, agentName, live, actions }: RowViewProps) {
     case "card":
       return <row.Card calls={row.calls} agentId={agentId} live={live} onImage={actions.onImage} />;
     case "delegation":
-      return row.calls.map(({ toolUseId, run }) => (
-        <ToolCard key={toolUseId} run={run} working={live && !run.result} onImage={actions.onImage} />
-      ));
+      return <Delegation agentId={agentId} calls={row.calls} />;
     case "report":
       return <SubagentReport agentId={agentId} subagentId={row.agentId} body={row.body} />;
     case "image":

@@ -1,0 +1,144 @@
+import { type ReactNode, useState } from "react";
+import type { SubagentInfo } from "../../../../shared/chat";
+import type { SubagentState } from "../../../../shared/subagents";
+import { Markdown } from "../../../text/markdown/Markdown";
+import { elapsedLabel } from "../../words";
+import "./delegation.css";
+
+export const StateDot = ({ state }: { state: SubagentState }) => <span className={`sub-dot ${state}`} />;
+
+/** A piece for each, in its state's colour. */
+export const StateBar = ({ states }: { states: readonly SubagentState[] }) => (
+  <div className="sub-bar" aria-hidden="true">
+    {states.map((state, i) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: they keep their order
+      <i key={i} className={state} />
+    ))}
+  </div>
+);
+
+interface Part {
+  /** Absent while the program hasn't written anything of it, and once its record is gone. */
+  info?: SubagentInfo;
+  now: number;
+}
+
+/** When it called something, from its start to now or to its answer. */
+export function Timeline({ info, now }: Part) {
+  if (!info) return <span className="sub-time" aria-hidden="true" />;
+  const { startedAt, updatedAt, done, calls } = info;
+  const span = Math.max(1, (done ? updatedAt : Math.max(now, updatedAt)) - startedAt);
+  const places = new Set(calls.map(({ at }) => Math.min(99, Math.round(((at - startedAt) / span) * 100))));
+  return (
+    <span className="sub-time" aria-hidden="true">
+      {[...places].map((place) => (
+        <i key={place} style={{ left: `${place}%` }} />
+      ))}
+    </span>
+  );
+}
+
+interface TrailProps extends Part {
+  state: SubagentState;
+  /** What is known of its answer without a record. */
+  said?: string;
+  agentId: string;
+}
+
+/** What it called and what it answered. */
+export function Trail({ info, state, said, agentId }: TrailProps) {
+  const answer = (info?.done && info.result) || said;
+  return (
+    <div className="sub-trail">
+      {!info && state === "waiting" && <p>Not started yet.</p>}
+      {info && info.calls.length === 0 && <p>No calls yet.</p>}
+      {info && info.calls.length > 0 && (
+        <ol>
+          {info.calls.map(({ at, name, detail }, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: calls are only added
+            <li key={i}>
+              <time>{elapsedLabel(at - info.startedAt)}</time>
+              <span className="cut">
+                <b>{name}</b> {detail}
+              </span>
+            </li>
+          ))}
+        </ol>
+      )}
+      {answer && <Markdown text={answer} agentId={agentId} />}
+      {!answer && state === "stopped" && <p>It stopped without giving an answer.</p>}
+      {!answer && state === "working" && <p>No answer yet.</p>}
+    </div>
+  );
+}
+
+export interface SubagentRowProps extends TrailProps {
+  type: string;
+  description: string;
+  /** How deep it stands below the others. */
+  level?: number;
+  needsYou?: boolean;
+  /** Shown under the opened row. */
+  actions?: ReactNode;
+  /** What a click does instead of opening the row in place. */
+  onOpen?(): void;
+}
+
+function nowLine({ info, state, needsYou }: SubagentRowProps): string {
+  if (needsYou) return "needs you: answer its permission request";
+  const last = state === "working" && info?.calls.at(-1);
+  return last ? `${last.name} ${last.detail}`.trim() : state;
+}
+
+/** One subagent: what it does, how far it has got, and opened, its calls and its answer. */
+export function SubagentRowView(props: SubagentRowProps) {
+  const { info, state, now, level = 0, needsYou = false, actions, onOpen } = props;
+  const [open, setOpen] = useState(false);
+  const toggle = () => setOpen(!open);
+  const took = info && elapsedLabel((state === "working" ? now : info.updatedAt) - info.startedAt);
+  return (
+    <div className={`sub ${state}`} data-needs-you={needsYou || undefined} style={{ marginLeft: level * 18 }}>
+      <div className="sub-line">
+        <button
+          type="button"
+          className="sub-main"
+          title={onOpen && "Open its conversation in the panel beside the chat"}
+          aria-expanded={onOpen ? undefined : open}
+          onClick={onOpen ?? toggle}
+        >
+          <StateDot state={state} />
+          <span className="sub-what">
+            <span className="cut">
+              <b>{info?.type ?? props.type}</b> {props.description}
+              {info?.background && (
+                <span className="tag" title="Runs in the background: the main agent carries on while it works">
+                  background
+                </span>
+              )}
+            </span>
+            <small className="cut">{nowLine(props)}</small>
+          </span>
+          <Timeline info={info} now={now} />
+          <small className="sub-took">{took ?? "–"}</small>
+        </button>
+        {onOpen && (
+          <button
+            type="button"
+            className="btn small quiet"
+            title="Show its calls and its answer here"
+            aria-expanded={open}
+            onClick={toggle}
+          >
+            {open ? "Less" : "Details"}
+          </button>
+        )}
+      </div>
+      {open && (
+        <div className="sub-more">
+          <Trail {...props} />
+          {actions && <div className="choices">{actions}</div>}
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,163 @@
+import { useState } from "react";
+import { errText } from "../../bridge/errors";
+import type { SubagentInfo } from "../../shared/chat";
+import { subagentState } from "../../shared/subagents";
+import { chatOf } from "../chat/agentChats";
+import { StateBar, StateDot, SubagentRowView } from "../chat/cards/delegation/SubagentRow";
+import { openSubagent } from "../state/besideChat";
+import { qm } from "../ui/qm";
+import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText } from "./crew";
+import "./subagents.css";
+
+/** As many may work at once. */
+const LIMIT = 20;
+
+/** Asks the main agent to stop one: its program can't be told from outside. Gives what to say about it. */
+export const askToStop = (agentId: string, name: string, info: SubagentInfo): Promise<string> =>
+  qm.chatSend(agentId, stopRequestText(info)).then(() => `Asked ${name} to stop “${info.description}”.`, errText);
+
+function StopAsk({ name, onSend }: { name: string; onSend(): void }) {
+  const [sure, setSure] = useState(false);
+  if (!sure) {
+    const why = "Only the agent that started it can stop just one, so this asks it to";
+    return (
+      <button type="button" className="btn small" title={why} onClick={() => setSure(true)}>
+        Ask {name} to stop this one
+      </button>
+    );
+  }
+  return (
+    <>
+      <p className="grow">
+        Sends {name} a message and uses one of {name}’s turns. It may take a moment, and {name} decides whether to do
+        it.
+      </p>
+      <button
+        type="button"
+        className="btn small"
+        onClick={() => {
+          setSure(false);
+          onSend();
+        }}
+      >
+        Send the request
+      </button>
+      <button type="button" className="btn small quiet" onClick={() => setSure(false)}>
+        Cancel
+      </button>
+    </>
+  );
+}
+
+export interface CrewPanelProps {
+  agentId: string;
+  /** The main agent's name. */
+  name: string;
+  infos: readonly SubagentInfo[];
+  now: number;
+  /** Those that wait for the person to allow something. */
+  waiting: readonly string[];
+  /** Before something is shown in the agent's chat or beside it. */
+  onLeave?(): void;
+}
+
+/** All subagents of one agent, with what the person can do to each. */
+export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewPanelProps) {
+  const [said, say] = useState("");
+  const [opened, setOpened] = useState(false);
+  const { active, finished } = splitCrew(crewRows(infos), now);
+  const { working, done, stopped } = crewCounts(infos, now);
+  const counts = [`${working} working`, done && `${done} done`, stopped && `${stopped} stopped`];
+
+  const interruptAll = async () => {
+    await Promise.all([qm.chatInterrupt(agentId), qm.stopSubagents(agentId)]);
+    say(`Interrupted ${name}.`);
+  };
+
+  const row = ({ info, level }: CrewRow) => {
+    const state = subagentState(info, now);
+    const show = () => {
+      onLeave?.();
+      openSubagent(agentId, info.agentId);
+    };
+    const followUp = () => {
+      onLeave?.();
+      const { box } = chatOf(agentId);
+      box.quote(followUpText(info));
+      box.wantFocus();
+    };
+    return (
+      <SubagentRowView
+        key={info.agentId}
+        agentId={agentId}
+        type={info.type}
+        description={info.description}
+        info={info}
+        state={state}
+        now={now}
+        level={level}
+        needsYou={waiting.includes(info.agentId)}
+        onOpen={show}
+        actions={
+          <>
+            <button
+              type="button"
+              className="btn small"
+              title="Read this subagent's own conversation in a panel beside the chat"
+              onClick={show}
+            >
+              Open conversation
+            </button>
+            {state === "working" ? (
+              <StopAsk name={name} onSend={() => void askToStop(agentId, name, info).then(say)} />
+            ) : (
+              <button
+                type="button"
+                className="btn small"
+                title="Put this subagent into your message as a quote, so the main agent can continue it"
+                onClick={followUp}
+              >
+                Follow up
+              </button>
+            )}
+          </>
+        }
+      />
+    );
+  };
+
+  return (
+    <section className="crew" aria-label={`Subagents of ${name}`}>
+      <header>
+        <StateDot state={working ? "working" : "done"} />
+        <b>{name}</b>
+        <small className="grow cut">
+          {counts.filter(Boolean).join(" · ")} · up to {LIMIT} at once
+        </small>
+        {working > 0 && (
+          <button
+            type="button"
+            className="btn small danger soft"
+            title={`Interrupt ${name}: this stops every subagent that is working, not just one`}
+            onClick={() => void interruptAll().catch(() => {})}
+          >
+            Interrupt all
+          </button>
+        )}
+      </header>
+      {active.length > 0 && <StateBar states={active.map(({ info }) => subagentState(info, now))} />}
+      {said && (
+        <p className="crew-said" role="status">
+          {said}
+        </p>
+      )}
+      {active.length > 0 ? active.map(row) : <p className="crew-none">Nothing is working right now.</p>}
+      {finished.length > 0 && (
+        <button type="button" className="btn small quiet" aria-expanded={opened} onClick={() => setOpened(!opened)}>
+          {opened ? "Hide" : "Show"} {finished.length} finished
+        </button>
+      )}
+      {opened && finished.map(row)}
+    </section>
+  );
+}

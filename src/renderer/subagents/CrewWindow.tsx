@@ -1,0 +1,76 @@
+import { counted } from "../../shared/words";
+import { useClock } from "../chat/useClock";
+import { select } from "../state/agentActions";
+import { useAgentsHere } from "../state/agents";
+import { useAllSubagents } from "../state/subagentRecords";
+import { useAllWaiting } from "../state/world";
+import { Empty, Room } from "../ui/Room";
+import { CrewPanel } from "./CrewPanel";
+import { crewCounts } from "./crew";
+
+const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
+
+/** The subagents of every agent of the project. */
+export function CrewWindow({ onClose }: { onClose(): void }) {
+  const agents = useAgentsHere();
+  const ids = agents.map(({ id }) => id);
+  const all = useAllSubagents(ids);
+  const waiting = useAllWaiting();
+  const now = useClock(true);
+  const groups = agents
+    .map((agent, i) => {
+      const infos = all[i]!;
+      const mine = infos.flatMap(({ agentId }) => (waiting.includes(agentId) ? agentId : []));
+      return { agent, infos, waiting: mine, counts: crewCounts(infos, now) };
+    })
+    .filter(({ infos }) => infos.length > 0)
+    .sort(
+      (a, b) =>
+        Number(b.waiting.length > 0) - Number(a.waiting.length > 0) ||
+        b.counts.working - a.counts.working ||
+        a.agent.name.localeCompare(b.agent.name),
+    );
+  const total = (state: "working" | "done" | "stopped") => sum(groups.map(({ counts }) => counts[state]));
+  const facts = [
+    ["Working", total("working"), groups.length ? `across ${counted(groups.length, "agent")}` : "none started yet"],
+    ["Done", total("done"), "reported back"],
+    ["Stopped", total("stopped"), "ended early"],
+  ] as const;
+
+  return (
+    <Room title="Subagents" lead="Every agent's subagents together" slim onClose={onClose}>
+      <div className="room-main crews">
+        {groups.length === 0 ? (
+          <Empty icon="crew" title="No subagents">
+            No agent has started subagents in this session yet.
+          </Empty>
+        ) : (
+          <dl className="crew-facts">
+            {facts.map(([name, count, about]) => (
+              <div key={name}>
+                <dt>{name}</dt>
+                <dd>
+                  <b>{count}</b> <small>{about}</small>
+                </dd>
+              </div>
+            ))}
+          </dl>
+        )}
+        {groups.map(({ agent: { id, name }, infos, waiting }) => {
+          const show = () => {
+            select(id);
+            onClose();
+          };
+          return (
+            <div key={id} className="crew-group">
+              <CrewPanel agentId={id} name={name} infos={infos} now={now} waiting={waiting} onLeave={show} />
+              <button type="button" className="btn small" onClick={show}>
+                Open {name}
+              </button>
+            </div>
+          );
+        })}
+      </div>
+    </Room>
+  );
+}
