@@ -24,6 +24,7 @@ export default async function measure(): Promise<Figure[]> {
       noWorkflow: () => false,
       since: () => 0,
       dial: () => "balanced",
+      run: async () => ({ exit: 0, timedOut: false, tail: "", ms: 0 }),
       canAsk: async () => false,
       ask: () => Promise.reject(new Error("Nobody is asked.")),
       now: Date.now,

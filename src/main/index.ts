@@ -16,7 +16,7 @@ import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startUsage } from "./usage/start";
-import { startWorkflows } from "./workflows/start";
+import { startTypedReplies, startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
 const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
@@ -52,6 +52,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)
+  .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {
     dispatch.open();

@@ -1,3 +1,4 @@
+import type { CheckApproval } from "../../shared/workflows/commands";
 import type { Scope } from "../../shared/workflows/definition";
 import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entries";
 import type { PlanAnswer } from "../../shared/workflows/events";
@@ -18,11 +19,11 @@ export const workflows = {
   "finish:move": ask("finishMove", type<(id?: unknown, pick?: unknown) => unknown>),
   "finish:move-undo": ask("finishMoveUndo", type<(id?: unknown, backup?: unknown, head?: unknown) => unknown>),
   "finish:run": ask("finishRun", type<(id?: unknown, o?: unknown) => unknown>),
-  "finish:audit": ask("finishAudit", type<(id?: unknown) => unknown>),
-  "finish:seen": ask("finishSeen", type<(id?: unknown, which?: unknown) => unknown>),
-  "finish:add-to-plan": ask("finishAddToPlan", type<(id?: unknown, which?: unknown) => unknown>),
-  "finish:aside": ask("finishAside", type<(id?: unknown) => unknown>),
-  "finish:undo-aside": ask("finishUndoAside", type<(id?: unknown) => unknown>),
+  "finish:audit": ask("finishAudit", type<(id: string) => void>),
+  "finish:seen": ask("finishSeen", type<(id: string, which: number[]) => void>),
+  "finish:add-to-plan": ask("finishAddToPlan", type<(id: string, which: number[]) => void>),
+  "finish:aside": ask("finishAside", type<(id: string) => void>),
+  "finish:undo-aside": ask("finishUndoAside", type<(id: string) => void>),
   "landing:holds": ask("landingHolds", type<() => HeldMerge[]>),
   "landing:allow": ask("landingAllow", type<(agentId: string, head?: string) => void>),
   "landing:decline": ask("landingDecline", type<(agentId: string) => void>),
@@ -37,12 +38,13 @@ export const workflows = {
     "workflows.decide",
     type<(runId: string, state: "approved" | "changes" | "released", o?: PlanWord) => void>,
   ),
-  "workflows:check-approval": ask("workflows.checkApproval", type<(runId?: unknown) => unknown>),
-  "workflows:check-approve": ask("workflows.approveChecks", type<(runId?: unknown) => unknown>),
-  "workflows:check-decline": ask("workflows.declineChecks", type<(runId?: unknown) => unknown>),
-  "workflows:check-rerun": ask("workflows.rerunCheck", type<(runId?: unknown, step?: unknown) => unknown>),
-  "workflows:check-run": ask("workflows.runCheck", type<(runId?: unknown, step?: unknown) => unknown>),
-  "workflows:check-skip": ask("workflows.skipCheck", type<(runId?: unknown, step?: unknown) => unknown>),
+  "workflows:check-approval": ask("workflows.checkApproval", type<(runId: string) => CheckApproval>),
+  // `hash` names the version of the workflow whose commands the person read.
+  "workflows:check-approve": ask("workflows.approveChecks", type<(runId: string, hash?: string) => void>),
+  "workflows:check-decline": ask("workflows.declineChecks", type<(runId: string) => void>),
+  "workflows:check-rerun": ask("workflows.rerunCheck", type<(runId: string, step: string) => void>),
+  "workflows:check-run": ask("workflows.runCheck", type<(runId: string, step: string) => void>),
+  "workflows:check-skip": ask("workflows.skipCheck", type<(runId: string, step: string) => void>),
   "workflows:approve-step": ask(
     "workflows.approveStep",
     type<(runId: string, step: string, decision: "approved" | "changes", note?: string) => void>,

@@ -22,6 +22,7 @@ import { createRecords, type Records } from "./records";
 import { RESTART_MS, recentlyRunning, writeRunning } from "./running";
 import { createServices, type OwnServices } from "./services";
 import { createSleeper } from "./sleeper";
+import { createWorkSince } from "./work";
 import { wrapUp } from "./wrapUp";
 
 export const startRecords = ({ home }: Pick<Frame, "home">) => ({
@@ -78,7 +79,8 @@ export async function startAgents(app: Needs) {
   prefs.onChange(agents.attention.refresh);
   dispatch.handle(inSentences(agents.requests));
   dispatch.handle(paletteRequests(agents.commandTaker));
-  return { agents, noteRunning };
+  const workSince = createWorkSince({ byId: app.records.byId, itemsOf: app.chats.itemsOf, on: app.services.on });
+  return { agents, noteRunning, workSince };
 }
 
 type Started = Needs & Awaited<ReturnType<typeof startAgents>>;

@@ -159,7 +159,8 @@ function text(chunks: Buffer[]): string {
   return Buffer.concat(chunks).toString("utf8");
 }
 
-function endGroup(child: ChildProcess, signal: NodeJS.Signals): void {
+/** Ends a program that leads a group of its own, and all that it started. */
+export function endGroup(child: ChildProcess, signal: NodeJS.Signals): void {
   if (child.pid === undefined) return;
   try {
     if (process.platform === "win32") child.kill(signal);

@@ -2,13 +2,7 @@
 import { z } from "zod";
 import { formatBroadcastResult } from "../../shared/mail";
 import type { McpServerOptions, ToolsFor } from "./options";
-import { type OfficeTool, tool } from "./tool";
-
-const text = (max: number, about: string) => z.string().max(max).describe(about);
-const given = (max: number, about: string) => z.string().min(1).max(max).describe(about);
-
-/** They are few and often needed, so every agent has them at once. */
-const atHand = <Input extends z.ZodObject>(one: OfficeTool<Input>) => tool({ ...one, alwaysLoad: true });
+import { atHand, given, text } from "./tool";
 
 export function agentTools(options: McpServerOptions): ToolsFor {
   const colleagues = [listAgents(options), sendMessage(options)];

@@ -1,5 +1,5 @@
 // A tool of the office, as a service writes it down.
-import type { output, ZodObject } from "zod";
+import { type output, type ZodObject, z } from "zod";
 
 /** A text, or a PNG picture in base64. */
 export type ToolAnswer = string | { png: string };
@@ -23,6 +23,14 @@ export interface OfficeTool<Input extends ZodObject = ZodObject> {
 
 /** Lets `run` know its arguments by the fields of `input`. */
 export const tool = <Input extends ZodObject>(one: OfficeTool<Input>): OfficeTool => one as unknown as OfficeTool;
+
+/** One that is often needed, so every agent has it at once. */
+export const atHand = <Input extends ZodObject>(one: OfficeTool<Input>): OfficeTool =>
+  tool({ ...one, alwaysLoad: true });
+
+// Texts that an agent gives, with what it reads about them.
+export const text = (max: number, about: string) => z.string().max(max).describe(about);
+export const given = (max: number, about: string) => z.string().min(1).max(max).describe(about);
 
 /** The name by which an agent program's list of allowed tools knows a tool of the office. */
 export const allowed = (name: string): string => `mcp__quillmoor__${name}`;

@@ -1,24 +1,105 @@
-// Reviews of agents' branches by a model.
+// Reviews of agents' branches by a model, and what the person says to their findings.
+import { Refusal } from "../../shared/refusal";
+import { type AuditQuestion, auditPrompt, parseAudit } from "../../shared/workflows/audit";
+import type { AuditFinding, ModelCost } from "../../shared/workflows/events";
 import { planOf } from "../../shared/workflows/landing";
+import { costOf } from "../../shared/workflows/models";
+import { auditStepId, readyForAudit } from "../../shared/workflows/questions";
+import { latestRound, type Run } from "../../shared/workflows/run";
 import type { Audits, Core } from "./engine";
 
-export function createAudits({ deps }: Core): Audits {
-  /** Since when a review is being asked for, by run and head. */
-  const asking = new Map<string, number>();
+type Outcome =
+  | { state: "failed"; reason: string }
+  | ({ state: "done"; findings: AuditFinding[] } & Omit<AuditQuestion, "prompt"> & ModelCost);
+
+export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
+  /** The reviews that are being asked for, by run and head. */
+  const asking = new Map<string, { since: number; answer: Promise<void> }>();
+  const keyOf = ({ id }: Run, head: string) => `${id} ${head}`;
+
+  async function review(agentId: string, run: Run, diff: string): Promise<Outcome> {
+    const focus = run.workflow?.steps.find(({ kind }) => kind === "audit")?.brief;
+    const additions = run.additions.map(({ text }) => text);
+    const { prompt, ...shown } = auditPrompt(planOf(run)!, diff, { additions, focus });
+    try {
+      const reply = await deps.ask(agentId, prompt);
+      const findings = parseAudit(reply.text);
+      if (!findings) return { state: "failed", reason: "The reply was not a list of findings." };
+      return { state: "done", findings, ...shown, ...costOf(reply) };
+    } catch (error) {
+      return { state: "failed", reason: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  async function audit(agentId: string, run: Run, head: string, diff: string): Promise<void> {
+    const outcome = await review(agentId, run, diff);
+    append({ k: "audit", t: deps.now(), run: run.id, head, ...outcome });
+  }
+
+  function owner(agentId: string, head: string): Run {
+    const run = ownerOf(agentId, head);
+    if (!run) throw new Refusal("No such run.");
+    return run;
+  }
+
+  /** Says that the review doesn't count in the run's latest round, or does so again. */
+  function logStep(agentId: string, head: string, state: "skipped" | "rerun"): void {
+    const run = owner(agentId, head);
+    const step = auditStepId(run);
+    if (!step) throw new Refusal("This run has no review to set aside.");
+    append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, step, state });
+  }
+
+  const logSeen = (run: Run, head: string, which: readonly number[]) =>
+    append({ k: "seen", t: deps.now(), run: run.id, head, which: [...which] });
 
   return {
     auditState(run, head, auditable) {
-      const { workflow, audit } = run;
-      if (workflow && !workflow.steps.some(({ kind }) => kind === "audit")) return { state: "off", reason: "workflow" };
+      if (!auditStepId(run)) return { state: "off", reason: "workflow" };
       if (deps.dial() === "economy") return { state: "off", reason: "economy" };
       if (!auditable) return { state: "off", reason: "no-model" };
       if (!planOf(run)) return { state: "off", reason: "no-plan" };
-      const since = asking.get(`${run.id} ${head}`);
-      if (since !== undefined) return { state: "running", since };
-      if (audit?.head !== head) return { state: "not-run" };
-      if (audit.state === "failed") return { state: "failed", reason: audit.reason };
-      const { head: _, ...result } = audit;
+      const asked = asking.get(keyOf(run, head));
+      if (asked) return { state: "running", since: asked.since };
+      if (run.audit?.head !== head) return { state: "not-run" };
+      if (run.audit.state === "failed") return { state: "failed", reason: run.audit.reason };
+      const { head: _, ...result } = run.audit;
       return result;
     },
+
+    auditDue(agentId, head) {
+      const run = ownerOf(agentId, head);
+      if (!run?.workflow || run.status === "stopped") return false;
+      if (run.workflow.steps.some(({ kind, start }) => kind === "audit" && start === "run")) return false;
+      const isReviewed = !!run.audit && run.audit.t >= latestRound(run).startedAt;
+      return !isReviewed && readyForAudit(run, ctx(run));
+    },
+
+    async runAudit(agentId, head, diff) {
+      const run = ownerOf(agentId, head);
+      if (!run || !planOf(run) || !auditStepId(run) || deps.dial() === "economy") return;
+      if (run.audit?.state === "done" && run.audit.head === head) return;
+      const key = keyOf(run, head);
+      const answer = asking.get(key)?.answer ?? audit(agentId, run, head, diff).finally(() => asking.delete(key));
+      if (!asking.has(key)) asking.set(key, { since: deps.now(), answer });
+      await answer;
+    },
+
+    seen: (agentId, head, which) => logSeen(owner(agentId, head), head, which),
+
+    addToPlan(agentId, head, which) {
+      const run = owner(agentId, head);
+      const { audit } = run;
+      if (audit?.state !== "done" || audit.head !== head) throw new Refusal("That audit is not the latest.");
+      const picked = [...new Set(which)].flatMap((at) => audit.findings[at] ?? []);
+      if (picked.some(({ kind }) => kind !== "out-of-scope")) {
+        throw new Refusal("Only out-of-scope work can be added to the plan.");
+      }
+      for (const { text } of picked) append({ k: "scope", t: deps.now(), run: run.id, text });
+      logSeen(run, head, which);
+    },
+
+    asideAudit: (agentId, head) => logStep(agentId, head, "skipped"),
+    undoAsideAudit: (agentId, head) => logStep(agentId, head, "rerun"),
   };
 }

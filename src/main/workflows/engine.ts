@@ -1,7 +1,7 @@
 // What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
 import type { StepNow } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
-import type { ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
+import type { CheckRecord, ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
 import type { AuditState, MergeCheck } from "../../shared/workflows/landing";
 import type { AskReply } from "../../shared/workflows/models";
 import type { CareDial } from "../../shared/workflows/prefs";
@@ -23,6 +23,8 @@ export interface WorkflowsDeps {
   dial(): CareDial;
   /** A program is ready to ask a model. */
   canAsk(): Promise<boolean>;
+  /** Runs a check's command; it never fails. */
+  run(command: string, folder: string): Promise<CommandResult>;
   /** One question to a model. */
   ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
   now(): number;
@@ -138,9 +140,46 @@ export interface Commits {
   commit(agentId: string, sha: string, subject: string, at?: number): void;
 }
 
+/** `head` is always that of the agent's branch, and the run the one that it belongs to. */
 export interface Audits {
   /** Where the review of that head stands; `auditable` says that a model is there to ask. */
   auditState(run: Run, head: string, auditable: boolean): AuditState;
+  /** The app has that head reviewed by itself: once in each round, when all before the review is done. */
+  auditDue(agentId: string, head: string): boolean;
+  /** Has a model read the diff; settles when its findings, or why there are none, are logged. */
+  runAudit(agentId: string, head: string, diff: string): Promise<void>;
+  /** The person has seen these findings. */
+  seen(agentId: string, head: string, which: readonly number[]): void;
+  /** They take what these findings call out of scope into the plan. */
+  addToPlan(agentId: string, head: string, which: readonly number[]): void;
+  /** They don't go by the review, or do so again. */
+  asideAudit(agentId: string, head: string): void;
+  undoAsideAudit(agentId: string, head: string): void;
+}
+
+/** How one run of a check's command ended. */
+export type CommandResult = Pick<CheckRecord, "exit" | "timedOut" | "tail" | "ms">;
+
+export interface ChecksRun {
+  /** How many commands ran. */
+  ran: number;
+  passed: { name: string; run: string; ms: number }[];
+  /** A check whose commands the person hasn't approved. */
+  waitingApproval?: string;
+  /** What the agent is told of a check that failed: it may try again, or not. */
+  sendBack?: string;
+  gaveUp?: string;
+}
+
+export interface Checks {
+  /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
+  runChecks(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
+  skipCheck(runId: string, step: string): void;
+  /** All its tries are back. */
+  rerunCheck(runId: string, step: string): void;
+  /** The checks whose commands were declined are asked for again. */
+  commandsApproved(runId: string): void;
+  declineCommands(runId: string): void;
 }
 
 export interface Auditable {
@@ -164,4 +203,14 @@ export interface Landing {
   mayAskPush(agentId: string): boolean;
 }
 
-export interface Workflows extends Core, Tasks, StepReports, StepDecisions, Plans, Gates, Commits, Audits, Landing {}
+export interface Workflows
+  extends Core,
+    Tasks,
+    StepReports,
+    StepDecisions,
+    Plans,
+    Gates,
+    Commits,
+    Checks,
+    Audits,
+    Landing {}

@@ -40,6 +40,7 @@ export function testEngine(given: Partial<WorkflowsDeps> & { workflow?: RunWorkf
     since: () => 0,
     dial: () => "balanced",
     canAsk: async () => true,
+    run: async () => ({ exit: 0, timedOut: false, tail: "", ms: 1 }),
     ask: async () => ({ text: "" }),
     // Two things never happen at the same moment.
     now() {

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
+import type { WorkflowStep } from "../../shared/workflows/definition";
 import { flow, PLAN, tempFolder, testEngine } from "./fixture";
 import { createForAgents } from "./forAgents";
 
@@ -16,14 +17,21 @@ function office(given: Parameters<typeof testEngine>[0] = {}) {
     at,
     text,
   }));
+  const work = { commits: [], files: [] as string[] };
+  const followed: string[] = [];
   const agents = createForAgents({
     workflows: engine,
     byId: () => ({ cwd }) as AgentRecord,
     itemsOf: () => said,
     skills: () => ({}),
+    workSince: async () => work,
+    followUp: {
+      kickChecks: async () => void followed.push("checks"),
+      autoAudit: async () => void followed.push("audit"),
+    },
     hint: () => "",
   });
-  return { engine, agents, cwd };
+  return { engine, agents, cwd, work, followed };
 }
 
 test("what an agent is told when it begins a task", () => {
@@ -78,4 +86,37 @@ test("a plan is read in the agent's worktree, and nowhere else", async () => {
     check: { added: 0 },
   });
   expect(asked).toEqual([expect.stringContaining("## Request\nPaint it\n\nRed\n\n## Goal")]);
+});
+
+test("a task that changed nothing is dropped, one with work only when the person asked", async () => {
+  const { agents, engine, work } = office();
+  await expect(agents.end("ann", "No need")).rejects.toThrow("No task is open.");
+  agents.begin("ann", "Question");
+  // The plan of an earlier task still lies there.
+  work.files = [".quillmoor/plan.md"];
+  expect(await agents.end("ann", "No need")).toEqual({ outcome: "dropped", title: "Question" });
+  expect(engine.runs()).toEqual([]);
+  agents.begin("ann", "Door");
+  work.files = ["door.ts"];
+  await expect(agents.end("ann", "No need")).rejects.toThrow("This run has changed work");
+  expect(await agents.end("ann", "They said stop", true)).toEqual({ outcome: "ended", title: "Door" });
+});
+
+test("after a report the checks run that are due, else the branch is reviewed", () => {
+  const steps: WorkflowStep[] = [
+    { id: "build", kind: "work" },
+    { id: "tidy", kind: "work" },
+    { id: "test", kind: "check", run: "npm test" },
+  ];
+  const { agents, engine, followed } = office({ workflow: flow(steps) });
+  agents.begin("ann", "Door");
+  agents.stepDone("ann");
+  expect(followed.splice(0)).toEqual(["audit"]);
+  expect(agents.stepDone("ann")).toMatchObject({ done: "tidy", checking: true });
+  agents.done("ann", "Mended");
+  expect(followed).toEqual(["checks", "checks"]);
+  expect(engine.runs()[0]).toMatchObject({ status: "done", summary: "Mended" });
+  const none = office({ noWorkflow: () => true });
+  none.agents.done("ann");
+  expect(none.engine.version()).toBe(0);
 });

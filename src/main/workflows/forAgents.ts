@@ -1,4 +1,4 @@
-// How an agent begins a task and hands in its plan: what the office's workflow tools stand on.
+// What an agent says of its task through the office's workflow tools, from the beginning to the end.
 import { relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
@@ -8,10 +8,14 @@ import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { SkillStates } from "../../shared/workflows/entries";
 import { requestOf } from "../../shared/workflows/intent";
 import { laneStepIds } from "../../shared/workflows/lanes";
+import { PLAN_DIR } from "../../shared/workflows/plan";
 import type { Run } from "../../shared/workflows/run";
+import type { WorkSince } from "../agents/work";
+import { isInside } from "../base/folders";
 import { contained, readBytes } from "../git/paths";
 import { stepOf } from "./core";
-import type { Workflows } from "./engine";
+import type { StepDoneResult, Workflows } from "./engine";
+import type { FollowUp } from "./followUp";
 
 const PLAN_MAX = 100_000;
 
@@ -21,6 +25,8 @@ export interface ForAgentsDeps {
   /** The agent's conversation, as far as it is kept. */
   itemsOf(agentId: string): readonly ChatItem[];
   skills(workflow: RunWorkflow, project: string): SkillStates;
+  workSince: WorkSince;
+  followUp: Pick<FollowUp, "kickChecks" | "autoAudit">;
   /** How the person can answer from elsewhere; added to what waits for them. */
   hint(agentId: string): string;
 }
@@ -38,7 +44,11 @@ export interface BegunTask {
 const NONE_APPLIES =
   "No workflow applies in this project, so no task is recorded and nothing is asked of you: work as usual.";
 
-export function createForAgents({ workflows, byId, itemsOf, skills, hint }: ForAgentsDeps) {
+export type ForAgents = ReturnType<typeof createForAgents>;
+
+export function createForAgents(deps: ForAgentsDeps) {
+  const { workflows, byId, itemsOf, skills, workSince, followUp, hint } = deps;
+
   function addedBrief({ title, items, workflow }: Run, agentId: string, planFirst: boolean): string {
     const steps = workflow ? laneStepIds(workflow).filter((id) => stepOf(workflow, id)?.kind !== "plan") : [];
     return itemBrief({ item: items.length + 1, title, planFirst, steps, refused: workflows.refusedSteps(agentId) });
@@ -79,6 +89,32 @@ export function createForAgents({ workflows, byId, itemsOf, skills, hint }: ForA
       const markdown = bytes.toString("utf8").slice(0, PLAN_MAX);
       const check = await workflows.intentCheck(agentId, markdown, requestOf(itemsOf(agentId)));
       return { ...workflows.submitPlan(agentId, inside, markdown, check), hint: hint(agentId) };
+    },
+
+    stepDone(
+      agentId: string,
+      step?: string,
+      o?: Parameters<Workflows["stepDone"]>[2],
+    ): StepDoneResult & { hint: string } {
+      const done = workflows.stepDone(agentId, step, o);
+      void (done.checking ? followUp.kickChecks(agentId) : followUp.autoAudit(agentId));
+      return { ...done, hint: hint(agentId) };
+    },
+
+    done(agentId: string, summary?: string): void {
+      if (!workflows.openRun(agentId) && workflows.deps.noWorkflow(agentId)) return;
+      workflows.done(agentId, summary);
+      void followUp.kickChecks(agentId);
+    },
+
+    /** Before its steps are done; a task that changed nothing leaves no trace. */
+    async end(agentId: string, why: string, asked = false) {
+      const run = workflows.openRun(agentId);
+      if (!run) throw new Refusal("No task is open.");
+      const { commits, files } = await workSince(agentId, run.startedAt);
+      // The plan of the last task may still lie there.
+      const changed = commits.length > 0 || files.some((file) => !isInside(PLAN_DIR, file));
+      return workflows.endByAgent(agentId, why, { changed, asked });
     },
   };
 }

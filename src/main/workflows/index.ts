@@ -1,4 +1,5 @@
 import { createAudits } from "./audits";
+import { createChecks } from "./checks";
 import { createCommits } from "./commits";
 import { createCore } from "./core";
 import { createDecisions } from "./decisions";
@@ -23,6 +24,7 @@ export function createWorkflows(file: string, deps: WorkflowsDeps): Workflows {
     ...createPlans(core, tasks),
     ...createGates(core, tasks),
     ...createCommits(core, tasks),
+    ...createChecks(core),
     ...audits,
     ...createLanding(core, tasks, audits),
   };

@@ -1,7 +1,8 @@
 // What stands between an agent's branch and its landing, a merge or a push, and what is recorded of it.
 import { Refusal } from "../../shared/refusal";
 import { isLanding, landingKind } from "../../shared/workflows/definition";
-import { auditSetAside, holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
+import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
+import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { checkRuns, reported, type StepView } from "../../shared/workflows/steps";
 import { stepOf } from "./core";

@@ -1,6 +1,7 @@
 // An agent's plan, from its hand-in to the person's word on it.
 import { Refusal } from "../../shared/refusal";
 import { intentPrompt, parseIntent } from "../../shared/workflows/intent";
+import { costOf } from "../../shared/workflows/models";
 import { parsePlan } from "../../shared/workflows/plan";
 import { latestRound, type RunPlan } from "../../shared/workflows/run";
 import { planReply } from "../../shared/workflows/texts";
@@ -64,13 +65,6 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
     },
   };
 }
-
-/** What a question to a model cost, without the rest of its answer. */
-const costOf = ({ cost, tokens, model }: { cost?: number; tokens?: number; model?: string }) => ({
-  ...(cost !== undefined && { cost }),
-  ...(tokens !== undefined && { tokens }),
-  ...(model && { model }),
-});
 
 /** The person's word on a plan, from wherever it comes; gives what the agent is told. */
 export function decidePlan(

@@ -1,25 +1,38 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { toRunWorkflow } from "../../shared/workflows/definition";
+import { planInstruction as instructionFor } from "../../shared/workflows/brief";
+import { toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { skillStates } from "../../shared/workflows/skills";
 import { troubleOf } from "../../shared/workflows/trouble";
+import { UNPROVEN } from "../../shared/workflows/typedReply";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
+import type { WorkSince } from "../agents/work";
 import type { Frame } from "../app/start";
 import { isFolder } from "../base/files";
 import type { ChatFollower } from "../chat/follower";
+import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
+import type { ProgramEnvironment } from "../programs/environment";
 import type { Workspaces } from "../projects/workspaces";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
+import { workflowTools } from "./agentTools";
+import { createApprovals } from "./approvals";
+import { auditRequests } from "./auditRequests";
+import { checkRequests } from "./checkRequests";
+import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
 import { createHeldMerges } from "./heldMerges";
+import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
+import { createReplyGates, type ReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
+import { checkEnv, runCheck } from "./runCheck";
 import { createStore } from "./store";
 import { storeRequests } from "./storeRequests";
 import { createSummary } from "./summary";
@@ -28,22 +41,31 @@ interface Needs extends Frame {
   agents: Agents;
   asker: Asker;
   chats: ChatFollower;
+  environment: ProgramEnvironment;
+  office: Office;
   records: Records;
   services: Services;
   usage: Usage;
+  workSince: WorkSince;
   workspaces: Workspaces;
 }
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
-  const { home, prefs, push, dispatch, agents, asker, records, services, usage, workspaces, chats } = app;
+  const { home, prefs, push, dispatch, quit, agents, asker, records, services, usage, workspaces, chats } = app;
+  const { environment, office, workSince } = app;
+  const { byId } = records;
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
+
+  const approvals = createApprovals(join(home, "workflow-approvals.json"));
+  const ending = new AbortController();
+  quit.onEnd(() => ending.abort());
 
   let telling = false;
   const workflows = createWorkflows(join(home, "runs.jsonl"), {
     // Commands that a project brings along run only once the person has approved them.
-    approved: ({ scope }) => scope !== "project",
+    approved: ({ scope, hash }) => scope !== "project" || approvals.has(hash),
     cwd: (id) => records.byId(id)?.cwd,
     pick(id, requested) {
       const project = records.byId(id)?.repoPath;
@@ -61,6 +83,8 @@ export function startWorkflows(app: Needs) {
     since: () => chosen().since,
     dial: () => chosen().dial,
     canAsk: async () => (await asker.ready()).length > 0,
+    run: async (command, folder) =>
+      runCheck(command, folder, { env: checkEnv(await environment.whole()), signal: ending.signal }),
     async ask(id, prompt, model) {
       const agent = records.byId(id);
       if (!agent) throw new Refusal("Unknown agent.");
@@ -93,20 +117,30 @@ export function startWorkflows(app: Needs) {
 
   const held = createHeldMerges();
   dispatch.handle(landingRequests({ workflows, held, push }));
+  const askForPr = () => {};
+  const tell = agents.mailbox.fromOffice;
+  const changed = () => push("workflows");
+  const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
+  const isRemote = (id: string) => !!byId(id)?.options?.remote;
+  const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
+  dispatch.handle(checkRequests({ workflows, approvals, list: store.list, tell, changed, ...followUp }));
+  const landingChanged = () => push("landing");
+  dispatch.handle(auditRequests({ workflows, byId, landingChanged, askForPr, ...followUp }));
 
   /** Until there is a library, it has no skill. */
+  const skills = (workflow: Pick<WorkflowDef, "steps">) => skillStates(workflow, [], new Set());
   const withSkills = (entry: WorkflowEntry): WorkflowEntry => {
-    const skills = entry.workflow ? skillStates(entry.workflow, [], new Set()) : {};
-    return Object.keys(skills).length > 0 ? { ...entry, skills } : entry;
+    const states = entry.workflow ? skills(entry.workflow) : {};
+    return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
   };
   dispatch.handle(
     runRequests({
       workflows,
       summary: createSummary({ workflows, ledger: usage.events }),
       push,
-      tell: agents.mailbox.fromOffice,
-      hint: () => "",
-      approved: () => {},
+      tell,
+      hint: gates.hint,
+      approved: askForPr,
     }),
   );
   dispatch.handle(
@@ -127,10 +161,27 @@ export function startWorkflows(app: Needs) {
   );
   const forAgents = createForAgents({
     workflows,
-    byId: records.byId,
+    byId,
     itemsOf: chats.itemsOf,
-    skills: (workflow) => skillStates(workflow, [], new Set()),
-    hint: () => "",
+    skills,
+    workSince,
+    followUp,
+    hint: gates.hint,
   });
-  return { workflows, workflowStore: store, forAgents, heldMerges: held };
+  const { reopenStep, askSkip } = workflows;
+  const planInstruction = () => instructionFor(chosen().dial);
+  const tools = workflowTools({ ...forAgents, reopenStep, askSkip, planInstruction, hint: gates.hint });
+  const isOffered = (id: string) => !byId(id)?.builder && (chosen().enabled || workflows.openRun(id) !== undefined);
+  office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
+  joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
+  return { workflows, workflowStore: store, heldMerges: held, replyGates: gates };
+}
+
+/** For who follows an agent from a phone: a message can decide what waits. The agent hears of that before all else. */
+export function startTypedReplies({ services, replyGates }: { services: Services; replyGates: ReplyGates }): void {
+  services.addToPrompt(async (agentId, prompt, { fromProgram }) => {
+    if (!replyGates.touches(agentId, prompt)) return undefined;
+    const told = (await fromProgram()) ? replyGates.reply(agentId, prompt) : UNPROVEN;
+    return told && `${told}\n`;
+  });
 }

@@ -113,6 +113,17 @@ export function workflowList(entries: readonly WorkflowEntry[], defaultId: strin
   ].join("\n");
 }
 
+const RECORDS_TASKS = [
+  "This office records tasks. When you start a task that changes code or takes several steps, call the quillmoor task_begin tool with a few words; when it is finished, call task_done with one line.",
+  "Skip both for a question, a typo, a tiny edit, or a read-only check or lookup that changes no files: a workflow is for work that changes files and ships.",
+  "Pass follow_up to task_begin only when the request is more work on the task you just finished (a fix, a missed case, a change to it); a different piece of work is a new task.",
+  "Work and commit only on your own branch in your worktree: a commit on any other branch there is refused, and a push or pull request waits for the audit (task_begin says how).",
+].join(" ");
+
+/** What an agent knows of workflows from its start; `entries` are those that its project uses. */
+export const workflowOpening = (entries: readonly WorkflowEntry[], defaultId: string): string =>
+  [RECORDS_TASKS, workflowList(entries, defaultId)].filter(Boolean).join("\n");
+
 const PLAN_INSTRUCTION = [
   "Before changing anything, write your plan to .quillmoor/plan.md and call plan_submit. Start the file with these four sections, in this order:",
   "## Goal: one line.",

@@ -10,6 +10,17 @@ export interface CommandChange {
   text: string;
 }
 
+/** What the person reads before they let a workflow's commands run. */
+export interface CheckApproval {
+  /** Its name, and its file where the project still has it like this. */
+  workflow: string;
+  file: string;
+  hash: string;
+  commands: string[];
+  /** What they approved last of another version, and what has changed since. */
+  before?: { hash: string; at: number; diff: CommandChange[] };
+}
+
 export function commandDiff(before: readonly string[], after: readonly string[]): CommandChange[] {
   const as = (change: CommandChange["change"], texts: string[]) => texts.map((text) => ({ change, text }));
   return [

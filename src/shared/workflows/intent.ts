@@ -23,7 +23,9 @@ Does the plan leave open anything that the person must decide before code is wri
 
 Reply with JSON only: {"gaps": [{"question": "one sentence", "options": ["a choice", "another choice"]}]}. Usually that is {"gaps": []}.`;
 
-const list = (items: readonly string[]) => (items.length > 0 ? items.map((item) => `- ${item}`).join("\n") : "- none");
+/** A list in a question to a model. */
+export const bullets = (items: readonly string[]): string =>
+  (items.length > 0 ? items : ["none"]).map((item) => `- ${item}`).join("\n");
 
 export function intentPrompt(request: string, plan: PlanReadback): string {
   const cut = request.length > REQUEST_MAX;
@@ -31,9 +33,9 @@ export function intentPrompt(request: string, plan: PlanReadback): string {
     INSTRUCTION,
     `## Request${cut ? " (the start of the request was cut)" : ""}\n${request.slice(-REQUEST_MAX)}`,
     `## Goal\n${plan.goal}`,
-    `## Assumptions\n${list(plan.assumptions.map(({ kind, text }) => `[${kind}] ${text}`))}`,
-    `## Out of scope\n${list(plan.outOfScope)}`,
-    `## Open questions already asked\n${list(plan.questions.map(({ text }) => text))}`,
+    `## Assumptions\n${bullets(plan.assumptions.map(({ kind, text }) => `[${kind}] ${text}`))}`,
+    `## Out of scope\n${bullets(plan.outOfScope)}`,
+    `## Open questions already asked\n${bullets(plan.questions.map(({ text }) => text))}`,
   ].join("\n\n");
 }
 

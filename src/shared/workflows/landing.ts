@@ -1,7 +1,7 @@
 // What stands between the head of an agent's branch and its landing.
 import type { PlanReadback } from "./events";
-import { type AuditResult, latestRound, type Run } from "./run";
-import { entriesFor, type StepState } from "./steps";
+import type { AuditResult, Run } from "./run";
+import type { StepState } from "./steps";
 
 export type AuditState =
   | { state: "off"; reason: "gate" | "workflow" | "economy" | "no-model" | "no-plan" }
@@ -40,15 +40,6 @@ export interface HeldMerge {
 /** Nothing is to be waited for from the review. */
 export const auditSettled = (audit: AuditState): boolean =>
   audit.state === "done" || (audit.state === "off" && audit.reason === "workflow");
-
-/** The step of a run without a workflow that its review counts as. */
-export const AUDIT_STEP = "audit";
-
-/** The person doesn't go by the review of the run's latest round. */
-export function auditSetAside(run: Run): boolean {
-  const id = run.workflow ? run.workflow.steps.find(({ kind }) => kind === "audit")?.id : AUDIT_STEP;
-  return id !== undefined && entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
-}
 
 /** What the agent said it would do: of its latest plan that has a goal. */
 export const planOf = (run: Run): PlanReadback | undefined =>

@@ -6,6 +6,13 @@ export interface AskReply extends ModelCost {
   text: string;
 }
 
+/** What the question cost, without the rest of the answer. */
+export const costOf = ({ cost, tokens, model }: ModelCost): ModelCost => ({
+  ...(cost !== undefined && { cost }),
+  ...(tokens !== undefined && { tokens }),
+  ...(model && { model }),
+});
+
 export const auditModel = (dial: CareDial): "haiku" | "sonnet" | undefined =>
   (({ economy: undefined, balanced: "haiku", max: "sonnet" }) as const)[dial];
 

@@ -1,0 +1,57 @@
+// The person's word on the review of an agent's branch, as it stands now.
+import type { Handlers } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import { Refusal } from "../../shared/refusal";
+import { createLookup } from "../git/lookup";
+import { branchHead } from "../git/repository";
+import type { Audits } from "./engine";
+import type { FollowUp } from "./followUp";
+
+/** The most findings that one answer is about. */
+const ANSWERED_MAX = 20;
+
+export interface AuditRequestsDeps {
+  workflows: Audits;
+  byId(agentId: string): AgentRecord | undefined;
+  startAudit: FollowUp["startAudit"];
+  /** What holds the agent's push has changed. */
+  landingChanged(): void;
+  /** Tells the agent that it may push, if it may. */
+  askForPr(agentId: string): unknown;
+}
+
+export function auditRequests({ workflows, byId, startAudit, landingChanged, askForPr }: AuditRequestsDeps): Handlers {
+  const { worktreeOf } = createLookup(byId);
+
+  async function headOf(id: string) {
+    const agent = await worktreeOf(id);
+    const head = await branchHead(agent.cwd, agent.branch);
+    if (!head) throw new Refusal(`There is no branch called ${agent.branch}.`);
+    return { agent, head };
+  }
+
+  async function answer(id: string, log: (head: string) => void): Promise<void> {
+    const { head } = await headOf(id);
+    log(head);
+    landingChanged();
+  }
+  /** The push that waited for this answer may go on. */
+  const settle = async (id: string, log: (head: string) => void): Promise<void> => {
+    await answer(id, log);
+    void askForPr(id);
+  };
+
+  return {
+    "finish:audit": async (_, id) => {
+      const { agent, head } = await headOf(id);
+      await startAudit(agent, head);
+    },
+    "finish:seen": (_, id, which) => settle(id, (head) => workflows.seen(id, head, positions(which))),
+    "finish:add-to-plan": (_, id, which) => settle(id, (head) => workflows.addToPlan(id, head, positions(which))),
+    "finish:aside": (_, id) => settle(id, (head) => workflows.asideAudit(id, head)),
+    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.undoAsideAudit(id, head)),
+  };
+}
+
+const positions = (which: unknown): number[] =>
+  (Array.isArray(which) ? which : []).filter((at) => Number.isInteger(at) && at >= 0).slice(0, ANSWERED_MAX);

@@ -1,0 +1,43 @@
+// What agents know of workflows without asking: from their start, and again with each message.
+import type { AgentRecord } from "../../shared/agents";
+import { WORKFLOW_TOOLS, workflowOpening, workflowRemind } from "../../shared/workflows/brief";
+import type { RunWorkflow } from "../../shared/workflows/definition";
+import type { SkillStates, WorkflowEntry } from "../../shared/workflows/entries";
+import { defaultWorkflow, enabledHere, usesNoWorkflow, type WorkflowPrefs } from "../../shared/workflows/prefs";
+import type { Services } from "../agents/services";
+import type { Workflows } from "./engine";
+
+export interface JoinAgentsDeps {
+  workflows: Pick<Workflows, "openRun" | "currentStep">;
+  services: Pick<Services, "addToLaunch" | "addToPrompt">;
+  byId(agentId: string): AgentRecord | undefined;
+  skills(workflow: RunWorkflow): SkillStates;
+  prefs(): WorkflowPrefs;
+  /** The workflows that a project has. */
+  list(project: string): WorkflowEntry[];
+}
+
+export function joinAgents({ workflows, services, byId, skills, prefs, list }: JoinAgentsDeps): void {
+  const isOn = ({ repoPath }: AgentRecord) => prefs().enabled && !usesNoWorkflow(prefs(), repoPath);
+
+  services.addToLaunch((agent, { office }) => {
+    const { repoPath, builder } = agent;
+    if (!office || builder || !isOn(agent)) return undefined;
+    const entries = enabledHere(prefs(), repoPath, list(repoPath));
+    return { opening: workflowOpening(entries, defaultWorkflow(prefs(), repoPath)), allowTools: WORKFLOW_TOOLS };
+  });
+
+  services.addToPrompt((agentId) => {
+    const agent = byId(agentId);
+    if (!agent) return undefined;
+    const run = workflows.openRun(agentId);
+    return workflowRemind({
+      enabled: isOn(agent),
+      subagent: !!agent.parent,
+      builder: !!agent.builder,
+      open: run !== undefined,
+      step: workflows.currentStep(agentId),
+      skills: run?.workflow && skills(run.workflow),
+    });
+  });
+}

@@ -1,0 +1,255 @@
+// The decisions that wait for the person, as a message can make them. Each does what its card does in the window: the
+// first answer from either place counts.
+import type { Push } from "../../bridge/table";
+import { Refusal } from "../../shared/refusal";
+import type { PlanAnswer, PlanQuestion, PlanReadback } from "../../shared/workflows/events";
+import { auditSetAside, pendingPlans } from "../../shared/workflows/questions";
+import { latestRound } from "../../shared/workflows/run";
+import * as texts from "../../shared/workflows/texts";
+import {
+  codeOf,
+  parseAnswers,
+  type ReplyGate,
+  remoteHint,
+  resolveReply,
+  type TypedReply,
+  touches,
+} from "../../shared/workflows/typedReply";
+import { stepOf } from "./core";
+import type { Workflows } from "./engine";
+import type { HeldMerges } from "./heldMerges";
+import { decidePlan } from "./plans";
+
+const NOTE_MAX = 2_000;
+
+export interface ReplyGatesDeps {
+  workflows: Workflows;
+  held: HeldMerges;
+  push: Push;
+  /** Tells the agent that it may push, if it may. */
+  askForPr(agentId: string): unknown;
+  /** The person follows the agent from elsewhere. */
+  isRemote(agentId: string): boolean;
+}
+
+export type ReplyGates = ReturnType<typeof createReplyGates>;
+
+export function createReplyGates({ workflows, held, push, askForPr, isRemote }: ReplyGatesDeps) {
+  const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });
+
+  const planGates = (agentId: string): ReplyGate[] =>
+    pendingPlans(workflows.mine(agentId)).map(({ run, round }) => {
+      const { readback, submittedAt } = round.plan!;
+      return gate(`plan:${run.id}:${submittedAt}`, {
+        label: "the plan",
+        replies: [
+          { verb: "approve", usage: "approve CODE", does: "approve the plan" },
+          {
+            verb: "approve",
+            usage: "approve CODE 1=2, 2=words",
+            does: "approve it and answer its questions by option number or in words",
+          },
+          { verb: "changes", usage: "changes CODE: what to change", does: "send it back" },
+          { verb: "release", usage: "release CODE", does: "let the agent go on without a decision" },
+        ],
+        apply({ verb, rest }) {
+          if (verb === "release") return decidePlan(workflows, run.id, "released", { submittedAt });
+          if (verb === "changes") return decidePlan(workflows, run.id, "changes", { note: needed(rest), submittedAt });
+          return decidePlan(workflows, run.id, "approved", { answers: answersTo(readback, rest), submittedAt });
+        },
+      });
+    });
+
+  function stepGate(agentId: string): ReplyGate | undefined {
+    const waiting = workflows.waitingStep(agentId);
+    if (!waiting) return undefined;
+    const { run: runId, step, name, toRun } = waiting;
+    const run = workflows.byId(runId)!;
+    const runIt = (rest: string, start: boolean): string => {
+      if (start) return texts.stepStarted(workflows.startStep(runId, step));
+      const optional = stepOf(run.workflow, step)?.optional;
+      const told = optional
+        ? texts.stepSkipped(workflows.skipStep(runId, step), nextOf(runId))
+        : texts.stepDeclined(workflows.declineStep(runId, step));
+      return `${told} They said: ${rest}`;
+    };
+    const judge = (note: string, decision: "approved" | "changes"): string => {
+      workflows.approveStep(runId, step, decision, { note });
+      if (decision === "approved") void askForPr(agentId);
+      return texts.stepReply(name, decision, note);
+    };
+    return gate(`step:${runId}:${step}:${latestRound(run).steps.length}`, {
+      label: `the step "${name}", ${toRun ? "which waits for your Run" : "waiting for approval"}`,
+      replies: [
+        { verb: "approve", usage: "approve CODE", does: toRun ? "Run it now" : "approve the work" },
+        toRun
+          ? { verb: "changes", usage: "changes CODE: why not", does: "not now, with your reason" }
+          : { verb: "changes", usage: "changes CODE: what to change", does: "send the work back" },
+      ],
+      apply({ verb, rest }) {
+        const approved = verb === "approve";
+        const note = cut(approved ? rest : needed(rest));
+        return toRun ? runIt(note, approved) : judge(note, approved ? "approved" : "changes");
+      },
+    });
+  }
+
+  function auditGate(agentId: string): ReplyGate | undefined {
+    const run = workflows.mine(agentId)[0];
+    const audit = run?.audit;
+    if (!run || audit?.state !== "done" || auditSetAside(run)) return undefined;
+    const { head, findings } = audit;
+    const unseen = findings.flatMap(({ seen }, at) => (seen ? [] : at));
+    if (unseen.length === 0) return undefined;
+    const decide = ({ verb, rest }: TypedReply): string => {
+      if (verb === "aside") {
+        workflows.asideAudit(agentId, head);
+        return "The person set the audit aside: its findings no longer hold the merge.";
+      }
+      const which = rest ? numbersIn(rest, findings.length) : unseen;
+      if (verb === "plan") {
+        workflows.addToPlan(agentId, head, which);
+        return "The person added those findings to the plan.";
+      }
+      workflows.seen(agentId, head, which);
+      return "The person marked the audit findings as seen.";
+    };
+    return gate(`audit:${run.id}:${head}`, {
+      label: "the audit findings",
+      replies: [
+        { verb: "seen", usage: "seen CODE", does: "mark them seen, or `seen CODE 1,3` for some" },
+        { verb: "plan", usage: "plan CODE 2", does: "add an out-of-scope finding to the plan" },
+        { verb: "aside", usage: "aside CODE", does: "set the audit aside so it no longer holds the merge" },
+      ],
+      apply(reply) {
+        const told = decide(reply);
+        push("landing");
+        void askForPr(agentId);
+        return told;
+      },
+    });
+  }
+
+  function pushGate(agentId: string): ReplyGate | undefined {
+    const entry = held.of(agentId);
+    if (!entry || entry.declined) return undefined;
+    return gate(`push:${agentId}:${entry.head}`, {
+      label: "the held push",
+      replies: [
+        { verb: "allow", usage: "allow CODE", does: "push although it was held" },
+        { verb: "decline", usage: "decline CODE", does: "not yet: do not push" },
+      ],
+      apply({ verb }) {
+        if (verb === "allow") {
+          held.clear(agentId);
+          workflows.allowLanding(agentId, entry.head);
+        } else held.decline(agentId);
+        push("landing");
+        return verb === "allow"
+          ? "The person allowed the push although it was held: push again."
+          : "The person said not yet: do not push.";
+      },
+    });
+  }
+
+  function skipGate(agentId: string): ReplyGate | undefined {
+    const asked = workflows.skipAsked(agentId);
+    if (!asked) return undefined;
+    const { run, names, why } = asked;
+    return gate(`skip:${run}:${names.join(",")}`, {
+      label: "the request to skip steps",
+      replies: [
+        { verb: "skip", usage: "skip CODE", does: `skip ${names.join(", ")}: ${why}` },
+        { verb: "keep", usage: "keep CODE", does: "keep them in the workflow" },
+      ],
+      apply({ verb, rest }) {
+        workflows.answerSkip(run, verb === "skip");
+        return verb === "skip" ? texts.stepsSkipped(names, why, rest) : texts.stepsKept(names, rest);
+      },
+    });
+  }
+
+  function refusedGate(agentId: string): ReplyGate | undefined {
+    const refused = workflows.refusedFor(agentId);
+    if (!refused) return undefined;
+    const { run, id, name, skippable, rest: left } = refused;
+    const toGo = left.length > 0 ? ` (still to go: ${left.join(", ")})` : "";
+    return gate(`refused:${run}:${id}`, {
+      label: `the refused step "${name}"`,
+      replies: [
+        ...(skippable ? [{ verb: "skip", usage: "skip CODE", does: `skip it and go on${toGo}` }] : []),
+        { verb: "later", usage: "later CODE", does: "ask again later; it stays refused" },
+        { verb: "stop", usage: "stop CODE", does: "stop the run here" },
+      ],
+      apply({ verb, rest }) {
+        const note = cut(rest);
+        if (verb === "skip") return texts.stepSkippedOnward(workflows.skipRefused(run, id), nextOf(run), note);
+        if (verb === "later") return texts.stepRefusedLater(workflows.deferRefused(run, id), note);
+        workflows.endRun(run, "The person stopped the run after refusing a step.");
+        return texts.runEnded(workflows.byId(run)?.title ?? "", note);
+      },
+    });
+  }
+
+  const nextOf = (runId: string) => {
+    const run = workflows.byId(runId);
+    return run && workflows.nextLeft(run)?.name;
+  };
+
+  const gatesFor = (agentId: string): ReplyGate[] => [
+    ...planGates(agentId),
+    ...[stepGate, auditGate, pushGate, skipGate, refusedGate].flatMap((gateOf) => gateOf(agentId) ?? []),
+  ];
+
+  return {
+    gatesFor,
+    /** The message decides something that waits for this agent's person, or names it. */
+    touches: (agentId: string, prompt: string): boolean => isRemote(agentId) && touches(gatesFor(agentId), prompt),
+    /** Does what the message decides; gives what the agent is told of it, and of what still waits. */
+    reply(agentId: string, prompt: string): string | undefined {
+      const told = isRemote(agentId) ? resolveReply(gatesFor(agentId), prompt) : undefined;
+      return told && told + remoteHint(gatesFor(agentId));
+    },
+    /** How the person can answer from elsewhere what waits for them; empty for an agent that they sit in front of. */
+    hint: (agentId: string): string => (isRemote(agentId) ? remoteHint(gatesFor(agentId)) : ""),
+  };
+}
+
+const cut = (words: string) => words.slice(0, NOTE_MAX);
+
+function needed(rest: string): string {
+  if (!rest) throw new Refusal("It needs what to change after the colon.");
+  return rest;
+}
+
+/** The answers to all questions of a plan, in their order. */
+function answersTo({ questions }: PlanReadback, rest: string): PlanAnswer[] {
+  const given = parseAnswers(rest);
+  if (!given) throw new Refusal("The answers must look like `1=2, 2=words`.");
+  const answers = new Map<PlanQuestion, string>();
+  for (const { question: n, answer } of given) {
+    const question = questions[n - 1];
+    if (!question) throw new Refusal(`There is no question ${n}.`);
+    const option = /^\d+$/.test(answer) ? question.options[Number(answer) - 1] : undefined;
+    answers.set(question, option ?? answer);
+  }
+  const open = questions.filter((question) => !answers.has(question)).map(({ text }) => `"${text}"`);
+  if (open.length > 0) {
+    throw new Refusal(
+      `${open.length === 1 ? "1 question is" : `${open.length} questions are`} still open: ${open.join(", ")}.`,
+    );
+  }
+  return questions.map((question) => ({ question: question.text, answer: answers.get(question)! }));
+}
+
+/** The places of the findings that are named by their numbers. */
+function numbersIn(text: string, findings: number): number[] {
+  const numbers = text
+    .split(/[\s,]+/)
+    .filter(Boolean)
+    .map(Number);
+  if (numbers.length === 0 || !numbers.every((n) => Number.isInteger(n) && n >= 1 && n <= findings)) {
+    throw new Refusal("The numbers must be findings of the audit, like `1,3`.");
+  }
+  return numbers.map((n) => n - 1);
+}
