@@ -88,6 +88,30 @@ const chat = talker()
     spawn(2),
     JSON.stringify({ id: "a3", status: "stopped", report: "It ended." }),
   );
+const told = [
+  "bob: delivered",
+  "cleo: queued (busy: it gets this when its turn ends)",
+  "dev: asleep (only the person can wake it)",
+];
+const letters = talker()
+  .you("Tell everybody that the totals moved, and ask the one who looked for more.")
+  .call(
+    "mcp__quillmoor__broadcast_message",
+    { message: "`total()` rounds once now, at the end. Merge main before you touch src/cart." },
+    `Broadcast to 3 agents (id b1):\n${told.join("\n")}\n\nReplies arrive as messages.`,
+  )
+  .call("SendMessage", { to: "a2", summary: "One more place", message: "Look at the receipts, too." }, "{}")
+  .call(
+    "SendMessage",
+    { to: "0123456789abcdef", message: "Are you still there?" },
+    JSON.stringify({ success: false, error: "No agent with that id." }),
+  )
+  .call(
+    "mcp__quillmoor__broadcast_message",
+    { message: "Anyone?" },
+    "There is no other agent in this project to tell.",
+    true,
+  );
 const answers: Answers = {
   ...crew(),
   "procs:list": () => [],
@@ -131,6 +155,13 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       for (const { agentId } of infos) openSubagent("agent-0", agentId);
       openSubagent("agent-0", "a2");
+    },
+  },
+  letters: {
+    ...whole,
+    answers: {
+      ...answers,
+      "chat:get": () => ({ sessionId: "session-0", items: letters.items, loading: false, more: false, bytes: 1000 }),
     },
   },
   list: {
