@@ -1,0 +1,36 @@
+// An agent's commits, as git tells them to the run log.
+import type { AgentRecord } from "../../../shared/agents";
+import { git } from "../../git/git";
+import { revision } from "../../git/repository";
+import type { Workflows } from "../engine";
+
+export const LOG_FORMAT = "%H%x09%ct%x09%s";
+
+export interface LoggedCommit {
+  sha: string;
+  /** In milliseconds, though git counts whole seconds. */
+  at: number;
+  subject: string;
+}
+
+export function parseCommitLog(output: string): LoggedCommit[] {
+  return output.split("\n").flatMap((line) => {
+    const [sha = "", seconds = "", ...subject] = line.split("\t");
+    const at = seconds ? Number(seconds) * 1_000 : Number.NaN;
+    if (!/^[0-9a-f]+$/.test(sha) || !Number.isFinite(at) || subject.length === 0) return [];
+    return { sha, at, subject: subject.join("\t") };
+  });
+}
+
+/** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
+export async function syncRunCommits(
+  workflows: Pick<Workflows, "deps" | "mine" | "commit">,
+  { id, cwd, branch, base }: AgentRecord,
+): Promise<void> {
+  if (!branch || !base || (!workflows.deps.enabled() && workflows.mine(id).length === 0)) return;
+  const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
+  const output = await revision(cwd, base)
+    .then((from) => git(cwd, ...log, `${from}..refs/heads/${branch}`, "--"))
+    .catch(() => "");
+  for (const { sha, at, subject } of parseCommitLog(output)) workflows.commit(id, sha, subject, at);
+}
