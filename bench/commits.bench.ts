@@ -85,7 +85,7 @@ export default async function measure(): Promise<Figure[]> {
       times.theirs.push(await commit(empty, 1));
       times.ours.push(await commit(office, 1));
     }
-    for (let round = 0; round < 3; round++) {
+    for (let round = 0; round < 7; round++) {
       const stalls = watchStalls();
       await commit(office, AGENTS);
       times.stalls.push(stalls());

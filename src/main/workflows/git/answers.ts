@@ -3,12 +3,11 @@
 import { resolve } from "node:path";
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
-import { isInside } from "../../base/folders";
 import { branchHead, checkedOutBranch, revision } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
-import { type Checkout, checkoutAt, real, sharesRepository } from "./checkout";
+import { type Checkout, createPlaces, real } from "./checkout";
 import {
   branchOf,
   filesBetween,
@@ -38,47 +37,14 @@ export interface HookAnswersDeps {
   push: Push;
 }
 
-/** Where git was called. */
-interface Place {
-  /** Of the agent's folder; null when that lies in no repository. */
-  checkout: Checkout | null;
-  /** The git folder that git was called with. */
-  gitDir: string;
-  /** In the agent's own folder, not in another checkout of the same repository. */
-  own: boolean;
-}
-
 type Payload = Record<string, unknown>;
 type OnBranch = AgentRecord & { branch: string; base: string };
 
 export function createHookAnswers(deps: HookAnswersDeps) {
   const { workflows, held, push } = deps;
-  const checkouts = new Map<string, Promise<Checkout | null>>();
+  const placeOf = createPlaces();
   /** The head of each agent's branch that its last push was let through with. */
   const letThrough = new Map<string, string>();
-
-  async function checkoutOf(cwd: string): Promise<Checkout | null> {
-    const known = checkouts.get(cwd) ?? checkoutAt(cwd);
-    checkouts.set(cwd, known);
-    const found = await known;
-    if (!found) checkouts.delete(cwd);
-    return found;
-  }
-
-  /** Undefined for a repository that isn't the agent's: a clone, a submodule, a test's. */
-  async function placeOf({ cwd }: AgentRecord, payload: Payload): Promise<Place | undefined> {
-    if (typeof payload.cwd !== "string" || typeof payload.repo !== "string") return undefined;
-    const [checkout, called, repo, folder] = await Promise.all([
-      checkoutOf(cwd),
-      real(payload.cwd),
-      real(payload.repo),
-      real(cwd),
-    ]);
-    const within = isInside(folder, called);
-    if (!checkout) return within ? { checkout, gitDir: repo, own: true } : undefined;
-    if (!sharesRepository(checkout, repo)) return undefined;
-    return { checkout, gitDir: repo, own: repo === checkout.gitDir || within };
-  }
 
   async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
     const own = branch ?? (await checkedOutBranch(cwd));
@@ -103,7 +69,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const { id, cwd } = agent;
     const reason = workflows.commitBlock(id, cwd, []);
     if (!reason) return null;
-    const place = await placeOf(agent, payload);
+    const place = await placeOf(agent.cwd, payload);
     if (!place?.own) return null;
     const { checkout, gitDir } = place;
     const index = /^(?:index|index\.lock|next-index-\d+\.lock)$/.exec(String(payload.index))?.[0];
@@ -161,7 +127,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const isOwn = ({ ref }: Move) => branch !== undefined && ref === headRef(branch);
     if (!noWork && asked.every(isOwn)) return null;
 
-    const place = await placeOf(agent, payload);
+    const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout || !branch) return null;
     const { top } = place.checkout;
     const [moves, head] = await Promise.all([standing(top, asked), branchHead(top, branch)]);
@@ -184,7 +150,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const lands = workflows.landKind(id);
     const pushed = movesIn(payload).filter(({ to }) => to);
     if (lands !== "pr" && !pushed.some(({ ref }) => agent.base && ref === headRef(agent.base))) return null;
-    const [place, branch] = await Promise.all([placeOf(agent, payload), ownBranch(agent)]);
+    const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout || !branch) return null;
     const { top } = place.checkout;
     const [head] = await Promise.all([branchHead(top, branch), deps.attachCommits(agent)]);
@@ -215,7 +181,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const byPush = workflows.landKind(id) === "pr" && moves.some(isRemote);
     const based = isOnBranch(agent) ? moves.find(({ ref }) => ref === headRef(agent.base)) : undefined;
     if (!byPush && !based) return;
-    const [place, branch] = await Promise.all([placeOf(agent, payload), ownBranch(agent)]);
+    const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout || !branch) return;
     const { top } = place.checkout;
     const head = await branchHead(top, branch);

@@ -1,6 +1,6 @@
 // An agent's commits, as git tells them to the run log.
 import type { AgentRecord } from "../../../shared/agents";
-import { git } from "../../git/git";
+import { raw } from "../../git/git";
 import { revision } from "../../git/repository";
 import type { Workflows } from "../engine";
 
@@ -30,7 +30,7 @@ export async function syncRunCommits(
   if (!branch || !base || (!workflows.deps.enabled() && workflows.mine(id).length === 0)) return;
   const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
   const output = await revision(cwd, base)
-    .then((from) => git(cwd, ...log, `${from}..refs/heads/${branch}`, "--"))
+    .then((from) => raw(cwd, ...log, `${from}..refs/heads/${branch}`, "--"))
     .catch(() => "");
   for (const { sha, at, subject } of parseCommitLog(output)) workflows.commit(id, sha, subject, at);
 }

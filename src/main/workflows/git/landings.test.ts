@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { flow } from "../fixture";
+import { flow, PLAN } from "../fixture";
 import { agentWithGit } from "./fixture";
 
 // Each command runs several programs.
@@ -115,4 +115,15 @@ test("the base takes no work of the agent's before the person lets it", async ()
     how: "anyway",
     held: ['"Your look" has not been approved.'],
   });
+});
+
+test("a landing that waits for the review of the branch has it begun", async () => {
+  const steps = [{ id: "plan", kind: "plan" } as const, { id: "audit", kind: "audit" } as const];
+  const workflow = flow([...steps, { id: "merge", kind: "merge" }]);
+  const { engine, type, head, project, reviewed } = await agentWithGit({ workflow });
+  const run = engine.begin("fox", "Door");
+  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  engine.decide(run, "approved");
+  expect(await type(`${commit()} && cd ${project.dir} && git merge -q qm/fox`)).toContain("The review has not run");
+  expect(reviewed).toEqual([head()]);
 });

@@ -15,7 +15,7 @@ export const HOOK_NAMES: readonly string[] = [
 ];
 
 /** By then an installer is through with its work. */
-const INSTALLED_MS = 5_000;
+const INSTALLED_MS = 2_000;
 
 export function writeGitHooks(folder: string): void {
   for (const name of HOOK_NAMES) write(folder, name);
