@@ -26,7 +26,7 @@ export function joinGit(deps: GitGlueDeps) {
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
   const goAhead = createGoAhead({ ...deps, attachCommits });
   services.addToLaunch(async ({ cwd }) => {
-    await mendGitHooks(folder);
+    await mendGitHooks(folder).catch((error) => console.error("git hooks:", error));
     return { env: await launchEnv(await deps.environment(), folder, cwd) };
   });
   services.on("turnEnded", (agent) => void attachCommits(agent));

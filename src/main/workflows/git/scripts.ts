@@ -1,6 +1,6 @@
 // The hooks of every agent's git. One script does for all of them: it asks the office where that has a say, then runs the
 // repository's own hook.
-import { watch } from "node:fs";
+import { type FSWatcher, watch } from "node:fs";
 import { access, constants, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { writeWhole } from "../../base/files";
@@ -38,15 +38,21 @@ async function mend(folder: string, name: string): Promise<void> {
  */
 export function guardGitHooks(folder: string): Stop {
   let tidying: NodeJS.Timeout | undefined;
+  let watcher: FSWatcher | undefined;
   const report = (error: unknown) => console.error("git hooks:", error);
-  const watcher = watch(folder, (_event, name) => {
-    if (name && HOOK_NAMES.includes(name)) mend(folder, name).catch(report);
-    clearTimeout(tidying);
-    tidying = setTimeout(() => tidy(folder).catch(report), INSTALLED_MS);
-  });
-  watcher.on("error", report);
+  try {
+    watcher = watch(folder, (_event, name) => {
+      if (name && HOOK_NAMES.includes(name)) mend(folder, name).catch(report);
+      clearTimeout(tidying);
+      tidying = setTimeout(() => tidy(folder).catch(report), INSTALLED_MS);
+    });
+    watcher.on("error", report);
+  } catch (error) {
+    // The computer watches too many folders already; each launch looks after them, too.
+    report(error);
+  }
   return () => {
-    watcher.close();
+    watcher?.close();
     clearTimeout(tidying);
   };
 }
