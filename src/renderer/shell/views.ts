@@ -3,6 +3,7 @@
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { files } from "../files/entry";
+import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { memory } from "../memory/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
@@ -17,6 +18,7 @@ export const VIEWS: readonly View[] = [
   projects,
   hire,
   subagents,
+  handoff,
   chat,
   agentTerminals,
   code,

@@ -198,6 +198,15 @@ export const scenes: Record<string, Scene> = {
       showView("traces");
     },
   },
+  handoff: {
+    ...whole,
+    async play(stage) {
+      stir(stage, 3);
+      stage.push("agent-event", { type: "session-end", agentId: "agent-2", sessionId: "session-2" });
+      await new Promise((done) => setTimeout(done, 400));
+      open("handoff", { agentId: "agent-0" });
+    },
+  },
   letters: {
     ...whole,
     answers: {
