@@ -1,11 +1,16 @@
 // What the agents' tasks ask in their chats.
-import { App } from "../../../src/renderer/shell/App";
+import { fillChats } from "../../../src/renderer/chat/parts";
+import { workflows } from "../../../src/renderer/workflows/entry";
+import { OFFICE_MARK } from "../../../src/shared/mail";
 import { type RunWorkflow, STANDARD, toRunWorkflow, type WorkflowStep } from "../../../src/shared/workflows/definition";
 import type { PlanReadback } from "../../../src/shared/workflows/events";
 import { flow, runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
 import type { Run } from "../../../src/shared/workflows/run";
-import { crew, FOLDER, stir } from "../crew";
+import * as texts from "../../../src/shared/workflows/texts";
+import { FOLDER } from "../crew";
 import type { Answers, Scene } from "../stage";
+import { talker } from "../talk";
+import { chatScene } from "./chat";
 
 const standard = toRunWorkflow(STANDARD);
 const LONG =
@@ -56,27 +61,31 @@ const task = (workflow: RunWorkflow | undefined, events: Told[], begun: object =
     ...begun,
   });
 
-const answers = (runs: Run[], more: Answers = {}): Answers => ({
-  ...crew(),
-  "workflows:summary": () => ({
+const TALK = talker().you("Let people pay with a gift card.").says("Gift cards touch the totals, so I plan first.");
+
+const scene = (runs: Run[], more?: Answers, play?: () => void, talk = TALK): Scene => {
+  const chat = chatScene(talk.items);
+  const summary = {
     version: "1",
     runs,
     open: runs.length,
     spend: {},
     unapproved: runs.flatMap(({ id, workflow }) => (workflow?.scope === "project" ? id : [])),
-  }),
-  ...more,
-});
-
-const scene = (runs: Run[], more?: Answers, play?: () => void): Scene => ({
-  answers: answers(runs, more),
-  memory: { "qm.selected": "agent-0" },
-  view: () => <App />,
-  play(stage) {
-    stir(stage, 3);
-    if (play) setTimeout(play, 500);
-  },
-});
+  };
+  return {
+    answers: { ...chat.answers, "workflows:summary": () => summary, "landing:holds": () => [], ...more },
+    view() {
+      fillChats([workflows.chat!]);
+      return chat.view();
+    },
+    async play() {
+      workflows.start!();
+      // Nothing is pressed before it could be read.
+      await new Promise((resolve) => setTimeout(resolve, 1500));
+      play?.();
+    },
+  };
+};
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 
 const built = [submitted(), { k: "plan", state: "approved" } as const, step("build")];
@@ -97,6 +106,15 @@ const skip: Told = {
   steps: ["build", "review", "pr"],
   why: "The totals were right all along; nothing changes.",
 };
+
+const RECEIPTS = [
+  texts.stepReply("Review", "changes", "The second card is charged twice when the first one covers everything."),
+  texts.planReply("approved", { note: "Keep it small." }),
+  texts.stepStarted("Build"),
+  texts.stepClosed("Build", { id: "pr", name: "Pull request", optional: false, start: true }),
+  texts.stepSkipped("Review", "Pull request"),
+  texts.stepDeclined("Pull request"),
+].reduce((talk, text) => talk.you(OFFICE_MARK + text), talker());
 
 export const scenes: Record<string, Scene> = {
   plan: scene([
@@ -146,6 +164,7 @@ export const scenes: Record<string, Scene> = {
       },
     ]),
   ]),
+  receipts: scene([], {}, () => press(".receipt summary"), RECEIPTS),
   several: scene([
     task(standard, [submitted(plan)]),
     task(work({ start: "run" }), [], { run: "r2" }),

@@ -49,19 +49,19 @@ export interface GateCardProps {
   /** The answers; each takes the comment along, when there is one. */
   answers(comment: string | undefined): ReactNode;
   children: ReactNode;
-  /** It is being written in and can't fold. */
-  locked?: boolean;
+  /** A field that is being written in: the card can't fold, and takes no comment. */
+  note?: ReactNode;
   error: string;
   commentable?: boolean;
 }
 
 /** The frame of the cards that ask about a step. The text scrolls, the answers stay in sight. */
 export function GateCard(props: GateCardProps) {
-  const { id, about, label, tag, warning, title, gist, answers, children, locked, error, commentable } = props;
+  const { id, about, label, tag, warning, title, gist, answers, children, note, error, commentable } = props;
   const [folded, fold] = useFold(id);
   const [{ comment, commenting }, change] = useDraft(`${id} comment`, about);
   const words = comment.trim();
-  const isLine = folded && !locked && !words;
+  const isLine = folded && !note && !words;
   const buttons = <div className="answers">{answers(words || undefined)}</div>;
   return (
     <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label}>
@@ -83,7 +83,8 @@ export function GateCard(props: GateCardProps) {
         />
       </header>
       {!isLine && <div className="read">{children}</div>}
-      {!isLine && commentable && !locked && (
+      {note}
+      {!isLine && commentable && !note && (
         <NoteField
           label="Comment for the agent (optional)"
           rows={2}

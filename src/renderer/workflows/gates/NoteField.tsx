@@ -1,4 +1,4 @@
-import { useRef } from "react";
+import type { MouseEvent } from "react";
 import { Labelled } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 
@@ -14,17 +14,25 @@ interface NoteFieldProps {
   onOpen?(): void;
 }
 
+/** Gives the keyboard to the field that opens on the same card. */
+export function toField({ currentTarget }: MouseEvent): void {
+  const card = currentTarget.closest(".gate");
+  requestAnimationFrame(() => card?.querySelector("textarea")?.focus());
+}
+
 /** A few words of the person's. The field takes the keyboard only when they open it, not when its card comes again. */
 export function NoteField({ label, opener, onOpen, onChange, ...field }: NoteFieldProps) {
-  const box = useRef<HTMLDivElement>(null);
-  const open = () => {
-    onOpen?.();
-    requestAnimationFrame(() => box.current?.querySelector("textarea")?.focus());
-  };
   return (
-    <div ref={box} className="note-field">
+    <div className="note-field">
       {opener ? (
-        <button type="button" className="filter" onClick={open}>
+        <button
+          type="button"
+          className="filter"
+          onClick={(event) => {
+            onOpen?.();
+            toField(event);
+          }}
+        >
           <OutlineIcon name="plus" size={12} />
           {opener}
         </button>

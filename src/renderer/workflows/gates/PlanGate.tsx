@@ -8,7 +8,7 @@ import { Segments } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { useDraft, useFold } from "./drafts";
 import { FoldButton, Markdown } from "./GateCard";
-import { NoteField } from "./NoteField";
+import { NoteField, toField } from "./NoteField";
 import { useAnswer } from "./useAnswer";
 
 interface RowProps {
@@ -62,6 +62,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const open = unanswered(readback, answers);
   const given = answersOf(readback, answers);
   const words = note.trim();
+  const title = `Check what ${agentName} understood before the build starts`;
   const decide = (state: "approved" | "changes" | "released", more: object = {}) =>
     send(() => qm.workflows.decide(run.id, state, { ...more, submittedAt }));
 
@@ -83,25 +84,22 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
       type="button"
       className="btn"
       disabled={busy}
-      onClick={() => {
+      onClick={(event) => {
         fold(false);
         change({ asking: true });
+        toField(event);
       }}
     >
       Request changes
     </button>
   );
-  const wrong = error && (
-    <p className="wrong" role="alert">
-      {error}
-    </p>
-  );
-
   return (
     <section className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`}>
       <header>
         <span className="pill ask">Plan gate</span>
-        <strong className="grow">Check what {agentName} understood before the build starts</strong>
+        <strong className="grow cut" title={title}>
+          {title}
+        </strong>
         <FoldButton
           folded={folded}
           open="Open the plan"
@@ -166,21 +164,25 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
               {agentName} asked no questions.
             </Row>
           )}
-          <dd className="whole">
-            <NoteField
-              label={asking ? "What should change?" : `A note for ${agentName}`}
-              rows={3}
-              placeholder={`Anything ${agentName} should know before it builds`}
-              value={note}
-              onChange={(next) => change({ note: next, noting: true })}
-              // A note that was written goes along with an approval, too: it stays in sight.
-              opener={asking || noting || words ? undefined : `Add a note for ${agentName}`}
-              onOpen={() => change({ noting: true })}
-            />
-          </dd>
         </dl>
       )}
-      {wrong}
+      {!folded && (
+        <NoteField
+          label={asking ? "What should change?" : `A note for ${agentName}`}
+          rows={3}
+          placeholder={`Anything ${agentName} should know before it builds`}
+          value={note}
+          onChange={(next) => change({ note: next, noting: true })}
+          // A note that was written goes along with an approval, too: it stays in sight.
+          opener={asking || noting || words ? undefined : `Add a note for ${agentName}`}
+          onOpen={() => change({ noting: true })}
+        />
+      )}
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
       {!folded && (
         <>
           <div className="answers">

@@ -3,7 +3,7 @@ import type { Run } from "../../../shared/workflows/run";
 import { qm } from "../../ui/qm";
 import { useDraft } from "./drafts";
 import { GateCard, gistOf, Markdown } from "./GateCard";
-import { NoteField } from "./NoteField";
+import { NoteField, toField } from "./NoteField";
 import { useAnswer } from "./useAnswer";
 
 export interface StepCardProps {
@@ -66,7 +66,11 @@ export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
       title={step.name}
       gist={gistOf(step.brief) || sentence}
       commentable
-      locked={asking}
+      note={
+        asking && (
+          <NoteField label="What should change?" rows={3} value={note} onChange={(next) => change({ note: next })} />
+        )
+      }
       error={error}
       answers={(comment) =>
         asking ? (
@@ -93,7 +97,15 @@ export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
             >
               {yes}
             </button>
-            <button type="button" className="btn" disabled={busy} onClick={() => change({ asking: true })}>
+            <button
+              type="button"
+              className="btn"
+              disabled={busy}
+              onClick={(event) => {
+                change({ asking: true });
+                toField(event);
+              }}
+            >
               {no}
             </button>
             {step.kind === "pr" && (
@@ -123,9 +135,6 @@ export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
       }
     >
       <StepBody run={run} step={step} sentence={sentence} />
-      {asking && (
-        <NoteField label="What should change?" rows={3} value={note} onChange={(next) => change({ note: next })} />
-      )}
     </GateCard>
   );
 }
