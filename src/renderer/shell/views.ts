@@ -9,6 +9,7 @@ import { memory } from "../memory/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
+import { settings } from "../settings/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
@@ -31,4 +32,5 @@ export const VIEWS: readonly View[] = [
   switcher,
   palette,
   shortcuts,
+  settings,
 ];
