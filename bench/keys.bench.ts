@@ -21,6 +21,10 @@ export default async function measure(): Promise<Figure[]> {
   const env = claudeHome(join(home, "person"), model.url, [project]);
   const app = await startApp(home, { ...env, QM_CLAUDE_BIN: program, QM_NO_SETUP: "1" });
   try {
+    // What the office costs to draw is another benchmark's matter.
+    await app.page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
+    await app.page.reload();
+    await app.page.waitForSelector("#root > *", { state: "attached" });
     const { id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
     await app.ask(async (qm, id, { cols, rows }) => qm.ptyResize(id, cols, rows), id, SIZE);
     for (let text = ""; !text.includes("manual mode"); await new Promise((resolve) => setTimeout(resolve, 100))) {

@@ -94,6 +94,31 @@ test("growing rows keep the end in sight; only the reader leaves it", async () =
   expect(await page.getByRole("button", { name: "Latest" }).count()).toBe(0);
 });
 
+test("what is being read stays, however much comes, and the smallest turn of the wheel leaves the end", async () => {
+  const log = page.locator(".chat-log");
+  await log.hover();
+  // Replies arrive all the time: each brings the end back into sight, unless somebody just leaves it.
+  const talking = page.evaluate(async () => {
+    const { stage } = window as unknown as Held;
+    for (let i = 0; i < 60; i++) {
+      const item = { kind: "assistant" as const, id: `steady-${i}`, at: Date.now(), text: `Steady ${i}` };
+      stage.push("chat-items", "agent-0", "session-0", [item]);
+      await new Promise((resolve) => setTimeout(resolve, 16));
+    }
+  });
+  await page.waitForTimeout(200);
+  await page.mouse.wheel(0, -12);
+  await talking;
+  await page.getByRole("button", { name: "Latest" }).waitFor();
+  const first = (await log.locator(".rows [data-row]").first().getAttribute("data-row"))!;
+  for (let i = 0; i < 150; i++) await says(`Later ${i}`);
+  await page.getByText("Later 149").waitFor({ state: "attached" });
+  expect(await log.locator(`[data-row="${first}"]`).count()).toBe(1);
+  await page.getByRole("button", { name: "Latest" }).click();
+  await says("and the last one");
+  await soon(() => log.locator(`[data-row="${first}"]`).count()).toBe(0);
+});
+
 test("a hidden chat keeps its place and its draft, and hears what was said meanwhile", async () => {
   await page.keyboard.type("half a th");
   await page.locator(".chat-log").hover();
@@ -288,6 +313,25 @@ test("a message that is begun when a question has just come answers nothing", as
   await page.keyboard.type("/fix it 2 ");
   await soon(box).toBe("/fix it 2 ");
   expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
+});
+
+test("a message that is begun after an answer, or with nothing in the keyboard's way, goes into the box", async () => {
+  const need = { kind: "trust", path: "/home/kim/shop" };
+  await live({ activity: "waiting", need });
+  await page.locator(".need-panel").waitFor();
+  await page.waitForTimeout(600);
+  await page
+    .getByRole("button", { name: /^Trust|^Yes/ })
+    .first()
+    .click();
+  await live({ activity: "idle", need: undefined });
+  await page.locator(".need-panel").waitFor({ state: "detached" });
+  await page.waitForTimeout(100);
+  await page.keyboard.type("and then 2 more");
+  await soon(box).toBe("and then 2 more");
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await page.keyboard.type("s");
+  await soon(box).toBe("and then 2 mores");
 });
 
 test("a double click selects the word under it, though its line then shows its markers", async () => {

@@ -45,10 +45,19 @@ export function ChatView(props: ChatViewProps) {
   const { all, found, rows } = useRows(state, props.own, working);
   const search = useSearch();
   const searching = search.searched !== "";
-  const { drawn, hidden, setShown, showEarlier } = useWindow(talk, more, rows, searching);
+  const atEnd = useRef<() => boolean>(() => true);
+  const { drawn, hidden, setShown, showEarlier } = useWindow({
+    talk,
+    more,
+    rows,
+    whole: searching,
+    atEnd: () => atEnd.current(),
+  });
 
   const earlier = () => void showEarlier(() => follow.holdPlace());
   const follow = useFollow(log, flow, visible, () => !searching && earlier());
+  atEnd.current = follow.follows;
+  useEffect(() => talk.readBy(() => !atEnd.current()), [talk]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may have come in above what is being read
   useLayoutEffect(() => follow.keepPlace(), [drawn]);
   const [lost, forgetLost] = useJumpTo({

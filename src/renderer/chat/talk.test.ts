@@ -87,6 +87,19 @@ test("keeps what was fetched from before besides the newest 800", async () => {
   expect([held.length, held[0]!.id, held.at(-1)!.id]).toEqual([900, "1", "new"]);
 });
 
+test("what somebody reads stays, however much is said meanwhile", async () => {
+  items = Array.from({ length: 800 }, (_, i) => user(`${i}`, `${i}`, i));
+  talk.onReset();
+  await settle();
+  const first = () => talk.state.getState().items[0]!.id;
+  const leave = talk.readBy(() => true);
+  talk.onItems("s", [user("new", "new")]);
+  expect(first()).toBe("0");
+  leave();
+  talk.onItems("s", [user("newer", "newer")]);
+  expect(first()).toBe("2");
+});
+
 describe("a message", () => {
   test("shows at once, and once when it is saved", async () => {
     const sending = talk.send("go on", false);

@@ -16,6 +16,8 @@ const STOPPING_MS = 8_000;
 export const PENDING_MS = 20_000;
 /** Items kept, besides older ones that were asked for. */
 const KEPT = 800;
+/** Items kept while somebody reads what was said before. */
+const KEPT_READING = 5_000;
 
 /** A message that an interrupt gave back: what was saved of it isn't shown. The same words said before or after are. */
 interface Gone {
@@ -77,6 +79,8 @@ export interface Talk {
   open(): void;
   /** No view is left. */
   close(): void;
+  /** A view tells whether somebody reads back in it, who keeps what is being read. Returns what ends it. */
+  readBy(isReading: () => boolean): () => void;
   /** The next older part; how many items came. `before` runs right before they show. */
   earlier(before?: () => void): Promise<number>;
   /** Fails with the refusal when the message did not reach the agent. */
@@ -133,6 +137,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     idleAt: 0,
   }));
   const { getState: now, setState: set } = state;
+  const readers = new Set<() => boolean>();
   let asked = false;
   let session = "";
   let extra = 0;
@@ -223,6 +228,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     close() {
       asked = false;
       set(NOTHING);
+    },
+    readBy(isReading) {
+      readers.add(isReading);
+      return () => void readers.delete(isReading);
     },
     async earlier(before) {
       const held = now().items.length;
@@ -328,7 +337,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         // An answer that came sooner than the word that it works.
         const answered = items.some((item) => item.kind === "assistant");
         return {
-          items: all.slice(-(KEPT + extra)),
+          items: all.slice(-([...readers].some((isReading) => isReading()) ? KEPT_READING : KEPT) - extra),
           sent: withoutTaken(before.sent, items),
           eagerAt: answered ? 0 : before.eagerAt,
         };

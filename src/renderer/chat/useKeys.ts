@@ -1,11 +1,16 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
-import { jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
+import { jumpsToLatest, matches, typingIn, WRITES } from "../ui/shortcuts";
 import { covered } from "./keepKeyboard";
 import type { Follow } from "./log/useFollow";
 import { fromView, lastJump, neighbour, show } from "./log/userJump";
 import type { Search } from "./log/useSearch";
 
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
+
+const writes = (event: globalThis.KeyboardEvent) =>
+  WRITES.test(event.key) &&
+  !(event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented) &&
+  !typingIn(document.activeElement);
 
 interface Keys {
   chat: RefObject<HTMLElement | null>;
@@ -25,6 +30,10 @@ export function useKeys({ chat, log, visible, follow, search, onEsc }: Keys) {
     if (!visible) return;
     const onKey = (event: globalThis.KeyboardEvent) => {
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
+      // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
+      if ((inside || event.target === document.body) && writes(event) && !covered()) {
+        chat.current?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
+      }
       if (inside || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
       event.preventDefault();
       toLatest.current();

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { select } from "../state/agentActions";
 import { agentOf, agentsHere, useCurrent, useTeam } from "../state/agents";
@@ -23,8 +24,13 @@ declare module "../state/open" {
   }
 }
 
+/** No chat hears them yet. */
+const REMOTE_COMMANDS = false;
+
 function Commands({ onClose }: { onClose(): void }) {
   const agent = useCurrent();
+  // That shell gets the keyboard back, or the person's next command would go to the agent.
+  const [fromShell] = useState(() => document.activeElement?.closest("#terminal-drawer .xterm") != null);
   const remote = useHeld(({ remotes }) => remotes[agent?.id ?? ""]);
   const provider = agent?.provider ?? DEFAULT_PROVIDER;
   const canRemote = useProjects(
@@ -35,10 +41,10 @@ function Commands({ onClose }: { onClose(): void }) {
     <Palette
       agentId={agent.id}
       agentName={agent.name}
-      remote={canRemote ? (remote ?? { state: "off" }) : undefined}
+      remote={REMOTE_COMMANDS && canRemote ? (remote ?? { state: "off" }) : undefined}
       onClose={() => {
         onClose();
-        takeFocus();
+        if (!fromShell) takeFocus();
       }}
       onRun={(name, args) => run(() => qm.runCommand(agent.id, name, args))}
     />

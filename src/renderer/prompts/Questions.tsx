@@ -6,7 +6,7 @@ import { typingIn } from "../ui/shortcuts";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
 import { NotAnswered } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
-import { READ_MS, WRITES } from "./useReadFirst";
+import { READ_MS } from "./useReadFirst";
 
 interface QuestionsProps {
   questions: readonly AskQuestion[];
@@ -198,11 +198,6 @@ export function Questions(props: QuestionsProps) {
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.target instanceof HTMLInputElement || event.metaKey || event.ctrlKey || event.altKey) return;
-    if (WRITES.test(event.key)) {
-      // Whoever writes a message hasn't seen that this took the keyboard: the next Space and Enter would answer it.
-      box.current?.closest(".chat")?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
-      return;
-    }
     // A pressed row keeps the focus while the cursor moves on.
     const onButton = event.target instanceof HTMLButtonElement && !event.target.matches(".row");
     const digit = /^[1-9]$/.test(event.key) ? Number(event.key) : 0;

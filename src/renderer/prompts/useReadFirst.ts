@@ -6,13 +6,10 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { typingIn } from "../ui/shortcuts";
+import { typingIn, WRITES } from "../ui/shortcuts";
 
 /** The keys that choose or confirm. */
 const ANSWERS = /^(?:Enter| |\d)$/;
-/** The keys that only write. */
-export const WRITES = /^[^\d\s]$/u;
-
 /** Nobody reads a prompt faster than this. */
 export const READ_MS = 500;
 

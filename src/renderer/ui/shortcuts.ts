@@ -48,6 +48,9 @@ export function typingIn(target: EventTarget | null | undefined): boolean {
   return target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null;
 }
 
+/** The keys that only write: no prompt takes them for an answer. */
+export const WRITES = /^(?:[^\d\s]|Dead|Process)$/u;
+
 export function jumpsToLatest(press: KeyPress, target: EventTarget | null | undefined): boolean {
   return matches(press, "latest") || (matches(press, "latest-away") && !typingIn(target));
 }

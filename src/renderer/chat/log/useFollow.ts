@@ -37,12 +37,20 @@ export function useFollow(
   /** Where it was scrolled to last to keep the end in sight. */
   const pinned = useRef(-1);
   const reading = useRef<{ element: Element; top: number }>(undefined);
+  /** The wheel was turned up just now: what grows until the page has scrolled must not take the turn back. */
+  const leaving = useRef(false);
   const top = useRef(onTop);
   top.current = onTop;
 
   const pin = useCallback(() => {
     const element = log.current;
-    if (!stick.current || !element) return;
+    if (!element || leaving.current) return;
+    if (!stick.current) {
+      // What grew may have taken the end out of sight.
+      const { scrollTop, scrollHeight, clientHeight } = element;
+      setAway((before) => before || (clientHeight > 0 && scrollHeight - scrollTop - clientHeight >= NEAR_PX));
+      return;
+    }
     element.scrollTop = element.scrollHeight;
     pinned.current = element.scrollTop;
   }, [log]);
@@ -63,6 +71,18 @@ export function useFollow(
     let jumping = false;
     const reader = () => {
       readerAt.current = performance.now();
+    };
+    let leave: ReturnType<typeof setTimeout> | undefined;
+    const onWheel = (event: WheelEvent) => {
+      reader();
+      if (event.deltaY >= 0 || !stick.current) return;
+      leaving.current = true;
+      clearTimeout(leave);
+      // It may have turned something inside instead.
+      leave = setTimeout(() => {
+        leaving.current = false;
+        requestAnimationFrame(pin);
+      }, READER_MS);
     };
     const onPress = () => {
       held = true;
@@ -94,9 +114,9 @@ export function useFollow(
     const onSettled = () => {
       jumping = false;
     };
-    const heard: [EventTarget, string, () => void][] = [
+    const heard: [EventTarget, string, (event: never) => void][] = [
       [element, "scroll", onScroll],
-      [element, "wheel", reader],
+      [element, "wheel", onWheel],
       [element, "touchmove", reader],
       [element, "pointerdown", onPress],
       [window, "pointerup", onRelease],
@@ -104,11 +124,14 @@ export function useFollow(
       [element, JUMPED, onJump],
       [element, SETTLED, onSettled],
     ];
-    for (const [target, name, listener] of heard) target.addEventListener(name, listener, { passive: true });
+    for (const [target, name, listener] of heard)
+      target.addEventListener(name, listener as EventListener, { passive: true });
     return () => {
-      for (const [target, name, listener] of heard) target.removeEventListener(name, listener);
+      clearTimeout(leave);
+      leaving.current = false;
+      for (const [target, name, listener] of heard) target.removeEventListener(name, listener as EventListener);
     };
-  }, [log]);
+  }, [log, pin]);
 
   return useMemo(
     () => ({

@@ -21,25 +21,43 @@ const ABOVE = 5;
 const EXCERPT = 60;
 const FLASH_MS = 2400;
 
-/** Which of the newest rows are drawn, or with `whole` all of them, and how more of them come. */
-export function useWindow(talk: Talk, more: boolean, rows: readonly ChatRow[], whole: boolean) {
+interface Drawn {
+  talk: Talk;
+  more: boolean;
+  rows: readonly ChatRow[];
+  /** All of them. */
+  whole: boolean;
+  /** The end is being read, and old rows may go as new ones come. */
+  atEnd(): boolean;
+}
+
+/** Which of the newest rows are drawn, and how more of them come. */
+export function useWindow({ talk, more, rows, whole, atEnd }: Drawn) {
   const [shown, setShown] = useState(WINDOW);
   const [cut] = useState(() => chunker());
   const chunks = useMemo(() => cut(rows), [cut, rows]);
-  const drawn = useMemo(() => (whole ? chunks : newest(chunks, shown)), [chunks, whole, shown]);
+  const first = useRef<string>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: where the reader is matters when rows change
+  const drawn = useMemo(() => {
+    if (whole) return chunks;
+    const enough = newest(chunks, shown);
+    const from = atEnd() ? -1 : chunks.findIndex(({ id }) => id === first.current);
+    const kept = from >= 0 && chunks.length - from > enough.length ? chunks.slice(from) : enough;
+    first.current = kept[0]?.id;
+    return kept;
+  }, [chunks, whole, shown]);
   const hidden = useMemo(() => rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0), [rows, drawn]);
 
   const asking = useRef(false);
-  const left = rows.length - shown;
-  const now = useRef({ left, more });
-  now.current = { left, more };
+  const now = useRef({ hidden, count: rows.length, more });
+  now.current = { hidden, count: rows.length, more };
 
   /** `hold` notes what is being read, right before rows come in above it. */
   const showEarlier = useCallback(
     async (hold: () => void): Promise<void> => {
-      if (now.current.left > 0) {
+      if (now.current.hidden > 0) {
         hold();
-        setShown((before) => before + WINDOW);
+        setShown((before) => Math.max(before, now.current.count - now.current.hidden) + WINDOW);
         return;
       }
       if (!now.current.more || asking.current) return;

@@ -14,7 +14,7 @@ const ATTRIBUTES =
   lang mathvariant open reversed rowspan scope src start title type value width`.split(/\s+/);
 
 /** The classes that Markdown itself makes: another one would take on the look, or the meaning, of a part of the app. */
-const CLASS = /^(?:language-\S+|markdown-alert(?:-[a-z]+)?|footnotes|sr-only|formula)$/;
+const CLASS = /^(?:language-\S+|markdown-alert(?:-[a-z]+)?|footnotes|sr-only)$/;
 
 const allowed = new Set(TAGS);
 

@@ -20,6 +20,8 @@ const MATH = /(?:^|\s)(\${1,2})(?![\s$])[^$\n]+\1(?=[\s?!.,:]|$)|^\$\$?\n/m;
 /** What typesets formulas: a heavy library that comes with the first of them. */
 let math: MarkedExtension | undefined;
 let formulas: string[] = [];
+/** Stands for a formula where no reply can name one: a large one repeated a hundred times would hold up the page. */
+const FORMULA = `formula-${crypto.randomUUID()}-`;
 
 const make = (...more: MarkedExtension[]) =>
   new Marked(
@@ -44,7 +46,7 @@ export const lacksMath = (text: string): boolean => !math && MATH.test(text);
 export async function loadMath(): Promise<void> {
   const { mathExtension } = await import("./math");
   if (math) return;
-  math = mathExtension((html) => `<span class="formula">${formulas.push(html) - 1}</span>`);
+  math = mathExtension((html) => `${FORMULA}${formulas.push(html) - 1};`);
   parsers = makeParsers();
   drawn.clear();
 }
@@ -53,7 +55,7 @@ function toHtml(text: string): string {
   formulas = [];
   const parser = (MATH.test(text) && parsers.math) || parsers.plain;
   return shapeReply(clean(parser.parse(text, { async: false })))
-    .replace(/<span class="formula">(\d+)<\/span>/g, (_all, place: string) => formulas[Number(place)] ?? "")
+    .replace(new RegExp(`${FORMULA}(\\d+);`, "g"), (_all, place: string) => formulas[Number(place)]!)
     .replace(/<table>[\s\S]*?<\/table>/g, (table) => `<div class="table-wrap">${table}</div>`);
 }
 

@@ -16,6 +16,7 @@ export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
 export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 /** Signs that there is more of what is open than the terminal shows. */
 const CUT = /^\s*[↑↓] \d+ more(?: lines?\b.*)?$|\+\d+ more options$|\s{2}↓$/;
+export const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable)\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
 /** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */
@@ -90,15 +91,17 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
   const rule = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
   const rows = lines.slice(rule + 1);
   const first = rows.find((row) => !isBlank(row));
+  // At its start the program draws dialogs that are longer than the terminal.
+  const topless = rule < 0 && DIALOG_HINT.test(rows.findLast((row) => !isBlank(row)) ?? "");
   // A box whose lower rule is still to be drawn is no panel.
-  if (rule < 0 || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
+  if ((rule < 0 && !topless) || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
   return { from: rule + 1, rows };
 }
 
 /** The terminal is too small for what is open. */
 export const isCut = (screen: string): boolean => {
   const lines = linesOf(screen);
-  return !inputBox(lines) && lines.some((line) => CUT.test(line));
+  return !inputBox(lines) && (panel(lines)?.from === 0 || lines.some((line) => CUT.test(line)));
 };
 
 /** The footer below the input box; without a box the last lines of the screen. */

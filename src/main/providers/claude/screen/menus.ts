@@ -2,14 +2,25 @@
 import type { PlanMenu, ScreenMenu } from "../../provider";
 import { firstRunScreen } from "./firstRun";
 import { addDirPrompt, trustPrompt } from "./folders";
-import { bare, boxBelow, CURSOR_ON_OPTION, inputBox, isBlank, isRule, linesOf, OPTION, panel, SCROLLED } from "./lines";
+import {
+  bare,
+  boxBelow,
+  CURSOR_ON_OPTION,
+  DIALOG_HINT,
+  inputBox,
+  isBlank,
+  isRule,
+  linesOf,
+  OPTION,
+  panel,
+  SCROLLED,
+} from "./lines";
 import { rewinding, rewindOpen } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
 
 /** Drawn below a numbered run, these show that the run belongs to the conversation. */
 const CONVERSATION = /^\s*[●⏺✱✻✽❯∷]/;
 const KEY_HINT = /\b(?:esc|enter)\b/i;
-const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable)\b/i;
 /** A line under an option that names a key and is no part of its label. */
 const KEY_NOTE = /^(?:shift\+tab|tab|enter|esc|ctrl\+\w) to /i;
 

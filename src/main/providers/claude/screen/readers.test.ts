@@ -187,7 +187,11 @@ const expected: Record<string, object> = {
     offered: any,
     folder: { path: "/usr/share", highlighted: "no" },
   },
-  "narrow: question, cut off": { menu: true, ask: expect.objectContaining({ kind: "question", cursor: 1 }) },
+  "narrow: question, cut off": {
+    menu: true,
+    offered: any,
+    ask: expect.objectContaining({ kind: "question", cursor: 1 }),
+  },
   "narrow: ticks, words typed": { menu: true, ask: expect.objectContaining({ cursor: 5, multi: true }) },
   "narrow: questions, a bar of two lines": {
     menu: true,
@@ -202,6 +206,7 @@ const expected: Record<string, object> = {
     "Summarize up to here",
     "Never mind",
   ),
+  "narrow: bypass warning, cut off": offered(expect.any(String), "No, exit", "Yes, I accept"),
   "narrow: rewinding": { working: true },
   "narrow: nothing to rewind, below a notice": { menu: true },
   "narrow: third side question": {
