@@ -90,7 +90,11 @@ export function createAgents(given: AgentsDeps): Agents {
   const mailbox = createMailbox({
     agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
-    notify: (message) => push("agent-message", message),
+    notify(message) {
+      const two = [roster.byId(message.fromId)?.record, roster.byId(message.toId)?.record];
+      const subagents = two.flatMap((record) => (record?.parent ? [[record.id, record.name]] : []));
+      push("agent-message", subagents.length ? { ...message, subagents: Object.fromEntries(subagents) } : message);
+    },
   });
   const sources = new Map<string, EventHandle>();
   const deps: AgentsParts = {

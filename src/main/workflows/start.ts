@@ -27,6 +27,7 @@ import { auditRequests } from "./auditRequests";
 import { checkRequests } from "./checkRequests";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
+import { joinGit } from "./git";
 import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
@@ -116,9 +117,17 @@ export function startWorkflows(app: Needs) {
   });
 
   const held = createHeldMerges();
-  dispatch.handle(landingRequests({ workflows, held, push }));
-  const askForPr = () => {};
-  const tell = agents.mailbox.fromOffice;
+  const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  const git = joinGit({
+    ...{ home, workflows, held, services, push, byId, say },
+    environment: environment.whole,
+    onEnd: quit.onEnd,
+    review: (agent, head) => followUp.startAudit(agent, head),
+    hint: (id) => gates.hint(id),
+  });
+  const { askForPr } = git;
+  office.offer({ hook: git.hook });
+  dispatch.handle(landingRequests({ workflows, held, push, nudge: git.nudge }));
   const changed = () => push("workflows");
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const isRemote = (id: string) => !!byId(id)?.options?.remote;

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { HandoffKind } from "../../../shared/agents";
 import { type Handoff, parseHandoff } from "../../../shared/handoff";
 import type { AgentMail } from "../../../shared/mail";
+import { parseSubagentPrompt } from "../../../shared/subagents";
 import { subagentsOf } from "../../state/subagentRecords";
 import { OutlineIcon } from "../../ui/Icons";
 import { WaveIcon } from "../cards/mail/WaveIcon";
@@ -72,6 +73,8 @@ export function AgentMailCard(props: AgentMailCardProps) {
 export function MailRow({ mail: { from, body, expectsReply, broadcast } }: { mail: AgentMail }) {
   const handoff = parseHandoff(body);
   if (handoff) return <HandoffCard who={from} handoff={handoff} body={body} />;
+  const task = parseSubagentPrompt(body);
+  if (task) return <AgentMailCard from={from} body={task} expectsReply={false} label="Task from" tag="Task" />;
   if (!broadcast) return <AgentMailCard from={from} body={body} expectsReply={expectsReply} />;
   const others = broadcast.also.length ? `also sent to: ${broadcast.also.join(", ")}` : "sent to you only";
   return (
