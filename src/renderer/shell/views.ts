@@ -13,12 +13,14 @@ import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 import { traces } from "../traces/entry";
+import { workflows } from "../workflows/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
   hire,
   subagents,
   handoff,
+  workflows,
   chat,
   agentTerminals,
   code,

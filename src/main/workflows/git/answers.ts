@@ -8,6 +8,7 @@ import type { HookAnswer } from "../../office/options";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { type Checkout, createPlaces, real } from "./checkout";
+import { syncOutgoing } from "./commitLog";
 import {
   branchOf,
   filesBetween,
@@ -153,7 +154,8 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout || !branch) return null;
     const { top } = place.checkout;
-    const [head] = await Promise.all([branchHead(top, branch), deps.attachCommits(agent)]);
+    const attached = agent.branch ? deps.attachCommits(agent) : syncOutgoing(workflows, agent);
+    const [head] = await Promise.all([branchHead(top, branch), attached]);
     if (lands !== "pr") {
       // The other end of a push into the same repository asks nobody.
       const home = agent.branch && (await isHome(agent, place.checkout, payload));

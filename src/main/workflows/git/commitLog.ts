@@ -22,15 +22,22 @@ export function parseCommitLog(output: string): LoggedCommit[] {
   });
 }
 
+type Log = Pick<Workflows, "deps" | "mine" | "commit">;
+
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
-export async function syncRunCommits(
-  workflows: Pick<Workflows, "deps" | "mine" | "commit">,
-  { id, cwd, branch, base }: AgentRecord,
-): Promise<void> {
+export async function syncRunCommits(workflows: Log, agent: AgentRecord): Promise<void> {
+  const { id, cwd, branch, base } = agent;
   if (!branch || !base || (!workflows.deps.enabled() && workflows.mine(id).length === 0)) return;
+  const from = await revision(cwd, base).catch(() => null);
+  if (from) await attach(workflows, agent, [`${from}..refs/heads/${branch}`]);
+}
+
+/** The same for an agent in the project's own folder, where only a push tells which commits are new. */
+export const syncOutgoing = (workflows: Log, agent: AgentRecord): Promise<void> =>
+  attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
+
+async function attach(workflows: Log, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
   const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
-  const output = await revision(cwd, base)
-    .then((from) => raw(cwd, ...log, `${from}..refs/heads/${branch}`, "--"))
-    .catch(() => "");
+  const output = await raw(cwd, ...log, ...range, "--").catch(() => "");
   for (const { sha, at, subject } of parseCommitLog(output)) workflows.commit(id, sha, subject, at);
 }

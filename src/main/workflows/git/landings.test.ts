@@ -127,3 +127,14 @@ test("a landing that waits for the review of the branch has it begun", async () 
   expect(await type(`${commit()} && cd ${project.dir} && git merge -q qm/fox`)).toContain("The review has not run");
   expect(reviewed).toEqual([head()]);
 });
+
+test("in the project's own folder, too, a commit doesn't go out on an earlier approval", async () => {
+  const { engine, type } = await agentWithGit({ workflow: PUSH, inPlace: true });
+  const run = engine.begin("fox", "Door");
+  engine.stepDone("fox", "build");
+  engine.approveStep(run, "pr", "approved");
+  expect(await type(`${commit()} && git push -q origin main`)).toBe(PUSH_HELD);
+  engine.approveStep(run, "pr", "approved");
+  expect(await type("git push -q origin main")).toBe("");
+  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
+});
