@@ -14,6 +14,7 @@ import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 import { traces } from "../traces/entry";
+import { workflows } from "../workflows/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
@@ -21,6 +22,7 @@ export const VIEWS: readonly View[] = [
   subagents,
   handoff,
   office,
+  workflows,
   chat,
   agentTerminals,
   code,
