@@ -45,6 +45,8 @@ export default async function measure(): Promise<Figure[]> {
           workflows.stepDone("agent-1", "build");
           workflows.currentStep("agent-1");
           workflows.reopenStep("agent-1", "build", "More work");
+          workflows.commitBlock("agent-1", folder, []);
+          workflows.landingHold("agent-1", "head");
         }
       });
       times.ours.push(reports / REPORTS);
@@ -52,7 +54,7 @@ export default async function measure(): Promise<Figure[]> {
     const [ours, theirs] = [median(times.ours), median(times.theirs)];
     return [
       {
-        name: "a step reported and put back, with 100,000 events in the log / reading and parsing that log",
+        name: "a step reported and put back and the next hold, with 100,000 events in the log / reading and parsing that log",
         ratio: ours / theirs,
         limit: 0.1,
         detail: `${ours.toFixed(2)} ms, the log ${theirs.toFixed(0)} ms`,

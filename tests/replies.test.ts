@@ -101,6 +101,14 @@ test("an endless line is text, and the page stays quick", async () => {
   expect(await box().getByText("Show all 2,000,000 characters").isVisible()).toBe(true);
 });
 
+test("a formula stands where it was written, however often a reply names its place", async () => {
+  await draw(
+    `$${"x+".repeat(500)}y$ and ${'<span class="formula">0</span><span class="formula">1</span> '.repeat(100)}`,
+  );
+  await page.locator(".katex").first().waitFor();
+  expect(await page.locator(".katex").count()).toBe(1);
+});
+
 test("a reply that grows keeps what is drawn", async () => {
   await draw("One `a`.\n\n```ts\nconst a = 1;\n```");
   await page.evaluate(() => Object.assign(document.querySelector(".md pre")!, { kept: true }));

@@ -45,6 +45,25 @@ test("the keyboard alone reaches every part of the window", async () => {
   expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
 });
 
+test("the keyboard comes back from the palette to the shell that had it, else to the message", async () => {
+  page = await stage.open("window/terminals");
+  const palette = page.locator("dialog.palette input:focus");
+  const shell = page.locator("#terminal-drawer .xterm textarea:focus");
+  await page.locator("#terminal-drawer .xterm-screen").first().click();
+  await shell.waitFor();
+  await page.keyboard.press("Control+k");
+  await palette.waitFor();
+  await page.keyboard.press("Escape");
+  await shell.waitFor();
+  await page.waitForTimeout(200);
+  expect(await shell.count()).toBe(1);
+  await page.getByRole("tab", { name: "Chat" }).focus();
+  await page.keyboard.press("Control+k");
+  await palette.waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator(".composer .cm-content:focus").waitFor();
+});
+
 test("of several open dialogs Esc closes the innermost, and one that is opened again comes to the front", async () => {
   page = await stage.open("window/three");
   await page.getByRole("button", { name: "+ Agent" }).click();

@@ -156,4 +156,6 @@ export interface MailMessage {
   at: number;
   broadcast?: string;
   reason?: string;
+  /** The names of those two that are subagents, by their ids: no window lists them. */
+  subagents?: Record<string, string>;
 }

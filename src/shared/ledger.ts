@@ -44,3 +44,9 @@ const LIMIT_EVERY_MS = 1_800_000;
 export function limitDue(last: { t: number; pct: number } | undefined, now: number, pct: number): boolean {
   return !last || now - last.t >= LIMIT_EVERY_MS || Math.abs(pct - last.pct) >= 2;
 }
+
+/** Monday 00:00, local time, of the week that holds that moment. */
+export function weekStartOf(t: number): number {
+  const day = new Date(t);
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() - ((day.getDay() + 6) % 7)).getTime();
+}

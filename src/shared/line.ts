@@ -30,6 +30,8 @@ export interface PageLine {
 
 const LOST = "The connection to the app was lost.";
 const RETRY_MS = 300;
+/** The page hears it from its own line: what the main process told while there was no connection has gone by. */
+const BACK = "reconnected";
 
 /** Connects the page with the main process, and again whenever the connection breaks. */
 export function openLine(scope: object = globalThis): PageLine {
@@ -41,7 +43,18 @@ export function openLine(scope: object = globalThis): PageLine {
   const answers = new Map<string, (...args: never[]) => unknown>();
   let peer: Peer;
 
-  const connect = () => {
+  const tell = (channel: string, args: unknown[]) => {
+    for (const listener of [...(listeners.get(channel) ?? [])]) {
+      try {
+        listener(...(args as never[]));
+      } catch (error) {
+        // One view's fault must not keep the push from the others.
+        console.error(error);
+      }
+    }
+  };
+
+  const connect = (again = false) => {
     const socket = hook.connect();
     socket.binaryType = "arraybuffer";
     let waiting: Frame[] | undefined = [];
@@ -52,27 +65,19 @@ export function openLine(scope: object = globalThis): PageLine {
         if (!answer) throw new Error(`The page has no answer on ${channel}.`);
         return answer(...(args as never[]));
       },
-      onTell(channel, args) {
-        for (const listener of [...(listeners.get(channel) ?? [])]) {
-          try {
-            listener(...(args as never[]));
-          } catch (error) {
-            // One view's fault must not keep the push from the others.
-            console.error(error);
-          }
-        }
-      },
+      onTell: tell,
     });
     peer = mine;
     socket.onopen = () => {
       for (const frame of waiting ?? []) socket.send(frame);
       waiting = undefined;
+      if (again) tell(BACK, []);
     };
     socket.onmessage = ({ data }: { data: string | ArrayBuffer }) =>
       mine.receive(typeof data === "string" ? data : new Uint8Array(data));
     socket.onclose = () => {
       mine.drop(LOST);
-      setTimeout(connect, RETRY_MS);
+      setTimeout(connect, RETRY_MS, true);
     };
   };
   connect();

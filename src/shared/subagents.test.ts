@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { SubagentInfo } from "./chat";
 import { modelLabel } from "./models";
-import { resumedUnseen, staleInterns } from "./subagents";
+import { parseSubagentPrompt, resumedUnseen, staleInterns, subagentPrompt } from "./subagents";
 
 const NOW = 10_000_000;
 const info = (agentId: string, more: Partial<SubagentInfo> = {}) =>
@@ -40,3 +40,12 @@ test.each([
   ["claude-3-5-sonnet-20241022", "claude-3-5-sonnet-20241022"],
   ["", ""],
 ])("%s reads as %s", (id, label) => expect(modelLabel(id)).toBe(label));
+
+test("a subagent's task is read back out of what it was told", () => {
+  const task = "Test it.\n\nYou work on your own branch, I think.";
+  expect(["qm/ada", null].map((branch) => parseSubagentPrompt(subagentPrompt("bob", task, branch)))).toEqual([
+    task,
+    task,
+  ]);
+  expect(parseSubagentPrompt("Look at this")).toBeUndefined();
+});

@@ -37,6 +37,26 @@ export interface SubagentResult {
   note?: string;
 }
 
+const ASKED = " asked you to do this as a subagent:\n\n";
+const OWN_BRANCH = "You work on your own branch, ";
+const SHARED = "You share the folder with the agent that asked,";
+
+/** What a subagent is told first. */
+export function subagentPrompt(parent: string, task: string, branch: string | null): string {
+  const place = branch
+    ? `${OWN_BRANCH}${branch}, in a folder of your own: commit your work there.`
+    : `${SHARED} so only read: do not edit files or change anything.`;
+  const answer = `When you are finished, your final message is your answer to ${parent}: say what you did, what you found, and anything left undone. Keep it short and concrete.`;
+  return `${parent}${ASKED}${task}\n\n${place}\n${answer}`;
+}
+
+/** The task in what a subagent was told first, or undefined for other words. */
+export function parseSubagentPrompt(text: string): string | undefined {
+  const from = text.indexOf(ASKED);
+  const to = Math.max(text.lastIndexOf(`\n\n${OWN_BRANCH}`), text.lastIndexOf(`\n\n${SHARED}`));
+  return from > 0 && to > from && !text.slice(0, from).includes("\n") ? text.slice(from + ASKED.length, to) : undefined;
+}
+
 /** What a call that started or awaited a subagent was answered, or undefined for another text. */
 export function parseSubagentResult(text: string): SubagentResult | undefined {
   try {

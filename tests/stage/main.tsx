@@ -1,4 +1,5 @@
 // Mounts the scene that the address names: "?scene=kit/buttons". Without a name it lists them all.
+import { type ReactNode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { watchDevice } from "../../src/renderer/ui/device";
 import { loadLateViews } from "../../src/renderer/ui/late";
@@ -21,6 +22,15 @@ async function allNames(): Promise<string[]> {
   return all.flat();
 }
 
+/** Its effect is the last of the first drawing: the view hears by then what the scene pushes. */
+function Drawn({ then, children }: { then(): void; children: ReactNode }) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => {
+    then();
+  }, []);
+  return children;
+}
+
 const wanted = new URLSearchParams(location.search).get("scene");
 if (wanted) {
   const [file, name] = wanted.split("/") as [string, string];
@@ -31,12 +41,11 @@ if (wanted) {
   const stage = makeStage(scene.answers ?? {});
   connect(stage.line);
   Object.assign(window, { stage });
-  root.render(scene.view());
-  // Effects of the first drawing have run by then: the view hears what the scene pushes.
-  setTimeout(async () => {
+  const play = async () => {
     await scene.play?.(stage);
     document.documentElement.dataset.ready = "";
-  }, 100);
+  };
+  root.render(<Drawn then={() => setTimeout(play, 100)}>{scene.view()}</Drawn>);
 } else {
   const names = await allNames();
   Object.assign(window, { scenes: names });

@@ -11,6 +11,7 @@ import type {
   TerminalMenu,
 } from "../../shared/events";
 import type { KeyPress } from "../../shared/keys";
+import type { Preferences } from "../../shared/projects";
 import { push, type } from "../kinds";
 
 // What the main process tells the windows.
@@ -40,6 +41,10 @@ export const pushes = {
   "accounts-switch": push("onAccountsSwitch", type<(...args: unknown[]) => void>),
   "select-agent": push("onSelectAgent", type<(id: string) => void>),
   "app-key": push("onAppKey", type<(press: KeyPress) => void>),
+  // The whole record, whichever window changed it.
+  prefs: push("onPrefs", type<(prefs: Preferences) => void>),
+  // The page's own line tells it.
+  reconnected: push("onReconnected", type<() => void>),
   storage: push("onStorage", type<() => void>),
   workflows: push("onWorkflows", type<() => void>),
   landing: push("onLanding", type<() => void>),

@@ -61,7 +61,7 @@ export const workflows = {
   ),
   "workflows:end-run": ask("workflows.endRun", type<(runId: string, why?: string) => void>),
   "workflows:close-step": ask("workflows.closeStep", type<(runId: string, step: string) => void>),
-  "workflows:nudge-push": ask("workflows.nudgePush", type<(runId?: unknown) => unknown>),
+  "workflows:nudge-push": ask("workflows.nudgePush", type<(runId: string) => void>),
   "workflows:definitions": ask("workflows.definitions", type<(project?: string) => WorkflowEntry[]>),
   "workflows:duplicate": ask(
     "workflows.duplicate",

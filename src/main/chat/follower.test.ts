@@ -30,7 +30,7 @@ function setup() {
   };
   const chats = chatFollower({
     push,
-    byId: (id) => (id === "a" ? agent : undefined),
+    byId: (id) => (id === "nobody" ? undefined : agent),
     follow: (_, give) => {
       const tail: Tail = {
         give,
@@ -167,4 +167,22 @@ test("older messages that are fetched while the conversation grows leave no gap,
     chats.forget("a");
     rmSync(folder, { recursive: true });
   }
+});
+
+test("a clone shows what it knows from its source until it has said something itself", async () => {
+  const { agent, chats, tails, pushes, settle } = setup();
+  const clone = { id: "b", sessionId: "s2", forkOf: "s1", cloneOf: "a", hiredAt: 5 } as AgentRecord;
+  chats.follow(agent, false);
+  chats.follow(clone, false);
+  expect(chats.visit("b")).toMatchObject({ items: [], loading: true });
+  tails[0]!.give([...items(0, 2), { ...items(2, 3)[0]!, at: 9 } as ChatItem], true);
+  tails[0]!.readDone();
+  await settle();
+  expect(pushes).toContain("chat-reset s2");
+  // What the source said later is its own.
+  expect(chats.visit("b")).toMatchObject({ loading: false, items: items(0, 2) });
+  tails[1]!.give(items(0, 1), true);
+  expect(ids(chats.visit("b").items)).toEqual(["m0"]);
+  chats.clearNow("b", () => {});
+  expect(chats.visit("b").items).toEqual([]);
 });

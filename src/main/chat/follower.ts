@@ -41,6 +41,8 @@ interface FollowedChat {
   loading: boolean;
   cap: number;
   paused: boolean;
+  /** Whose conversation a clone goes on with, as it was then: its own begins with its first message. */
+  copied?: { from: string; at: number };
 }
 
 const laterOn = (act: () => void, ms: number) => setTimeout(act, ms).unref();
@@ -74,6 +76,7 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       loading: false,
       cap: max,
       paused: false,
+      copied: agent.forkOf && agent.cloneOf ? { from: agent.cloneOf, at: agent.hiredAt ?? Date.now() } : undefined,
       tail: follow(agent, (items, replace) => {
         if (chats.get(id) !== chat || chat.paused) return;
         chat.items = trimImages((replace ? items : [...chat.items, ...items]).slice(-chat.cap));
@@ -83,6 +86,15 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       }),
     };
     return chat;
+  }
+
+  /** What a clone knows before it has said anything itself. */
+  function copiedBy(id: string, { copied, sessionId, items }: FollowedChat) {
+    const source = copied && !items.length ? chats.get(copied.from) : undefined;
+    if (!copied || !source) return undefined;
+    begin(copied.from, source);
+    if (source.loading) void source.tail.ready?.then(() => push("chat-reset", id, sessionId));
+    return { items: source.items.filter(({ at }) => at <= copied.at), loading: source.loading };
   }
 
   return {
@@ -104,7 +116,7 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       if (!chat) return { sessionId: "", items: [], loading: false, more: false, bytes: 0 };
       if (byId(id)) begin(id, chat);
       const { sessionId, items, loading, tail } = chat;
-      return { sessionId, items, loading, more: hasMore(chat), bytes: tail.bytes ?? 0 };
+      return { sessionId, items, loading, more: hasMore(chat), bytes: tail.bytes ?? 0, ...copiedBy(id, chat) };
     },
 
     async earlier(id) {
@@ -127,7 +139,7 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       const chat = chats.get(id);
       if (!chat || !byId(id)) return;
       chat.tail.stop();
-      Object.assign(chat, { items: [], started: false, loading: false, paused: true });
+      Object.assign(chat, { items: [], started: false, loading: false, paused: true, copied: undefined });
       push("chat-reset", id, chat.sessionId);
       later(() => {
         chat.paused = false;

@@ -48,6 +48,8 @@ export interface GitOptions {
   input?: string;
   /** Exit codes that are an answer, not a failure. */
   okCodes?: readonly number[];
+  /** Added to git's environment. */
+  env?: Record<string, string>;
   /** Undoes what a command did before it met a lock: at once, since others go on working while this one waits. */
   undo?: (failure: GitError) => Promise<unknown>;
 }
@@ -58,7 +60,8 @@ const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 
 /** The one way in which the app runs git. */
 export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
-  const start = () => run(gitBin(), args, { ...options, cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES });
+  const env = { ...gitProcessEnv(), ...options?.env };
+  const start = () => run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES });
   return attempt(cwd, args, start, options?.undo);
 }
 

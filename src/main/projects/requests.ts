@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
+import type { Preferences } from "../../shared/projects";
 import type { PreferencesStore } from "../app/preferences";
 import type { IdentityStore } from "./identity";
 import type { Roles } from "./roles";
@@ -14,15 +15,16 @@ export interface ProjectsRequestsDeps {
   roles: Roles;
 }
 
+/** The preferences as windows hold them. */
+export const shownPrefs = (prefs: Preferences): Preferences =>
+  process.env.QM_NO_SETUP ? { ...prefs, setup: { ...prefs.setup, done: true } } : prefs;
+
 /** Preferences, projects, identities and roles. */
 export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
   const { prefs, workspaces, discardAgent, identity, roles } = deps;
   const identityState = async () => ({ identity: identity.get(), logins: await identity.logins() });
   return {
-    "prefs:get": () => {
-      const current = prefs.get();
-      return process.env.QM_NO_SETUP ? { ...current, setup: { ...current.setup, done: true } } : current;
-    },
+    "prefs:get": () => shownPrefs(prefs.get()),
     "prefs:set": (_, patch) => prefs.change(isRecord(patch) ? patch : {}),
 
     "workspaces:get": ({ id }) => workspaces.list(id),

@@ -8,7 +8,7 @@ import { isGitRepo } from "../git/repository";
 import type { ProgramEnvironment } from "../programs/environment";
 import { providerById } from "../providers/registry";
 import { createIdentity } from "./identity";
-import { projectsRequests } from "./requests";
+import { projectsRequests, shownPrefs } from "./requests";
 import { createRoles } from "./roles";
 import { createWorkspaces } from "./workspaces";
 
@@ -37,6 +37,7 @@ export function startProjects({ home, records, environment }: Needs) {
 
 /** Once there are agents, a project can be removed with them. */
 export function openProjects(app: Frame & ReturnType<typeof startProjects> & { agents: Agents }): void {
-  const { dispatch, agents } = app;
+  const { dispatch, agents, prefs, push } = app;
+  prefs.onChange((next) => push("prefs", shownPrefs(next)));
   dispatch.handle(projectsRequests({ ...app, discardAgent: (id) => agents.remove(id, "discard") }));
 }

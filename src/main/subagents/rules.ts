@@ -30,15 +30,6 @@ export function checkSpawn(
   return null;
 }
 
-/** What a subagent is told first. */
-export function subagentPrompt(parent: string, task: string, branch: string | null): string {
-  const place = branch
-    ? `You work on your own branch, ${branch}, in a folder of your own: commit your work there.`
-    : "You share the folder with the agent that asked, so only read: do not edit files or change anything.";
-  const answer = `When you are finished, your final message is your answer to ${parent}: say what you did, what you found, and anything left undone. Keep it short and concrete.`;
-  return `${parent} asked you to do this as a subagent:\n\n${task}\n\n${place}\n${answer}`;
-}
-
 /** Nothing goes on in it any more. A turn that leaves work in the background is followed by another one. */
 export function isThrough({ activity, background, since }: TurnNow, now: number): boolean {
   if (now - since < SETTLE_MS) return false;

@@ -5,10 +5,10 @@ import type { ChatItem, SubagentInfo } from "../../shared/chat";
 import type { Preferences } from "../../shared/projects";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
-import { type SpawnRequest, type SubagentResult, spawnLabel } from "../../shared/subagents";
+import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
 import { progressOf } from "./progress";
-import { checkSpawn, finalReport, isThrough, subagentPrompt } from "./rules";
+import { checkSpawn, finalReport, isThrough } from "./rules";
 
 const POLL_MS = 1_500;
 /** Agent programs wait a minute for a tool; this leaves room for the answer. */

@@ -14,9 +14,11 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
   }
 
   /** The plan lies in the agent's own folder, wherever it works just now. */
-  function isPlanFile(agentId: string, path: string): boolean {
+  function isPlanFile(agentId: string, folder: string, file: string): boolean {
     const cwd = deps.cwd(agentId);
-    return !!cwd && [cwd, realFolder(cwd)].some((own) => isInside(join(own, PLAN_DIR), path));
+    if (!cwd) return false;
+    const path = resolve(cwd, folder, file);
+    return [cwd, realFolder(cwd)].some((own) => isInside(join(own, PLAN_DIR), path));
   }
 
   function editBlock(agentId: string, file: string, folder: string): string | null {
@@ -30,7 +32,7 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
     const { plan, n } = latestRound(run);
     if (plan?.state === "approved" || plan?.state === "released") return null;
     if (!plan && (n > 1 || deps.dial() === "economy")) return null;
-    if (isPlanFile(agentId, resolve(folder, file))) return null;
+    if (isPlanFile(agentId, folder, file)) return null;
     if (!plan) {
       const how = `Write it to ${PLAN_DIR}/plan.md with the read-back block and call plan_submit.`;
       return `Not yet: this office wants your plan approved first. ${how}`;
@@ -43,7 +45,7 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
   return {
     editBlock,
     commitBlock(agentId, folder, files) {
-      const work = files.filter((file) => !isPlanFile(agentId, resolve(folder, file)));
+      const work = files.filter((file) => !isPlanFile(agentId, folder, file));
       if (files.length > 0 && work.length === 0) return null;
       const reason = editBlock(agentId, work[0] ?? "commit", folder);
       const run = binding(agentId);

@@ -16,11 +16,6 @@ export function createHeldMerges() {
     decline: (agentId: string) => mark(agentId, true),
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),
-    take(agentId: string): HeldMerge | undefined {
-      const entry = held.get(agentId);
-      held.delete(agentId);
-      return entry;
-    },
     clear: (agentId: string) => void held.delete(agentId),
     list: (): HeldMerge[] => [...held.values()],
   };

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import { flow, PLAN, testEngine } from "./fixture";
+import { createHeldMerges } from "./heldMerges";
+import { landingRequests } from "./landingRequests";
 
 const MIN = 60_000;
 const begun = (steps: WorkflowStep[], dial: "balanced" | "economy" = "balanced") => {
@@ -139,4 +141,27 @@ test("a check holds the landing until it passed for that very commit", () => {
   expect(engine.mergeCheck("fox", "a2")?.checks).toEqual([
     { id: "test", name: "Tests", run: "npm test", state: "failed", tries: 1, ms: 20, tail: "ok" },
   ]);
+});
+
+test("the person lets the commit go that they read about, not a later one", () => {
+  const held = createHeldMerges();
+  const allowed: string[] = [];
+  const pushes: string[] = [];
+  const requests = landingRequests({
+    workflows: { allowLanding: (_, head) => void allowed.push(head) },
+    held,
+    push: (...[channel]: unknown[]) => void pushes.push(String(channel)),
+    nudge: async () => {},
+  });
+  const ask = (what: "allow" | "decline" | "reopen", ...head: string[]) =>
+    requests[`landing:${what}`]?.({ id: "window" }, "fox", ...(head as [string]));
+  ask("allow");
+  held.hold("fox", "a1", ["It waits."]);
+  ask("decline");
+  expect(held.list()).toEqual([{ agentId: "fox", head: "a1", held: ["It waits."], declined: true }]);
+  ask("reopen");
+  held.hold("fox", "a2", ["It waits."]);
+  expect(() => ask("allow", "a1")).toThrow("The agent has committed more since. Look at that first.");
+  ask("allow", "a2");
+  expect([allowed, held.list(), pushes]).toEqual([["a2"], [], ["landing", "landing", "landing"]]);
 });

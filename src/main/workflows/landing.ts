@@ -9,7 +9,7 @@ import { stepOf } from "./core";
 import type { Audits, Core, Landing, Tasks } from "./engine";
 
 /** What the app itself commits at its end. */
-const SNAPSHOT = /^chore\([^)]+\): work in progress$/;
+const SNAPSHOT = /^chore\([^)]*\): work in progress$/;
 const SKIPPED_HOLD = "Pushed without the hold: git push --no-verify.";
 const ASIDE_HELD = "The review was set aside.";
 

@@ -8,9 +8,11 @@ export interface LandingRequestsDeps {
   workflows: Pick<Landing, "allowLanding">;
   held: HeldMerges;
   push: Push;
+  /** Tells the run's agent once more that it may push, if it may. */
+  nudge(runId: string): Promise<void>;
 }
 
-export function landingRequests({ workflows, held, push }: LandingRequestsDeps): Handlers {
+export function landingRequests({ workflows, held, push, nudge }: LandingRequestsDeps): Handlers {
   return {
     "landing:holds": () => held.list(),
     "landing:allow": (_, agentId, head) => {
@@ -31,5 +33,6 @@ export function landingRequests({ workflows, held, push }: LandingRequestsDeps):
       held.reopen(agentId);
       push("landing");
     },
+    "workflows:nudge-push": (_, runId) => nudge(runId),
   };
 }

@@ -4,11 +4,11 @@ import type { ListedAgent } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
+import { askReview, askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
 import { type AgentActions, infoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
 import { useHeld, useNeeds } from "../state/held";
-import { useLayout } from "../state/layout";
+import { showView, useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
 import { open } from "../state/open";
@@ -40,6 +40,9 @@ function useActions(agent: ListedAgent): AgentActions {
       reviewers: awake.filter((one) => one.id !== id).map(({ id, name }) => ({ id, name })),
       switchTo: (change) => run(() => qm.reconfigure(id, change)),
       setRole: (role) => run(async () => changeAgent(id, { options: await qm.setRole(id, role) })),
+      askReview: (reviewer) => void askReview(id, reviewer),
+      handoff: () => open("handoff", { agentId: id }),
+      memory: () => showView("tools"),
       clone: (model) => clone(id, model),
       compact: () => run(() => qm.chatSend(id, "/compact")),
       handbook: () => openHandbook(id),
@@ -59,10 +62,7 @@ function useInfo(agent: ListedAgent) {
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
   const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
-  const here = useAgentsHere();
-  const hasHelpers = useWorld(({ world }) =>
-    here.some((one) => one.parent === id && (world.get(one.id)?.activity ?? "asleep") !== "asleep"),
-  );
+  const hasHelpers = useWorld(({ world }) => (world.get(id)?.interns.size ?? 0) > 0);
   return useMemo(
     () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),
     [agent, activity, reading, budgetAlert, program, hasHelpers],

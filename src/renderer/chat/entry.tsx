@@ -1,6 +1,7 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { View } from "../state/views";
 import { ChatPane } from "./ChatPane";
+import { SENT_CARDS } from "./cards/mail/Sent";
 
 function Chats({ agents, shown }: { agents: ListedAgent[]; shown?: string }) {
   return agents.map((agent) => <ChatPane key={agent.id} agent={agent} visible={agent.id === shown} />);
@@ -13,4 +14,5 @@ export const chat: View = {
     useFace: () => ({ label: "Chat", about: "Talk with the agent" }),
     Lasting: Chats,
   },
+  chat: { toolCards: SENT_CARDS },
 };

@@ -2,11 +2,11 @@ import { useEffect, useState } from "react";
 import type { AgentPlace, ChildRepo } from "../../shared/code";
 
 import { keep, recall } from "../ui/memory";
+import { oneAtATime } from "../ui/oneAtATime";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { ChangesView } from "./changes/ChangesView";
 import { FilesView } from "./files/FilesView";
-import { oneAtATime } from "./oneAtATime";
 import type { CodeTab, OpenFile } from "./openFile";
 import { RepoStrip } from "./RepoStrip";
 import { pickRepo } from "./repos";

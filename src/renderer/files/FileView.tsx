@@ -122,7 +122,7 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
   const [shown, setShown] = useState<Shown>({});
   const [outcome, setOutcome] = useState("");
   const { info, text, truncated, picture, error } = shown;
-  const name = info?.name ?? linkName(path);
+  const name = linkName(info?.name ?? path);
 
   useEffect(() => {
     let current = true;

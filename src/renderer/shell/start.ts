@@ -100,6 +100,7 @@ function pushes(): (() => void)[] {
     qm.onAgentEvent(subagents.hear),
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
+    qm.onPrefs(setPrefs),
     qm.onAgentMessage(holdMail),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),

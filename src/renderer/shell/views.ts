@@ -3,21 +3,31 @@
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { files } from "../files/entry";
+import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { memory } from "../memory/entry";
+import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
+import { traces } from "../traces/entry";
+import { workflows } from "../workflows/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
   hire,
   subagents,
+  handoff,
+  office,
+  workflows,
   chat,
   agentTerminals,
   code,
+  memory,
+  traces,
   files,
   answers,
   switcher,

@@ -1,5 +1,12 @@
 // What the person does to agents. A refusal shows as a toast unless the caller shows it itself.
-import type { AgentRecord, HireOptions, LeftoverChoice, RemovalMode } from "../../shared/agents";
+import type {
+  AgentRecord,
+  HandoffKind,
+  HandoffReceiver,
+  HireOptions,
+  LeftoverChoice,
+  RemovalMode,
+} from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import type { Ask } from "../ui/AskContext";
@@ -59,6 +66,12 @@ export function step(by: 1 | -1): void {
   if (next) select(next.id);
 }
 
+/** Somebody whom the main process hired: there, and idle. */
+function join(record: AgentRecord): void {
+  welcome(record);
+  showIdle(record);
+}
+
 function welcome(record: AgentRecord): void {
   addAgent(record);
   run(reloadWorkspaces);
@@ -91,6 +104,26 @@ export async function hireCrew(): Promise<void> {
     await run(async () => welcome(await qm.addAgent(folder, { ...role.options, role: role.title }, role.nameHint)));
   }
   crewComesTo.delete(folder);
+}
+
+/** Asks another agent to review the branch, or with "new" one that is hired for it. */
+export function askReview(id: string, reviewer: string): Promise<void> {
+  return run(async () => {
+    const hired = await qm.requestReview(id, reviewer);
+    if (hired) join(hired);
+  });
+}
+
+/** Whether the branch was handed over. */
+export async function handOver(id: string, to: HandoffReceiver, kind: HandoffKind, note: string): Promise<boolean> {
+  try {
+    const hired = await qm.sendHandoff(id, to, kind, note);
+    if (hired) join(hired);
+    return true;
+  } catch (error) {
+    toast(error);
+    return false;
+  }
 }
 
 export function clone(id: string, model?: string): Promise<void> {
@@ -143,9 +176,8 @@ export function restart(id: string, ask: Ask): Promise<void> {
 export function askToRemove(id: string, ask: Ask): Promise<void> {
   return run(async () => {
     const { world } = useWorld.getState();
-    // Its helpers go with it.
-    const going = useTeam.getState().all.filter((one) => one.id === id || one.parent === id);
-    if (going.some((one) => isAtWork(world.get(one.id)))) {
+    // Its subagents go with it.
+    if (isAtWork(world.get(id))) {
       const sure = await ask({
         title: `Remove ${agentOf(id)?.name}?`,
         body: `It is working, and its terminal stops at once.${await commandsToo(id)}`,

@@ -63,7 +63,7 @@ interface Known {
   reading?: StatusReading;
   budgetAlert?: BudgetAlert;
   program?: ProviderSummary;
-  /** An agent that this one started is awake. */
+  /** Subagents work for it. */
   hasHelpers: boolean;
 }
 

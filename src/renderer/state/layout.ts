@@ -5,7 +5,7 @@ import { keep, keepSlot, recall, recallSlots } from "../ui/memory";
 import { folderNow, useFolder } from "./projects";
 
 /** The two ways to talk with an agent. */
-export type HomeTab = "chat" | "terminal";
+type HomeTab = "chat" | "terminal";
 
 /**
  * The side panel's tabs by their names, each with the place in it that one can turn to. The folder of a tab adds it:
@@ -114,7 +114,7 @@ export function takeFocus(): void {
 
 const NARROW = "(max-width: 1100px)";
 
-export const isNarrow = () => matchMedia(NARROW).matches;
+const isNarrow = () => matchMedia(NARROW).matches;
 
 export function useNarrow(): boolean {
   return useSyncExternalStore((changed) => {

@@ -55,15 +55,22 @@ export function identityLine(): IdentityLine | null {
   return billboardLine(profileFor(identity.identity, workspaces.active), identity.logins);
 }
 
-export function setPrefs(prefs: Preferences): void {
-  useProjects.setState({ prefs });
+/** Changes on their way to the main process. */
+const sent = new Set<PreferencesPatch>();
+
+/** The preferences as the main process tells them, with what it can't know yet. */
+export function setPrefs(told: Preferences): void {
+  useProjects.setState({ prefs: Object.assign({ ...told }, ...sent) });
 }
 
 /** Merges a change into the preferences and sends it; two changes in one turn both land. */
 export function patchPrefs(patch: PreferencesPatch): void {
   const { prefs } = useProjects.getState();
-  if (prefs) setPrefs({ ...prefs, ...patch });
-  qm.setPrefs(patch).catch(() => {});
+  sent.add(patch);
+  if (prefs) setPrefs(prefs);
+  qm.setPrefs(patch)
+    .catch(() => {})
+    .finally(() => sent.delete(patch));
 }
 
 /** Looks for the agent programs again; none counts as ready when that fails. */

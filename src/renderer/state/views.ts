@@ -23,7 +23,7 @@ export interface View {
   start?(): () => void;
 }
 
-export type Windows = { [Name in OpenName]?: ComponentType<Openable[Name] & { onClose(): void }> };
+type Windows = { [Name in OpenName]?: ComponentType<Openable[Name] & { onClose(): void }> };
 
 export type AnyTab = { [Name in TabName]: Tab<Name> }[TabName];
 

@@ -12,7 +12,7 @@ import { needTitle } from "./needs";
 import { closeAll, openNow } from "./open";
 import { forgetProject } from "./projectActions";
 import { forgetProjects, setWorkspaces } from "./projects";
-import { queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
+import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
 let asked: unknown[][];
@@ -172,19 +172,20 @@ test("a removal that git refuses keeps the agent and says why", async () => {
 });
 
 test("an agent is removed in the middle of its work only when the person is sure", async () => {
-  const kid = { ...agent("kid"), parent: "x" };
-  setAgents([agent("x"), kid]);
+  const kid = { agentId: "x", sessionId: "", subagentId: "kid" };
+  setAgents([agent("x")]);
   answers["workspaces:get"] = () => ({ active: "/a", items: [] });
   answers["remove-agent"] = () => ({ ok: true });
   answers["procs:list"] = () => [{ pid: 1 }];
   const ask = vi.fn(async () => false);
-  seedWorld([{ ...kid, activity: "running" }]);
+  showIdle(agent("x"));
+  foldNow({ type: "subagent-start", ...kid, subagentType: "claude" });
   await askToRemove("x", ask);
   expect(ask).toHaveBeenCalledWith(
     expect.objectContaining({ body: expect.stringContaining("A command it is running") }),
   );
   expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
-  showIdle(kid);
+  foldNow({ type: "subagent-stop", ...kid });
   await askToRemove("x", ask);
   expect(ask).toHaveBeenCalledTimes(1);
   expect(asked.map(([channel]) => channel)).toContain("remove-agent");

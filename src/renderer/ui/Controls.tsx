@@ -121,6 +121,37 @@ export function Segments<T extends string>({ className = "", label, value, choic
   );
 }
 
+interface ChipsProps {
+  label: string;
+  /** The chip for no choice. */
+  all: string;
+  value: string | undefined;
+  /** Each stands once, in the order in which it comes first. */
+  choices: readonly string[];
+  onChange(value: string | undefined): void;
+}
+
+/** Narrows a list to one of many; a second press takes that back. */
+export function Chips({ label, all, value, choices, onChange }: ChipsProps) {
+  const chip = (name: string, choice: string | undefined) => (
+    <button
+      key={name}
+      type="button"
+      className="btn small quiet filter-chip"
+      aria-pressed={choice === value}
+      onClick={() => onChange(choice === value ? undefined : choice)}
+    >
+      {name}
+    </button>
+  );
+  return (
+    <div className="filter-chips" role="group" aria-label={label}>
+      {chip(all, undefined)}
+      {[...new Set(choices)].map((choice) => chip(choice, choice))}
+    </div>
+  );
+}
+
 /** A row of tabs. What they switch is the owner's; the arrow keys go from one to the next. */
 export function Tabs<T extends string>({ label, value, choices, onChange }: SegmentsProps<T>) {
   return (

@@ -6,6 +6,8 @@ export interface OptionCard {
   label: ReactNode;
   hint?: string;
   risky?: boolean;
+  /** It can't be chosen; the hint says why. */
+  off?: boolean;
 }
 
 interface OptionCardsProps {
@@ -29,8 +31,18 @@ export function OptionCards({ legend, about, name, value, cards, onChange, child
       </legend>
       <div>
         {cards.map((card) => (
-          <label key={card.value} className={`option-card ${card.risky ? "risky" : ""}`}>
-            <input type="radio" name={name} checked={card.value === value} onChange={() => onChange(card.value)} />
+          <label
+            key={card.value}
+            className={`option-card ${card.risky ? "risky" : ""} ${card.off ? "off" : ""}`}
+            title={card.off ? card.hint : undefined}
+          >
+            <input
+              type="radio"
+              name={name}
+              disabled={card.off}
+              checked={card.value === value}
+              onChange={() => onChange(card.value)}
+            />
             <strong>{card.label}</strong>
             {card.hint && <span>{card.hint}</span>}
           </label>

@@ -26,6 +26,8 @@ test.each([
 
 test("a link reads as the last name", () => {
   expect(["src/a.ts", "src/lib/", "/"].map(linkName)).toEqual(["a.ts", "lib", "/"]);
+  // What is opened reads as what it is.
+  expect(linkName("docs/report\u202etxt.sh")).toBe("report[U+202E]txt.sh");
 });
 
 test("a path typed into a shell stays one word, whatever is in it", () => {

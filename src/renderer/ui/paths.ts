@@ -1,4 +1,5 @@
 // What in a text looks like the path of a file or a folder.
+import { showUnseen } from "../../shared/unseen";
 
 export interface Candidate {
   start: number;
@@ -50,7 +51,7 @@ export function findFolderCandidates(text: string): Candidate[] {
 
 /** The last name of a path: what its link reads. */
 export function linkName(path: string): string {
-  return path.replace(/\/+$/, "").split("/").at(-1) || path;
+  return showUnseen(path.replace(/\/+$/, "").split("/").at(-1) || path);
 }
 
 /** Files as an agent program takes them in a message. */

@@ -1,24 +1,11 @@
 import { describe, expect, test } from "vitest";
-import { type RunWorkflow, STANDARD, toRunWorkflow, type WorkflowStep } from "./definition";
-import type { RunEvent } from "./events";
-import { createFold } from "./fold";
+import { type RunWorkflow, STANDARD, toRunWorkflow } from "./definition";
+import { flow, runOf, step, submitted, type Told } from "./fixture";
 import { lanesOf, openLane } from "./lanes";
 import { auditSetAside, pendingPlans, readyForAudit, refusedAsk, skipsEverything, toRunSteps } from "./questions";
-import type { Run } from "./run";
 import { type StepCtx, type StepView, stepStates } from "./steps";
 
-type Told = { k: RunEvent["k"]; [field: string]: unknown };
 const standard = toRunWorkflow(STANDARD);
-const flow = (...steps: WorkflowStep[]) => toRunWorkflow({ version: 1, id: "flow", name: "Flow", steps });
-
-/** The run after these events, which came one after the other. */
-function runOf(workflow: RunWorkflow | undefined, events: Told[]): Run {
-  const fold = createFold();
-  const begin = { k: "begin", agent: "ann", name: "ann", project: "/p", title: "Door", workflow };
-  for (const [t, event] of [begin, ...events].entries())
-    fold.add({ run: "r", round: 1, t: t + 1, ...event } as RunEvent);
-  return fold.byId("r")!;
-}
 
 const ctx: StepCtx = { auditOn: true, approved: true };
 const flags = ["toRun", "awaiting", "approved", "gated"] as const;
@@ -28,10 +15,7 @@ const told = (states: StepView[]) =>
     .map((step) => [step.id, step.state, step.tries, ...flags.filter((flag) => step[flag])].filter(Boolean).join(" "))
     .join(", ");
 
-const readback = { goal: "g", assumptions: [], outOfScope: [], questions: [] };
-const submitted = { k: "plan", state: "submitted", path: "p", readback } as const;
-const planned = [submitted, { k: "plan", state: "approved" }] as const;
-const step = (id: string, state = "done", more: object = {}): Told => ({ k: "step", step: id, state, ...more });
+const planned = [submitted(), { k: "plan", state: "approved" }] as const;
 const built = [...planned, step("build"), step("review")];
 const commit = (sha: string): Told => ({ k: "commit", sha, subject: "s" });
 const landed = { k: "merge", head: "h", how: "checked", held: [] } as const;
@@ -48,7 +32,7 @@ const onRun = flow({ id: "a", kind: "work", start: "run" }, { id: "b", kind: "wo
 test.each<[string, RunWorkflow | undefined, Told[], string, Partial<StepCtx>?]>([
   ["no workflow", undefined, [], ""],
   ["a task begins", standard, [], "plan running, build pending, review pending, pr pending gated"],
-  ["the plan waits", standard, [submitted], "plan waiting, build pending, review pending, pr pending gated"],
+  ["the plan waits", standard, [submitted()], "plan waiting, build pending, review pending, pr pending gated"],
   ["the plan is approved", standard, [...planned], "plan passed, build running, review pending, pr pending gated"],
   [
     "the hold was lifted",
@@ -164,7 +148,7 @@ describe("work added to an open task", () => {
       "3 Roof build>pr: plan running, build pending, review pending",
     ]);
     expect(openLane(runOf(standard, events), ctx)).toMatchObject({ item: 3, step: { id: "build" } });
-    expect(lanes([...events, submitted])[1]).toContain("plan waiting");
+    expect(lanes([...events, submitted()])[1]).toContain("plan waiting");
   });
 
   test("belongs to its round: a follow-up doesn't bring it back", () => {
@@ -183,9 +167,9 @@ test("a refused step asks how to go on, until the person said so", () => {
 
 test("a plan waits only where it can still be decided", () => {
   const waits = (events: Told[]) => pendingPlans([runOf(standard, events)]).length;
-  expect(waits([submitted])).toBe(1);
-  expect(waits([submitted, { k: "stop" }])).toBe(0);
-  expect(waits([submitted, { k: "done" }, { k: "round" }])).toBe(0);
+  expect(waits([submitted()])).toBe(1);
+  expect(waits([submitted(), { k: "stop" }])).toBe(0);
+  expect(waits([submitted(), { k: "done" }, { k: "round" }])).toBe(0);
 });
 
 test("what the office asks of a run", () => {

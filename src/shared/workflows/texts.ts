@@ -136,3 +136,15 @@ export function planReply(state: RunPlan["state"], o: { note?: string; answers?:
   const then = "Revise .quillmoor/plan.md and call plan_submit again. Do not edit yet.";
   return `The person asked for changes to your plan.${note}${answered}\n${then}`;
 }
+
+/** The branch may be pushed as it is. */
+export function prGo(branch: string, head: string, audited: boolean): string {
+  const commit = `${branch} (${head.slice(0, 7)})`;
+  const why = audited ? `The audit of ${commit} has passed.` : `The person approved the push of ${commit}.`;
+  const how = `your own branch or another name for the same commit (git push origin ${branch}:<name>)`;
+  return [
+    why,
+    `Push a branch whose head is exactly this commit, ${how}, and open the pull request.`,
+    "Do not add commits first: a branch with other commits is held.",
+  ].join(" ");
+}

@@ -2,7 +2,9 @@ import { Delegation } from "../../../src/renderer/chat/cards/delegation/Delegati
 import type { DelegationCall } from "../../../src/renderer/chat/row";
 import { App } from "../../../src/renderer/shell/App";
 import { openSubagent } from "../../../src/renderer/state/besideChat";
+import { showView } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
+import type { MailMessage } from "../../../src/shared/agents";
 import type { SubagentInfo } from "../../../src/shared/chat";
 import type { SubagentResult } from "../../../src/shared/subagents";
 import { crew, stir } from "../crew";
@@ -88,6 +90,50 @@ const chat = talker()
     spawn(2),
     JSON.stringify({ id: "a3", status: "stopped", report: "It ended." }),
   );
+const told = [
+  "bob: delivered",
+  "cleo: queued (busy: it gets this when its turn ends)",
+  "dev: asleep (only the person can wake it)",
+];
+const letters = talker()
+  .you("Tell everybody that the totals moved, and ask the one who looked for more.")
+  .call(
+    "mcp__quillmoor__broadcast_message",
+    { message: "`total()` rounds once now, at the end. Merge main before you touch src/cart." },
+    `Broadcast to 3 agents (id b1):\n${told.join("\n")}\n\nReplies arrive as messages.`,
+  )
+  .call("SendMessage", { to: "a2", summary: "One more place", message: "Look at the receipts, too." }, "{}")
+  .call(
+    "SendMessage",
+    { to: "0123456789abcdef", message: "Are you still there?" },
+    JSON.stringify({ success: false, error: "No agent with that id." }),
+  )
+  .call(
+    "mcp__quillmoor__broadcast_message",
+    { message: "Anyone?" },
+    "There is no other agent in this project to tell.",
+    true,
+  );
+const notes = [
+  {
+    id: "n1",
+    text: "Run the tests with npm test -- --run; without it they watch and never end.",
+    by: "bob",
+    at: now - 5 * MINUTE,
+  },
+  { id: "n2", text: "Done todo#12 Round once, at the end", by: "ann", at: now - 50 * MINUTE },
+  { id: "n3", text: "Prices are whole cents everywhere. Never store a float.", by: "you", at: now - 26 * 60 * MINUTE },
+];
+const letter = {
+  fromId: "agent-0",
+  text: "Please look at qm/ann before I merge it: the totals round once now, and I want to be sure that invoices stay as they are.",
+  at: now - MINUTE,
+};
+const mail: MailMessage[] = [
+  { ...letter, id: "m1", toId: "agent-2", status: "asleep", broadcast: "b", reason: "only the person can wake it" },
+  { ...letter, id: "m2", toId: "agent-1", status: "queued", broadcast: "b" },
+  { id: "m3", fromId: "agent-1", toId: "agent-0", text: "It is fine.", status: "delivered", at: now },
+];
 const answers: Answers = {
   ...crew(),
   "procs:list": () => [],
@@ -131,6 +177,41 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       for (const { agentId } of infos) openSubagent("agent-0", agentId);
       openSubagent("agent-0", "a2");
+    },
+  },
+  memory: {
+    ...whole,
+    answers: {
+      ...answers,
+      "memory:list": () => notes,
+    },
+    play(stage) {
+      stir(stage, 3);
+      showView("tools");
+    },
+  },
+  traces: {
+    ...whole,
+    play(stage) {
+      stir(stage, 3);
+      for (const message of mail) stage.push("agent-message", message);
+      showView("traces");
+    },
+  },
+  handoff: {
+    ...whole,
+    async play(stage) {
+      stir(stage, 3);
+      stage.push("agent-event", { type: "session-end", agentId: "agent-2", sessionId: "session-2" });
+      await new Promise((done) => setTimeout(done, 400));
+      open("handoff", { agentId: "agent-0" });
+    },
+  },
+  letters: {
+    ...whole,
+    answers: {
+      ...answers,
+      "chat:get": () => ({ sessionId: "session-0", items: letters.items, loading: false, more: false, bytes: 1000 }),
     },
   },
   list: {

@@ -5,6 +5,7 @@ import { toggleBars } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
+import { shells } from "./terminal";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
 
@@ -53,6 +54,15 @@ export const scenes: Record<string, Scene> = {
     answers: crew({ count: 20 }),
     memory: { ...selected, "qm.officeHidden": "1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
     play: (stage) => stir(stage, 20),
+  }),
+  terminals: app({
+    answers: { ...crew(), ...shells() },
+    memory: {
+      ...selected,
+      "qm.termByFolder": JSON.stringify({ [FOLDER]: true }),
+      [`qm.terms.${FOLDER}`]: JSON.stringify(["term:1", "term:2"]),
+    },
+    play: (stage) => stir(stage, 3),
   }),
   long: app({
     answers: crew({ folder: "/home/kim/a-project-whose-name-is-rather-long-for-a-bar", names: LONG }),

@@ -23,7 +23,7 @@ beforeEach(async () => {
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
-    blockEdit: (_agent, file) => (file === "/p/held" ? "Wait." : null),
+    blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
     reminderFor: async (_agent, prompt) => {
       if (prompt === "fail") throw new Error("a fault of the app");
       return prompt === "remind" ? "Mind the gap." : null;
@@ -188,10 +188,15 @@ test("a session that was split off into the background is not taken for the agen
 });
 
 describe("what the program is told", () => {
-  const edit = (file_path: string) => hook("PreToolUse", { tool_name: "Write", tool_input: { file_path }, cwd: "/p" });
+  const transcript_path = "/home/ann/.claude/projects/-p/s.jsonl";
+  const edit = (file_path: string) =>
+    hook("PreToolUse", { tool_name: "Write", tool_input: { file_path }, cwd: "/p", transcript_path });
   test("an edit that has to wait is refused, any other goes on", async () => {
     expect((await post("/hook", edit("/p/held"))).body).toContain('"permissionDecision":"deny"');
     expect((await post("/hook", edit("/p/free"))).body).toBe("");
+    // The program's own plan is no work.
+    expect((await post("/hook", edit("/home/ann/.claude/plans/a-door.md"))).body).toBe("");
+    expect((await post("/hook", edit("/home/ann/.claude/settings.json"))).body).toContain("deny");
   });
   test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});

@@ -1,7 +1,9 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import { dirname, join } from "node:path";
 import { editedFile } from "../../../shared/editedFile";
 import { jsonLog } from "../../base/files";
+import { isBelow } from "../../base/folders";
 import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
@@ -20,6 +22,12 @@ const OWN_MENUS: Record<string, string> = {
   ExitPlanMode: "plan ready for review",
   AskUserQuestion: "has a question for you",
 };
+
+/**
+ * The plan that the program writes in its plan mode lies beside its conversations: it shows none that it couldn't write.
+ */
+const isOwnPlan = (file: string, transcript: string | undefined): boolean =>
+  transcript !== undefined && isBelow(join(dirname(dirname(dirname(transcript))), "plans"), file);
 
 /** What the program is told back; null for nothing. */
 type Answer = object | null;
@@ -135,7 +143,8 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   if (hook === "PreToolUse" && tool !== undefined && input) {
     options.onToolUse?.(agentId, tool, input);
     const file = editedFile(tool, input);
-    const reason = file ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
+    const asked = file && !isOwnPlan(file, textOf(payload.transcript_path));
+    const reason = asked ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
   }
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {

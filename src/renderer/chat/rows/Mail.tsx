@@ -2,8 +2,10 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { HandoffKind } from "../../../shared/agents";
 import { type Handoff, parseHandoff } from "../../../shared/handoff";
 import type { AgentMail } from "../../../shared/mail";
+import { parseSubagentPrompt } from "../../../shared/subagents";
 import { subagentsOf } from "../../state/subagentRecords";
 import { OutlineIcon } from "../../ui/Icons";
+import { WaveIcon } from "../cards/mail/WaveIcon";
 import { Folded } from "../Folded";
 import type { HandoffRow } from "../row";
 
@@ -21,6 +23,7 @@ interface AgentMailCardProps {
   label?: string;
   tag?: string;
   tone?: "go" | "ok" | "bad" | "wait";
+  summary?: string;
   /** Who else got it, and how to answer. */
   route?: string;
   broadcast?: boolean;
@@ -29,18 +32,20 @@ interface AgentMailCardProps {
 /** What another agent says in this agent's conversation: never to be taken for the person's words. */
 export function AgentMailCard(props: AgentMailCardProps) {
   const { from, body, expectsReply, label = "From agent", tone = "", broadcast } = props;
-  const name = broadcast ? "Broadcast from agent" : "Message from agent";
+  const way = label.startsWith("To") ? "to" : "from";
+  const name = `${broadcast ? "Broadcast" : "Message"} ${way} agent`;
   const tag = props.tag ?? (expectsReply ? "Asks for a reply" : "Reply");
   const reply = expectsReply ? `reply → send_message to “${from}”` : "";
   return (
     <article className={`mail ${broadcast ? "bc" : ""}`} aria-label={`${name} ${from}`}>
       <header>
-        <OutlineIcon name={broadcast ? "traces" : "chat"} size={12} />
+        {broadcast ? <WaveIcon /> : <OutlineIcon name="chat" size={12} />}
         <span className="cut">
           {label} “{from}”
         </span>
         <span className={`tag mail-tag ${expectsReply ? "ask" : ""} ${tone}`}>{tag}</span>
       </header>
+      {props.summary && <b className="mail-summary">{props.summary}</b>}
       <Folded
         className="mail-body"
         more="Read more"
@@ -68,6 +73,8 @@ export function AgentMailCard(props: AgentMailCardProps) {
 export function MailRow({ mail: { from, body, expectsReply, broadcast } }: { mail: AgentMail }) {
   const handoff = parseHandoff(body);
   if (handoff) return <HandoffCard who={from} handoff={handoff} body={body} />;
+  const task = parseSubagentPrompt(body);
+  if (task) return <AgentMailCard from={from} body={task} expectsReply={false} label="Task from" tag="Task" />;
   if (!broadcast) return <AgentMailCard from={from} body={body} expectsReply={expectsReply} />;
   const others = broadcast.also.length ? `also sent to: ${broadcast.also.join(", ")}` : "sent to you only";
   return (

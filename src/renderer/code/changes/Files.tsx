@@ -11,6 +11,7 @@ import {
 } from "react";
 import type { FileChange } from "../../../shared/code";
 import { fileName } from "../../../shared/sentCode";
+import { showUnseen } from "../../../shared/unseen";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { FileIcon } from "../tree/FileIcon";
@@ -172,7 +173,7 @@ export function Files({
       >
         <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
-        <span className="name">{fileName(file.path)}</span>
+        <span className="name">{showUnseen(fileName(file.path))}</span>
         {!inTree && <small className="cut">{folderOf(file.path)}</small>}
         {file.conflict && <span className="pill ask">conflict</span>}
       </button>
@@ -199,7 +200,7 @@ export function Files({
         >
           <span className="fold">{open ? "▾" : "▸"}</span>
           <FileIcon path={path} folder open={open} />
-          <span className="name">{name}</span>
+          <span className="name">{showUnseen(name)}</span>
           <span className="number">{count}</span>
         </button>
       </div>

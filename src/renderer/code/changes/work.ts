@@ -1,8 +1,8 @@
 // What the Changes view knows of an agent's work.
 import { type RefObject, useEffect, useState } from "react";
 import type { AgentChanges, WorktreeStatus } from "../../../shared/code";
+import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
-import { oneAtATime } from "../oneAtATime";
 import type { Follow } from "../useErrors";
 
 interface Known {

@@ -1,4 +1,5 @@
 import { fileName } from "../../../shared/sentCode";
+import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/Popup";
 import { FileIcon } from "../tree/FileIcon";
 import type { Session } from "./sessions";
@@ -36,7 +37,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
           }}
         >
           <FileIcon path={path} />
-          <span className="cut">{fileName(path)}</span>
+          <span className="cut">{showUnseen(fileName(path))}</span>
           {dirty.has(path) && <span className="dot" title="Unsaved changes" />}
           <button
             type="button"

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/Popup";
 import { FileIcon } from "../tree/FileIcon";
 import { folderOf, visibleRows } from "../tree/rows";
@@ -103,7 +104,7 @@ export function FileTree({ paths = [], filter: typed, active, onOpen }: FileTree
             >
               <span className="fold">{dir && (unfolded ? "▾" : "▸")}</span>
               <FileIcon path={path} folder={dir} open={unfolded} />
-              <span className="name">{name}</span>
+              <span className="name">{showUnseen(name)}</span>
             </button>
           );
         })}

@@ -47,7 +47,7 @@ interface TrailProps extends Part {
 
 /** What it called and what it answered. */
 export function Trail({ info, state, said, agentId }: TrailProps) {
-  const answer = (info?.done && info.result) || said;
+  const answer = info?.result || said;
   return (
     <div className="sub-trail">
       {!info && state === "waiting" && <p>Not started yet.</p>}

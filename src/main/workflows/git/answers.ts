@@ -1,0 +1,239 @@
+// What the office answers to the hooks of an agent's git: why a commit, a move of a branch or a push has to wait. Git waits
+// for the answer, so it is asked itself only where something may be held.
+import { resolve } from "node:path";
+import type { Push } from "../../../bridge/table";
+import type { AgentRecord } from "../../../shared/agents";
+import { branchHead, checkedOutBranch, revision } from "../../git/repository";
+import type { HookAnswer } from "../../office/options";
+import type { Workflows } from "../engine";
+import type { HeldMerges } from "../heldMerges";
+import { type Checkout, createPlaces, real } from "./checkout";
+import { syncOutgoing } from "./commitLog";
+import {
+  branchOf,
+  filesBetween,
+  headRef,
+  holdsWork,
+  isPartOf,
+  type Move,
+  movesIn,
+  newWork,
+  remoteHeads,
+  stagedFiles,
+  standing,
+  wasAt,
+  wasPushed,
+} from "./moves";
+
+export interface HookAnswersDeps {
+  workflows: Workflows;
+  held: HeldMerges;
+  byId(agentId: string): AgentRecord | undefined;
+  /** Attaches the new commits of the agent's branch to its tasks. */
+  attachCommits(agent: AgentRecord): Promise<void>;
+  /** Has a model look at the agent's branch, in the background. */
+  review(agent: AgentRecord, head: string): Promise<void>;
+  /** How the person can answer from elsewhere. */
+  hint(agentId: string): string;
+  push: Push;
+}
+
+type Payload = Record<string, unknown>;
+type OnBranch = AgentRecord & { branch: string; base: string };
+
+export function createHookAnswers(deps: HookAnswersDeps) {
+  const { workflows, held, push } = deps;
+  const placeOf = createPlaces();
+  /** The head of each agent's branch that its last push was let through with. */
+  const letThrough = new Map<string, string>();
+
+  async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
+    const own = branch ?? (await checkedOutBranch(cwd));
+    return own && own !== "HEAD" ? own : undefined;
+  }
+
+  /** Asks the person about a landing that something holds; gives what the agent is told. */
+  function holdLanding(agent: AgentRecord, head: string, what: "lands" | "is pushed"): string | null {
+    const { id, base } = agent;
+    const reasons = workflows.landingHold(id, head);
+    if (!reasons) return null;
+    if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) {
+      deps.review(agent, head).catch((error) => console.error("the review of a branch:", error));
+    }
+    held.hold(id, head, reasons);
+    push("landing");
+    const decides = `The person decides whether it ${what} anyway; tell them what holds it and ask.`;
+    return `Not yet: ${reasons.join(" ")} ${decides}${deps.hint(id)}`;
+  }
+
+  async function beforeCommit(agent: AgentRecord, payload: Payload): Promise<string | null> {
+    const { id, cwd } = agent;
+    const reason = workflows.commitBlock(id, cwd, []);
+    if (!reason) return null;
+    const place = await placeOf(agent.cwd, payload);
+    if (!place?.own) return null;
+    const { checkout, gitDir } = place;
+    const index = /^(?:index|index\.lock|next-index-\d+\.lock)$/.exec(String(payload.index))?.[0];
+    if (!index || gitDir !== checkout?.gitDir) return reason;
+    return workflows.commitBlock(id, checkout.top, await stagedFiles(checkout.top, gitDir, index));
+  }
+
+  /** Why the agent's own branch must not take up that work yet. */
+  async function holdWork({ id, base }: AgentRecord, top: string, branch: string, move: Move): Promise<string | null> {
+    const { from, to } = move;
+    if (!to || from === to) return null;
+    const [work, changed, past] = await Promise.all([
+      newWork(top, move, ["--remotes", ...(base ? [await revision(top, base)] : [])]),
+      from ? filesBetween(top, from, to) : null,
+      wasAt(top, branch, to),
+    ]);
+    if (past) return null;
+    if (!work) return workflows.commitBlock(id, top, []);
+    const files = changed ? work.filter((file) => changed.includes(file)) : work;
+    return files.length > 0 ? workflows.commitBlock(id, top, files) : null;
+  }
+
+  /** Another branch, moved to where the agent's own isn't; one may follow its remote. */
+  async function foreignMove(top: string, moves: readonly Move[], head: string | null): Promise<string | undefined> {
+    for (const { ref, from, to } of moves) {
+      if (!from || !to || from === to || to === head) continue;
+      const branch = branchOf(ref);
+      const remotes = await remoteHeads(top, branch);
+      const follows = await Promise.all(remotes.map((remote) => isPartOf(top, to, remote)));
+      if (!follows.includes(true) || !(await isPartOf(top, from, to))) return branch;
+    }
+    return undefined;
+  }
+
+  /** Why the agent's base must not take up its work yet. */
+  async function holdBase(agent: AgentRecord, top: string, head: string, moves: readonly Move[]) {
+    const { base } = agent;
+    const moved = base && moves.find(({ ref }) => ref === headRef(base));
+    if (!moved) return null;
+    // Following its remote, it takes nothing of the agent's.
+    const work = await newWork(top, moved, await remoteHeads(top, base));
+    if (work?.length === 0) return null;
+    await deps.attachCommits(agent);
+    return holdLanding(agent, head, "lands");
+  }
+
+  async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
+    const { id, cwd } = agent;
+    const asked = movesIn(payload);
+    const lands = workflows.landKind(id);
+    const noWork = workflows.commitBlock(id, cwd, []) !== null;
+    const base = lands !== "pr" && isOnBranch(agent) ? headRef(agent.base) : undefined;
+    if (!lands && !noWork && !asked.some(({ ref }) => ref === base)) return null;
+    const branch = await ownBranch(agent);
+    const isOwn = ({ ref }: Move) => branch !== undefined && ref === headRef(branch);
+    if (!noWork && asked.every(isOwn)) return null;
+
+    const place = await placeOf(agent.cwd, payload);
+    if (!place?.checkout || !branch) return null;
+    const { top } = place.checkout;
+    const [moves, head] = await Promise.all([standing(top, asked), branchHead(top, branch)]);
+    const others = moves.filter((move) => !isOwn(move));
+    const foreign = lands && place.own && (await foreignMove(top, others, head));
+    if (foreign) {
+      const why = `the app audits ${branch}, and only audited work goes into a pull request.`;
+      const how = `To make a pull request branch, create it from ${branch}'s head and push that.`;
+      return `Commit on your own branch, ${branch}, not on ${foreign}: ${why} ${how}`;
+    }
+    const own = noWork && moves.find(isOwn);
+    const reason = own && (await holdWork(agent, top, branch, own));
+    if (reason) return reason;
+
+    return base && head ? holdBase(agent, top, head, others) : null;
+  }
+
+  async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
+    const { id } = agent;
+    const lands = workflows.landKind(id);
+    const pushed = movesIn(payload).filter(({ to }) => to);
+    if (lands !== "pr" && !pushed.some(({ ref }) => agent.base && ref === headRef(agent.base))) return null;
+    const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
+    if (!place?.checkout || !branch) return null;
+    const { top } = place.checkout;
+    const attached = agent.branch ? deps.attachCommits(agent) : syncOutgoing(workflows, agent);
+    const [head] = await Promise.all([branchHead(top, branch), attached]);
+    if (lands !== "pr") {
+      // The other end of a push into the same repository asks nobody.
+      const home = agent.branch && (await isHome(agent, place.checkout, payload));
+      return home && head ? holdBase(agent, top, head, pushed) : null;
+    }
+    const foreign = pushed.find(({ to }) => to !== head);
+    if (foreign && place.own) {
+      const name = branchOf(foreign.ref);
+      const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${name}).`;
+      return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
+    }
+    if (!head || !pushed.some(({ to }) => to === head)) return null;
+    const reason = holdLanding(agent, head, "is pushed");
+    if (reason) return reason;
+    letThrough.set(id, head);
+    held.clear(id);
+    push("landing");
+    return null;
+  }
+
+  async function afterMove(agent: AgentRecord, payload: Payload): Promise<void> {
+    const { id } = agent;
+    const moves = movesIn(payload);
+    const isRemote = ({ ref }: Move) => ref.startsWith("refs/remotes/");
+    const byPush = workflows.landKind(id) === "pr" && moves.some(isRemote);
+    const based = isOnBranch(agent) ? moves.find(({ ref }) => ref === headRef(agent.base)) : undefined;
+    if (!byPush && !based) return;
+    const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
+    if (!place?.checkout || !branch) return;
+    const { top } = place.checkout;
+    const head = await branchHead(top, branch);
+    if (!head) return;
+
+    const pushed = byPush ? moves.filter((move) => isRemote(move) && move.to === head) : [];
+    const landed = (await Promise.all(pushed.map(({ ref }) => wasPushed(top, ref)))).includes(true);
+    if (!landed && !(based && (await broughtWork(top, based, head)))) return;
+    if (workflows.landedHead(id, head)) return;
+    await deps.attachCommits(agent);
+    workflows.landing(id, head, { anyway: true, unchecked: landed && letThrough.get(id) !== head });
+    letThrough.delete(id);
+    held.clear(id);
+    push("landing");
+  }
+
+  return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {
+    const agent = deps.byId(agentId);
+    // Switched off, workflows hold nothing.
+    if (!agent || !workflows.deps.enabled()) return {};
+    const block = (reason: string | null) => (reason ? { block: blockText(reason) } : {});
+    switch (event) {
+      case "git-commit":
+        return block(await beforeCommit(agent, payload));
+      case "git-ref":
+        return block(await beforeMove(agent, payload));
+      case "git-push":
+        return block(await beforePush(agent, payload));
+      case "git-landed":
+        await afterMove(agent, payload);
+    }
+    return {};
+  };
+}
+
+/** Whether a push goes to the repository that it comes from. */
+async function isHome({ cwd, repoPath }: AgentRecord, checkout: Checkout, { remote, cwd: from }: Payload) {
+  const to = await real(resolve(String(from), String(remote)));
+  const { top, gitDir, commonDir } = checkout;
+  return [top, gitDir, commonDir, ...(await Promise.all([cwd, repoPath].map(real)))].includes(to);
+}
+
+const isOnBranch = (agent: AgentRecord): agent is OnBranch => !!agent.branch && !!agent.base;
+
+/** Whether the base has the agent's work only since it moved. */
+async function broughtWork(top: string, { ref, from, to }: Move, head: string): Promise<boolean> {
+  if (!to || !(await holdsWork(top, to, head))) return false;
+  return !(await holdsWork(top, from ?? `${ref}@{1}`, head));
+}
+
+/** As the scripts can take it out of the answer. */
+export const blockText = (reason: string): string =>
+  reason.replaceAll('"', "'").replaceAll("\\", "/").replace(/\s+/g, " ").trim();

@@ -1,0 +1,43 @@
+// An agent's commits, as git tells them to the run log.
+import type { AgentRecord } from "../../../shared/agents";
+import { raw } from "../../git/git";
+import { revision } from "../../git/repository";
+import type { Workflows } from "../engine";
+
+export const LOG_FORMAT = "%H%x09%ct%x09%s";
+
+export interface LoggedCommit {
+  sha: string;
+  /** In milliseconds, though git counts whole seconds. */
+  at: number;
+  subject: string;
+}
+
+export function parseCommitLog(output: string): LoggedCommit[] {
+  return output.split("\n").flatMap((line) => {
+    const [sha = "", seconds = "", ...subject] = line.split("\t");
+    const at = seconds ? Number(seconds) * 1_000 : Number.NaN;
+    if (!/^[0-9a-f]+$/.test(sha) || !Number.isFinite(at) || subject.length === 0) return [];
+    return { sha, at, subject: subject.join("\t") };
+  });
+}
+
+type Log = Pick<Workflows, "deps" | "mine" | "commit">;
+
+/** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
+export async function syncRunCommits(workflows: Log, agent: AgentRecord): Promise<void> {
+  const { id, cwd, branch, base } = agent;
+  if (!branch || !base || (!workflows.deps.enabled() && workflows.mine(id).length === 0)) return;
+  const from = await revision(cwd, base).catch(() => null);
+  if (from) await attach(workflows, agent, [`${from}..refs/heads/${branch}`]);
+}
+
+/** The same for an agent in the project's own folder, where only a push tells which commits are new. */
+export const syncOutgoing = (workflows: Log, agent: AgentRecord): Promise<void> =>
+  attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
+
+async function attach(workflows: Log, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
+  const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
+  const output = await raw(cwd, ...log, ...range, "--").catch(() => "");
+  for (const { sha, at, subject } of parseCommitLog(output)) workflows.commit(id, sha, subject, at);
+}

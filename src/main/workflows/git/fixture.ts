@@ -1,0 +1,96 @@
+// An agent with a worktree of its own, whose git asks a real office through the real hooks.
+import { join } from "node:path";
+import { onTestFinished } from "vitest";
+import type { AgentRecord } from "../../../shared/agents";
+import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../shared/workflows/definition";
+import { run } from "../../base/run";
+import { gitIn, newRepo, removeTempFolders, tempFolder } from "../../git/fixture";
+import { startMcpServer } from "../../office/mcpServer";
+import { testEngine } from "../fixture";
+import { createHeldMerges } from "../heldMerges";
+import { createHookAnswers } from "./answers";
+import { syncRunCommits } from "./commitLog";
+import { launchEnv } from "./environment";
+import { writeGitHooks } from "./scripts";
+
+const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
+const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example.org" };
+
+export async function agentWithGit({
+  workflow = toRunWorkflow(STANDARD),
+  inPlace = false,
+  folder = "",
+  enabled = () => true,
+}: {
+  workflow?: RunWorkflow;
+  inPlace?: boolean;
+  folder?: string;
+  enabled?: () => boolean;
+} = {}) {
+  const home = tempFolder();
+  const project = newRepo(join(home, "project"));
+  project.commit("Start", { "door.ts": "1\n", "packages/a/a.ts": "1\n" });
+  const origin = join(home, "origin.git");
+  gitIn(home, "clone", "-q", "--bare", project.dir, origin);
+  project.git("remote", "add", "origin", origin);
+  project.git("fetch", "-q");
+  const worktree = inPlace ? project.dir : join(home, "fox");
+  if (!inPlace) project.git("worktree", "add", "-q", "--no-track", "-b", "qm/fox", worktree);
+  const agent: AgentRecord = {
+    ...{ id: "fox", name: "fox", sessionId: "", started: true, repoPath: project.dir },
+    cwd: join(worktree, folder),
+    branch: inPlace ? null : "qm/fox",
+    base: inPlace ? null : "main",
+  };
+
+  const { engine } = testEngine({ workflow, enabled, cwd: () => agent.cwd, now: Date.now });
+  const held = createHeldMerges();
+  const reviewed: string[] = [];
+  const asked: string[] = [];
+  const hook = createHookAnswers({
+    workflows: engine,
+    held,
+    byId: (id) => (id === agent.id ? agent : undefined),
+    attachCommits: (record) => syncRunCommits(engine, record),
+    review: async (_, head) => void reviewed.push(head),
+    hint: () => "",
+    push: () => {},
+  });
+  const server = await startMcpServer({
+    agentForToken: (token) => (token === "fox-token" ? agent.id : null),
+    hook(id, event, payload) {
+      asked.push(event);
+      return hook(id, event, payload);
+    },
+    listAgents: () => [],
+    send: () => "queued",
+    remember: () => {},
+    recall: () => [],
+  });
+  onTestFinished(() => {
+    server.close();
+    removeTempFolders();
+  });
+
+  const hooks = join(home, "git-hooks");
+  writeGitHooks(hooks);
+  const env = {
+    ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
+    ...(await launchEnv({}, hooks, agent.cwd)),
+    ...{ QM_MCP_URL: server.url, QM_AGENT_TOKEN: "fox-token" },
+  };
+
+  /** What the agent types, in its folder or below; gives what git refused with, or "" when it went through. */
+  async function type(command: string, at = "", more: Record<string, string> = {}): Promise<string> {
+    const options = {
+      cwd: join(agent.cwd, at),
+      env: { ...env, ...more },
+      okCodes: Array.from({ length: 256 }, (_, n) => n),
+    };
+    const { code, stdout, stderr } = await run("/bin/sh", ["-c", command], options);
+    if (code === 0) return "";
+    return /^Quillmoor: .*$/m.exec(stderr)?.[0] ?? `exit ${code}: ${stderr || stdout}`;
+  }
+  const head = (ref = "HEAD", at = agent.cwd) => gitIn(at, "rev-parse", ref).trim();
+  return { home, project, origin, agent, engine, held, hooks, env, type, head, asked, reviewed };
+}

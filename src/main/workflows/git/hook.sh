@@ -1,0 +1,105 @@
+#!/bin/sh
+# Part of Quillmoor. Safe to delete: git then runs the repository's own hooks again.
+# Its variables have names of their own: the repository's hooks see whatever was exported.
+qm_name=${0##*/}
+
+# The repository that called. The hooks of the agent's own folder were looked up when it was launched.
+qm_repo=${GIT_DIR:-.git}
+case $qm_repo in /*) ;; *) qm_repo=$PWD/$qm_repo ;; esac
+qm_own=$QM_ORIG_HOOKS
+[ "$qm_repo" = "$QM_GIT_DIR" ] || qm_own=$(GIT_CONFIG_COUNT=0 git rev-parse --git-path hooks 2>/dev/null)
+
+# Leaves in $qm_text what stands between the quotes of a JSON string.
+json() {
+  case $1 in
+    *[\\\"]*) qm_text=$(printf %s "$1" | sed 's/[\\"]/\\&/g') ;;
+    *) qm_text=$1 ;;
+  esac
+}
+
+# The branches in what git says: with "push" their remote names and local commits.
+branches() {
+  printf '%s\n' "$qm_input" | awk -v wanted="$1" -v push="$2" '
+    function list(name, items, i) {
+      printf ",\"%s\":[", name
+      for (i = 1; i <= n; i++) printf "%s\"%s\"", (i > 1 ? "," : ""), items[i]
+      printf "]"
+    }
+    NF > 2 {
+      ref = push ? $(NF - 1) : $3
+      if (ref !~ wanted) next
+      gsub(/["\\]/, "", ref)
+      refs[++n] = ref
+      olds[n] = push ? $NF : $1
+      news[n] = push ? $(NF - 2) : $2
+    }
+    END { list("refs", refs); list("olds", olds); list("news", news) }'
+}
+
+# Leaves in $qm_reason why the office holds git back. Without an answer, git goes on.
+ask() {
+  qm_reason=
+  qm_host=${QM_MCP_URL#http://}
+  qm_host=${qm_host%/mcp}
+  case ${qm_host%:*} in 127.0.0.1 | localhost | '[::1]') ;; *) return ;; esac
+  case ${qm_host##*:} in '' | *[!0-9]*) return ;; esac
+  qm_token=$QM_AGENT_TOKEN
+  case $qm_token in
+    '') return ;;
+    *[!A-Za-z0-9._~+/=-]*) qm_token=$(printf %s "$qm_token" | tr -cd 'A-Za-z0-9._~+/=-') ;;
+  esac
+  json "$PWD"
+  qm_cwd=$qm_text
+  json "$qm_repo"
+  qm_answer=$(printf 'header = "Authorization: Bearer %s"\n' "$qm_token" |
+    curl -q -s -g -m 5 --noproxy '*' -K - -H 'Content-Type: application/json' --data-binary @/dev/fd/3 \
+      "http://$qm_host/hook/$1" 3<<END 2>/dev/null
+{"cwd":"$qm_cwd","repo":"$qm_text"$2}
+END
+  )
+  case $qm_answer in *'"block":"'*)
+    qm_reason=${qm_answer#*'"block":"'}
+    qm_reason=${qm_reason%%'"'*}
+  esac
+}
+
+hold() {
+  [ -z "$qm_reason" ] && return
+  printf 'Quillmoor: %s is held. %s\n' "$1" "$qm_reason" >&2
+  exit 1
+}
+
+case $qm_name in reference-transaction | pre-push) qm_input=$(cat) ;; esac
+case $qm_name-$1 in
+  pre-commit-*)
+    json "${GIT_INDEX_FILE##*/}"
+    ask git-commit ",\"index\":\"$qm_text\""
+    hold 'this commit'
+    ;;
+  pre-push-*)
+    case $qm_input in *' refs/heads/'*)
+      json "$2"
+      ask git-push ",\"remote\":\"$qm_text\"$(branches '^refs/heads/' push)"
+      hold 'this push'
+    esac
+    ;;
+  reference-transaction-prepared)
+    case $qm_input in *' refs/heads/'*)
+      ask git-ref "$(branches '^refs/heads/')"
+      hold 'this change to a branch'
+    esac
+    ;;
+  reference-transaction-committed)
+    case $qm_input in *' refs/heads/'* | *' refs/remotes/'*)
+      ask git-landed "$(branches '^refs/(heads|remotes)/')"
+    esac
+    ;;
+esac
+
+qm_own=$qm_own/$qm_name
+[ "$qm_own" != "/$qm_name" ] && [ "$qm_own" != "$0" ] && [ -f "$qm_own" ] && [ -x "$qm_own" ] || exit 0
+case $qm_name in
+  reference-transaction | pre-push) printf %s "${qm_input:+$qm_input
+}" | "$qm_own" "$@" ;;
+  *) exec "$qm_own" "$@" ;;
+esac

@@ -1,0 +1,88 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { flow } from "../fixture";
+import { agentWithGit } from "./fixture";
+import { guardGitHooks } from "./scripts";
+
+// Each command runs several programs.
+vi.setConfig({ testTimeout: 60_000 });
+
+const COMMIT_HELD = /^Quillmoor: this commit is held\. Not yet: this office wants your plan approved first\./;
+
+test("a repository that only lies in the agent's folder is none of the office's business", async () => {
+  const { engine, type, origin, agent, project } = await agentWithGit();
+  project.git("-c", "protocol.file.allow=always", "submodule", "add", "-q", origin, "sub");
+  const run = engine.begin("fox", "Door");
+  for (const command of [
+    `git clone -q ${origin} copy && cd copy && echo 2 >> door.ts && git commit -qam copy && git push -q origin main:copied`,
+    "git init -q -b main made && cd made && git commit -q --allow-empty -m made && git reset -q --hard HEAD",
+    `git -c protocol.file.allow=always submodule add -q ${origin} part && cd part && echo 2 >> door.ts && git commit -qam part`,
+  ]) {
+    expect(await type(command), command).toBe("");
+  }
+  expect(engine.byId(run)).toMatchObject({ status: "open", rounds: [{ commits: [] }] });
+  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(existsSync(join(agent.cwd, "part/door.ts"))).toBe(true);
+});
+
+test("the own hooks of the repository that called run as if the office's weren't there", async () => {
+  const { type, agent, project, home, origin } = await agentWithGit({ workflow: flow([{ id: "pr", kind: "pr" }]) });
+  const said = join(home, "said");
+  const hook = (at: string, name: string, rest = "") =>
+    `mkdir -p ${at} && printf '#!/bin/sh\\necho "${at} ${name}" >> "${said}"\\n${rest}' > ${at}/${name} && chmod +x ${at}/${name}`;
+  const own = join(project.dir, ".git/hooks");
+  const lines = () => readFileSync(said, "utf8").trim().split("\n").splice(0);
+  expect(await type(hook(own, "pre-commit"))).toBe("");
+  expect(await type(hook(own, "pre-push", `cat >> "${said}"`))).toBe("");
+  expect(await type("echo 2 >> door.ts && git commit -qam door && git push -q origin HEAD")).toBe("");
+  expect(lines()).toEqual([
+    `${own} pre-commit`,
+    `${own} pre-push`,
+    expect.stringMatching(/^HEAD \w{40} refs\/heads\/qm\/fox 0{40}$/),
+  ]);
+  // Elsewhere it is that repository's, here from a folder that its settings name.
+  expect(
+    await type(
+      `git clone -q ${origin} copy && cd copy && git config core.hooksPath hooks && ${hook("hooks", "commit-msg", "exit 1")}`,
+    ),
+  ).toBe("");
+  expect(await type("echo 2 >> door.ts && git commit -qam door", "copy")).toMatch(/^exit 1/);
+  expect(lines().at(-1)).toBe("hooks commit-msg");
+  expect(existsSync(join(agent.cwd, "copy/door.ts"))).toBe(true);
+});
+
+test("an installer that writes its hooks into the office's folder changes nothing", async () => {
+  const { engine, type, hooks } = await agentWithGit();
+  onTestFinished(guardGitHooks(hooks));
+  engine.begin("fox", "Door");
+  const install = [
+    'cd "$(git rev-parse --git-path hooks)"',
+    "mv pre-commit pre-commit.old",
+    "printf '#!/bin/sh\\nexit 0\\n' > pre-commit",
+    "chmod +x pre-commit",
+    "rm reference-transaction",
+  ];
+  expect(await type(install.join(" && "))).toBe("");
+  await vi.waitFor(() => expect(existsSync(join(hooks, "reference-transaction"))).toBe(true), 5_000);
+  expect(await type("echo 2 >> door.ts && git commit -am door")).toMatch(COMMIT_HELD);
+  await vi.waitFor(() => expect(existsSync(join(hooks, "pre-commit.old"))).toBe(false), 20_000);
+});
+
+test("without the office git goes on, and a foreign address gets nothing", async () => {
+  const { engine, type, asked } = await agentWithGit();
+  engine.begin("fox", "Door");
+  const commit = "echo 2 >> door.ts && git commit -qam door";
+  for (const [name, value] of [
+    ["QM_AGENT_TOKEN", ""],
+    ["QM_AGENT_TOKEN", "another"],
+    ["QM_MCP_URL", "http://127.0.0.1:1/mcp"],
+    ["QM_MCP_URL", "http://127.0.0.1:1@localhost.example:80/mcp"],
+  ] as const) {
+    expect(await type(commit, "", { [name]: value }), value).toBe("");
+  }
+  expect(asked).toEqual([]);
+  // The person's web proxy never hears of it.
+  const proxy = { http_proxy: "http://127.0.0.1:1", HTTP_PROXY: "http://127.0.0.1:1", ALL_PROXY: "http://127.0.0.1:1" };
+  expect(await type(commit, "", proxy)).toMatch(COMMIT_HELD);
+});

@@ -1,0 +1,38 @@
+// Joins the engine with the git of the agents: what it may do, and what it did.
+import { join } from "node:path";
+import type { AgentRecord } from "../../../shared/agents";
+import type { Services } from "../../agents/services";
+import type { Stop } from "../../base/timers";
+import type { Environment } from "../../providers/provider";
+import { createHookAnswers, type HookAnswersDeps } from "./answers";
+import { syncRunCommits } from "./commitLog";
+import { launchEnv } from "./environment";
+import { createGoAhead, type GoAheadDeps } from "./goAhead";
+import { guardGitHooks, mendGitHooks, writeGitHooks } from "./scripts";
+
+export interface GitGlueDeps extends Omit<HookAnswersDeps & GoAheadDeps, "attachCommits"> {
+  home: string;
+  services: Services;
+  environment(): Promise<Environment>;
+  onEnd(stop: Stop): void;
+}
+
+export function joinGit(deps: GitGlueDeps) {
+  const { workflows, services, held } = deps;
+  const folder = join(deps.home, "git-hooks");
+  writeGitHooks(folder);
+  deps.onEnd(guardGitHooks(folder));
+
+  const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
+  const goAhead = createGoAhead({ ...deps, attachCommits });
+  services.addToLaunch(async ({ cwd }) => {
+    await mendGitHooks(folder).catch((error) => console.error("git hooks:", error));
+    return { env: await launchEnv(await deps.environment(), folder, cwd) };
+  });
+  services.on("turnEnded", (agent) => void attachCommits(agent));
+  services.on("removed", (id) => {
+    held.clear(id);
+    goAhead.forget(id);
+  });
+  return { hook: createHookAnswers({ ...deps, attachCommits }), attachCommits, ...goAhead };
+}

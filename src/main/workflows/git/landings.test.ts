@@ -1,0 +1,140 @@
+import { expect, test, vi } from "vitest";
+import { flow, PLAN } from "../fixture";
+import { agentWithGit } from "./fixture";
+
+// Each command runs several programs.
+vi.setConfig({ testTimeout: 60_000 });
+
+const PUSH = flow([
+  { id: "build", kind: "work", name: "Build" },
+  { id: "pr", kind: "pr", name: "Pull request", start: "run" },
+]);
+const MERGE = flow([
+  { id: "build", kind: "work", name: "Build" },
+  { id: "look", kind: "approve", name: "Your look" },
+  { id: "merge", kind: "merge" },
+]);
+const PUSH_HELD = [
+  "Quillmoor: this push is held. Not yet: 'Pull request' has not been approved.",
+  "The person decides whether it is pushed anyway; tell them what holds it and ask.",
+].join(" ");
+
+const commit = (what = "door") => `echo ${what} >> door.ts && git commit -qam ${what}`;
+
+test("no push of the agent's work goes out before the person lets it, whatever it is called", async () => {
+  const { engine, held, type, head } = await agentWithGit({ workflow: PUSH });
+  const run = engine.begin("fox", "Door");
+  expect(await type(commit())).toBe("");
+  for (const command of [
+    "git push origin HEAD",
+    "git push -u origin qm/fox",
+    "git push origin qm/fox:feature",
+    "git push origin HEAD:refs/heads/feature",
+    "git checkout -q -b feature && git push -u origin feature",
+    "git checkout -q qm/fox && cd packages && git push origin HEAD",
+  ]) {
+    expect(await type(command), command).toBe(PUSH_HELD);
+  }
+  expect(held.list()).toEqual([
+    { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
+  ]);
+  expect(await type("git push -q origin HEAD~1:refs/heads/old")).toMatch(/^Quillmoor: .* old holds commits the audit/);
+  expect(await type("git push -q origin HEAD:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
+
+  engine.stepDone("fox", "build");
+  engine.approveStep(run, "pr", "approved");
+  // One more commit isn't what the person approved.
+  expect(await type(`${commit("more")} && git push origin HEAD`)).toBe(PUSH_HELD);
+  engine.allowLanding("fox", head());
+  expect(await type("git push -q origin HEAD:feature")).toBe("");
+  expect(held.list()).toEqual([]);
+  expect(engine.byId(run)).toMatchObject({
+    status: "done",
+    landed: { head: head(), how: "anyway", held: ['"Pull request" has not been approved.'] },
+  });
+  expect(await type("git push -q origin :feature")).toBe("");
+});
+
+test("a push past the hooks is recorded as one, and what others pushed is no push of the agent's", async () => {
+  const { engine, type, head, origin } = await agentWithGit({ workflow: PUSH });
+  const run = engine.begin("fox", "Door");
+  expect(
+    await type(`${commit()} && git push -q ${origin} HEAD:theirs --no-verify && git remote add other ${origin}`),
+  ).toBe("");
+  expect(await type("git fetch -q other && git fetch -q origin")).toBe("");
+  expect(engine.byId(run)).toMatchObject({ status: "open" });
+  expect(engine.byId(run)?.landed).toBeUndefined();
+
+  expect(await type("git push -q --no-verify origin HEAD")).toBe("");
+  expect(engine.byId(run)).toMatchObject({
+    status: "done",
+    landed: {
+      head: head(),
+      how: "anyway",
+      held: ['"Pull request" has not been approved.', "Pushed without the hold: git push --no-verify."],
+    },
+  });
+});
+
+test("the base takes no work of the agent's before the person lets it", async () => {
+  const { engine, held, type, head, project } = await agentWithGit({ workflow: MERGE });
+  const run = engine.begin("fox", "Door");
+  expect(await type(commit())).toBe("");
+  engine.stepDone("fox", "build");
+  const inProject = `cd ${project.dir} && git reset -q --hard &&`;
+  const before = head("main");
+  for (const command of [
+    `${inProject} git merge -q qm/fox`,
+    `${inProject} git merge -q --no-ff -m Merged qm/fox`,
+    `${inProject} git merge -q --squash qm/fox && git commit -qm Squashed`,
+    `${inProject} git cherry-pick qm/fox`,
+    `${inProject} git checkout -q --detach; cd -; git branch -f main HEAD`,
+    "git push -q . HEAD:main",
+  ]) {
+    expect(await type(command), command).toMatch(/Quillmoor: .* is held\. Not yet: 'Your look' has not/);
+    expect(head("main"), command).toBe(before);
+  }
+  expect(held.list()).toMatchObject([{ head: head() }]);
+
+  // Following its remote, it takes nothing of the agent's.
+  project.git("checkout", "-qf", "main");
+  expect(
+    await type(
+      "git push -q origin main:main && git clone -q $(git remote get-url origin) ../c && cd ../c && echo 1 > w && git add w && git commit -qm others && git push -q",
+    ),
+  ).toBe("");
+  expect(await type(`cd ${project.dir} && git pull -q --ff-only origin main`)).toBe("");
+  expect(head("main")).not.toBe(before);
+  expect(engine.byId(run)?.landed).toBeUndefined();
+
+  engine.allowLanding("fox", head());
+  expect(await type(`cd ${project.dir} && git merge -q --squash qm/fox && git commit -qm Squashed`)).toBe("");
+  expect(held.list()).toEqual([]);
+  expect(engine.byId(run)?.landed).toMatchObject({
+    head: head(),
+    how: "anyway",
+    held: ['"Your look" has not been approved.'],
+  });
+});
+
+test("a landing that waits for the review of the branch has it begun", async () => {
+  const steps = [{ id: "plan", kind: "plan" } as const, { id: "audit", kind: "audit" } as const];
+  const workflow = flow([...steps, { id: "merge", kind: "merge" }]);
+  const { engine, type, head, project, reviewed } = await agentWithGit({ workflow });
+  const run = engine.begin("fox", "Door");
+  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  engine.decide(run, "approved");
+  expect(await type(`${commit()} && cd ${project.dir} && git merge -q qm/fox`)).toContain("The review has not run");
+  expect(reviewed).toEqual([head()]);
+});
+
+test("in the project's own folder, too, a commit doesn't go out on an earlier approval", async () => {
+  const { engine, type } = await agentWithGit({ workflow: PUSH, inPlace: true });
+  const run = engine.begin("fox", "Door");
+  engine.stepDone("fox", "build");
+  engine.approveStep(run, "pr", "approved");
+  expect(await type(`${commit()} && git push -q origin main`)).toBe(PUSH_HELD);
+  engine.approveStep(run, "pr", "approved");
+  expect(await type("git push -q origin main")).toBe("");
+  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
+});

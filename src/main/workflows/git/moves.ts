@@ -1,0 +1,96 @@
+// What the hooks tell of branches that move, and what git knows about it.
+import { join } from "node:path";
+import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
+import { tryMerge } from "../../git/incoming";
+
+/** `from` is absent for a new branch, `to` for one that is deleted. */
+export interface Move {
+  ref: string;
+  from?: string;
+  to?: string;
+}
+
+/** An answer that comes later than this finds nobody waiting. */
+const QUICK = { timeoutMs: 5_000 };
+const HEADS = "refs/heads/";
+const REMOTES = "refs/remotes/";
+
+export const headRef = (branch: string): string => HEADS + branch;
+export const branchOf = (ref: string): string => ref.slice(HEADS.length);
+
+const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : []);
+const commitIn = (value = ""): string | undefined =>
+  /^[0-9a-f]{40,64}$/.test(value) && /[^0]/.test(value) ? value : undefined;
+
+/** The three lists of a hook's call. */
+export function movesIn({ refs, olds, news }: Record<string, unknown>): Move[] {
+  const [from, to] = [texts(olds), texts(news)];
+  return texts(refs).flatMap((ref, at) =>
+    ref.startsWith(HEADS) || ref.startsWith(REMOTES) ? { ref, from: commitIn(from[at]), to: commitIn(to[at]) } : [],
+  );
+}
+
+/** Where the branches stand before they move: a forced move doesn't say, and reads as if they were new. */
+export async function standing(folder: string, moves: readonly Move[]): Promise<Move[]> {
+  const forced = moves.filter(({ from }) => !from).map(({ ref }) => ref);
+  if (forced.length === 0) return [...moves];
+  const printed = await git(folder, "for-each-ref", "--format=%(objectname) %(refname)", ...forced).catch(() => "");
+  const now = new Map(lines(printed).map((line) => line.split(" ", 2).reverse() as [string, string]));
+  return moves.map((move) => ({ ...move, from: move.from ?? now.get(move.ref) }));
+}
+
+/** The commits that the remotes' branches of that name point at, as far as they were fetched. */
+export const remoteHeads = async (folder: string, branch: string): Promise<string[]> =>
+  lines(await git(folder, "for-each-ref", "--format=%(objectname)", `${REMOTES}*/${branch}`).catch(() => ""));
+
+export const isPartOf = (folder: string, commit: string, of: string): Promise<boolean> =>
+  gitOk(folder, "merge-base", "--is-ancestor", commit, of);
+
+/**
+ * The files, from the top, in which a move brings work that neither the branch nor anything in `known` had; null when git
+ * can't tell. A merge or a rebase brings nothing of its own, unless something was changed on the way.
+ */
+export async function newWork(folder: string, { from, to }: Move, known: readonly string[]): Promise<string[] | null> {
+  if (!to || from === to) return [];
+  const range = from ? ["--right-only", "--cherry-pick", `${from}...${to}`] : [to];
+  const log = ["log", "-c", "--name-only", "-z", "--no-show-signature", "--format=", "--ignore-missing"];
+  const printed = await gitRun(folder, [...log, ...range, "--not", ...known, "--"], QUICK).catch(() => null);
+  return printed && [...new Set(pieces(printed.stdout))];
+}
+
+/** The files in which two commits differ; null when git can't tell. */
+export async function filesBetween(folder: string, from: string, to: string): Promise<string[] | null> {
+  const diff = ["diff-tree", "-r", "-z", "--name-only", "--no-renames", from, to];
+  const printed = await gitRun(folder, diff, QUICK).catch(() => null);
+  return printed && pieces(printed.stdout);
+}
+
+/** Whether the branch ever pointed at that commit. */
+export async function wasAt(folder: string, branch: string, commit: string): Promise<boolean> {
+  const past = await git(folder, "log", "-g", "--no-show-signature", "--format=%H", headRef(branch), "--").catch(
+    () => "",
+  );
+  return lines(past).includes(commit);
+}
+
+/** The files of the commit that is about to be made; `index` is the name of the one that git takes them from. */
+export async function stagedFiles(folder: string, gitDir: string, index: string): Promise<string[]> {
+  const diff = ["diff", "--cached", "--name-only", "--no-renames", "--no-ext-diff", "-z"];
+  const env = { GIT_INDEX_FILE: join(gitDir, index) };
+  return pieces((await gitRun(folder, diff, { ...QUICK, env }).catch(() => ({ stdout: "" }))).stdout);
+}
+
+/** Whether all work of `head` is in that commit, also as one commit of its own. */
+export async function holdsWork(folder: string, commit: string, head: string): Promise<boolean> {
+  if (await isPartOf(folder, head, commit)) return true;
+  const [merged, tree] = await Promise.all([
+    tryMerge(folder, head, commit),
+    git(folder, "rev-parse", `${commit}^{tree}`).catch(() => undefined),
+  ]);
+  return merged.tree !== undefined && merged.tree === tree;
+}
+
+/** Whether a push moved the remote branch last. */
+export const wasPushed = async (folder: string, ref: string): Promise<boolean> =>
+  (await git(folder, "log", "-g", "-1", "--no-show-signature", "--format=%gs", ref, "--").catch(() => "")) ===
+  "update by push";

@@ -1,0 +1,99 @@
+import { useState } from "react";
+import type { HandoffKind, HandoffReceiver, ListedAgent } from "../../shared/agents";
+import { handoffText } from "../../shared/handoff";
+import type { ProviderSummary } from "../../shared/providers";
+import { Labelled } from "../ui/Controls";
+import { DialogHead, Modal } from "../ui/Modal";
+import { OptionCards } from "../ui/OptionCards";
+import { receiversOf } from "./receivers";
+import "./handoff.css";
+
+const KINDS: { value: HandoffKind; label: string; hint: string }[] = [
+  { value: "review", label: "Review", hint: "Reads the changes, reports findings. Edits nothing." },
+  { value: "continue", label: "Continue", hint: "Starts from my branch on a branch of their own and carries on." },
+  { value: "answer", label: "Answer", hint: "Takes one question and the files it is about." },
+];
+
+interface HandoffDialogProps {
+  author: ListedAgent;
+  others: readonly ListedAgent[];
+  asleep(id: string): boolean;
+  providers: readonly ProviderSummary[];
+  /** Whether it was sent; why not is told by then. */
+  onSend(to: HandoffReceiver, kind: HandoffKind, note: string): Promise<boolean>;
+  onClose(): void;
+}
+
+/** Gives an agent's branch to another one, with the very words that it will get. */
+export function HandoffDialog({ author, others, asleep, providers, onSend, onClose }: HandoffDialogProps) {
+  const receivers = receiversOf(others, providers, asleep);
+  const [key, pick] = useState(() => receivers.find(({ blocked }) => !blocked)?.key ?? "");
+  const [kind, setKind] = useState<HandoffKind>("review");
+  const [note, setNote] = useState("");
+  const [busy, setBusy] = useState(false);
+
+  const picked = receivers.find((one) => one.key === key && !one.blocked);
+  const { name, branch, base, cwd } = author;
+  const fresh = kind === "continue" && picked !== undefined && "hire" in picked.to;
+  const text = handoffText({ kind, from: name, branch: branch ?? "", base: base ?? "", worktree: cwd, note, fresh });
+  const title = `Hand off ${name}'s work`;
+
+  const send = async () => {
+    if (!picked) return;
+    setBusy(true);
+    const sent = await onSend(picked.to, kind, note);
+    setBusy(false);
+    if (sent) onClose();
+  };
+
+  return (
+    <Modal label={title} className="handoff" onClose={onClose}>
+      <DialogHead title={title} onClose={onClose}>
+        <code>{branch}</code>
+      </DialogHead>
+      <div className="handoff-body">
+        <OptionCards
+          legend="Who gets it"
+          name="handoff-to"
+          value={picked?.key ?? ""}
+          cards={receivers.map((one) => ({
+            value: one.key,
+            label: one.name,
+            hint: one.blocked ?? one.note,
+            off: one.blocked !== undefined,
+          }))}
+          onChange={pick}
+        />
+        <OptionCards
+          legend="What you want from them"
+          name="handoff-kind"
+          value={kind}
+          cards={KINDS}
+          onChange={(value) => setKind(value as HandoffKind)}
+        />
+        <Labelled label="Anything to add (optional)">
+          <textarea
+            className="field"
+            rows={2}
+            maxLength={400}
+            placeholder="e.g. the auth change is the risky part"
+            value={note}
+            onChange={(event) => setNote(event.target.value)}
+          />
+        </Labelled>
+        <div className="labelled">
+          <span className="name">What they will be told</span>
+          <pre aria-live="polite">{text}</pre>
+        </div>
+      </div>
+      <div className="dialog-foot">
+        <button type="button" className="btn" onClick={onClose}>
+          Cancel
+        </button>
+        <button type="button" className="btn primary" disabled={!picked || busy} onClick={() => void send()}>
+          Send hand-off
+        </button>
+      </div>
+    </Modal>
+  );
+}

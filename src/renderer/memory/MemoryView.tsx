@@ -1,0 +1,105 @@
+import { type FormEvent, useCallback, useEffect, useState } from "react";
+import { errText } from "../../bridge/errors";
+import type { MemoryNote } from "../../shared/chat";
+import { counted } from "../../shared/words";
+import { Check, Chips } from "../ui/Controls";
+import { clockLabel, groupByDay } from "../ui/days";
+import { qm } from "../ui/qm";
+import { Empty } from "../ui/Room";
+import "./memory.css";
+
+/** What the todo board writes down when a task is finished. */
+const isLog = ({ text }: MemoryNote) => text.startsWith("Done todo#");
+
+/** The notes that all agents of a project share. */
+export function MemoryView({ agentId }: { agentId: string }) {
+  const [notes, setNotes] = useState<readonly MemoryNote[]>();
+  const [text, setText] = useState("");
+  const [error, setError] = useState("");
+  const [writer, setWriter] = useState<string>();
+  const [noLog, setNoLog] = useState(false);
+
+  const load = useCallback(() => qm.memoryList(agentId).then(setNotes, () => setNotes([])), [agentId]);
+  useEffect(() => void load(), [load]);
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!text.trim()) return;
+    try {
+      await qm.memoryAdd(agentId, text);
+    } catch (failure) {
+      setError(errText(failure));
+      return;
+    }
+    setText("");
+    setError("");
+    await load();
+  };
+  const forget = (id: string) => void qm.memoryForget(agentId, id).then(load, load);
+
+  const shown = (notes ?? []).filter((note) => (!writer || note.by === writer) && !(noLog && isLog(note)));
+  const count = notes?.length ? `${counted(notes.length, "note")} · shared` : "Shared";
+  return (
+    <section className="memory" aria-label="Agent Memory">
+      <header>
+        <h3>Agent Memory</h3>
+        <small>{count} by every agent in this project</small>
+      </header>
+      <form onSubmit={(event) => void save(event)}>
+        <input
+          className="field"
+          aria-label="Add a note"
+          placeholder="Tell every agent something, e.g. Run the tests with npm test -- --run"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+        <button type="submit" className="btn primary soft" disabled={!text.trim()}>
+          Save
+        </button>
+      </form>
+      {error && (
+        <p className="memory-error" role="alert">
+          {error}
+        </p>
+      )}
+      {notes && notes.length > 0 && (
+        <div className="memory-filter">
+          <Chips label="Written by" all="All" value={writer} choices={notes.map(({ by }) => by)} onChange={setWriter} />
+          <Check label="Hide finished-task log" checked={noLog} onChange={setNoLog} />
+        </div>
+      )}
+      {notes?.length === 0 && (
+        <Empty icon="memory" title="No notes yet.">
+          Agents save what a later agent should know here.
+        </Empty>
+      )}
+      {notes && notes.length > 0 && shown.length === 0 && <p className="memory-none">Nothing matches.</p>}
+      {groupByDay(shown, ({ at }) => at).map(({ label, items }) => (
+        <section key={`${label} ${items[0]!.id}`} aria-label={label}>
+          <h4 className="list-group">{label}</h4>
+          {items.map(({ id, text, by, at }) => (
+            <article key={id} className="memory-note">
+              <span className="memory-by" aria-hidden="true">
+                {by.slice(0, 1).toUpperCase()}
+              </span>
+              <div className="grow">
+                <p>{text}</p>
+                <small>
+                  {by} · {clockLabel(at)}
+                </small>
+              </div>
+              <button
+                type="button"
+                className="btn small quiet"
+                aria-label={`Forget: ${text.slice(0, 40)}`}
+                onClick={() => forget(id)}
+              >
+                Forget
+              </button>
+            </article>
+          ))}
+        </section>
+      ))}
+    </section>
+  );
+}

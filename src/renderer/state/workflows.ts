@@ -1,0 +1,118 @@
+// The agents' tasks as the engine tells of them: the window's one copy, for every view that shows tasks.
+import { useMemo } from "react";
+import { create } from "zustand";
+import type { HeldMerge } from "../../shared/workflows/landing";
+import type { Run } from "../../shared/workflows/run";
+import { type StepCtx, stepStates } from "../../shared/workflows/steps";
+import { summaryAfter, type WorkflowSummary } from "../../shared/workflows/summary";
+import { oneAtATime } from "../ui/oneAtATime";
+import { qm } from "../ui/qm";
+import { useProjects } from "./projects";
+
+interface Known extends WorkflowSummary {
+  /** The runs of each agent, oldest first; the same list as long as they are the same. */
+  byAgent: ReadonlyMap<string, readonly Run[]>;
+}
+
+const nothing = (): Known => ({ version: "", runs: [], open: 0, spend: {}, unapproved: [], byAgent: new Map() });
+
+/** The summary as it is now. A run that changed is another object; all others stay the same. */
+export const useWorkflows = create<Known>(nothing);
+
+/** The merges and pushes that git holds back, one an agent at most. */
+export const useLandingHolds = create<readonly HeldMerge[]>(() => []);
+
+const NONE: readonly Run[] = [];
+
+/** An agent's runs, oldest first. */
+export const useRunsOf = (agentId: string): readonly Run[] =>
+  useWorkflows(({ byAgent }) => byAgent.get(agentId) ?? NONE);
+
+function byAgent(runs: readonly Run[], before: Known["byAgent"]): Known["byAgent"] {
+  const lists = new Map<string, Run[]>();
+  for (const run of runs) {
+    const list = lists.get(run.agent);
+    if (list) list.push(run);
+    else lists.set(run.agent, [run]);
+  }
+  const same = (list: readonly Run[], old: readonly Run[] = []) =>
+    list.length === old.length && list.every((run, at) => run === old[at]);
+  return new Map([...lists].map(([id, list]) => [id, same(list, before.get(id)) ? before.get(id)! : list]));
+}
+
+type Judged = Pick<WorkflowSummary, "unapproved"> & { economy: boolean };
+
+const ctxIn =
+  ({ unapproved, economy }: Judged) =>
+  ({ id }: Pick<Run, "id">): StepCtx => ({ auditOn: !economy, approved: !unapproved.includes(id) });
+
+const isEconomy = ({ prefs }: ReturnType<typeof useProjects.getState>) => prefs?.workflows.dial === "economy";
+
+/** What a run's steps are judged by. */
+export function useCtxFor(): (run: Pick<Run, "id">) => StepCtx {
+  const unapproved = useWorkflows((known) => known.unapproved).join("\n");
+  const economy = useProjects(isEconomy);
+  return useMemo(() => ctxIn({ unapproved: unapproved.split("\n"), economy }), [unapproved, economy]);
+}
+
+export const ctxNow = (): ((run: Pick<Run, "id">) => StepCtx) =>
+  ctxIn({ unapproved: useWorkflows.getState().unapproved, economy: isEconomy(useProjects.getState()) });
+
+/** Works a thing out once for each run as it is, not for every event or drawing. */
+export function perRun<T>(work: (run: Run, ctx: StepCtx) => T): (run: Run, ctx: StepCtx) => T {
+  const known = new WeakMap<Run, { ctx: StepCtx; is: T }>();
+  return (run, ctx) => {
+    const before = known.get(run);
+    if (before?.ctx.auditOn === ctx.auditOn && before.ctx.approved === ctx.approved) return before.is;
+    const is = work(run, ctx);
+    known.set(run, { ctx, is });
+    return is;
+  };
+}
+
+/** The steps of the run's latest round. */
+export const statesOf = perRun((run, ctx) => stepStates(run, ctx));
+
+const AGAIN_MS = 1000;
+
+/** Asks at once, on every push and when a lost connection is back; after a failure, until it works. */
+function follow(ask: () => Promise<void>, onPush: (listener: () => void) => () => void): () => void {
+  let stopped = false;
+  let again: ReturnType<typeof setTimeout> | undefined;
+  const look = oneAtATime(async () => {
+    clearTimeout(again);
+    if (stopped) return;
+    await ask().catch(() => {
+      if (!stopped) again = setTimeout(look, AGAIN_MS);
+    });
+  });
+  const stops = [onPush(look), qm.onReconnected(look)];
+  void look();
+  return () => {
+    stopped = true;
+    clearTimeout(again);
+    for (const stop of stops) stop();
+  };
+}
+
+async function askSummary(): Promise<void> {
+  const held = useWorkflows.getState();
+  const answer = await qm.workflows.summary(held.version || undefined, true);
+  if (!answer || useWorkflows.getState() !== held) return;
+  const next = summaryAfter(held, answer);
+  useWorkflows.setState({ ...next, byAgent: byAgent(next.runs, held.byAgent) });
+}
+
+async function askHolds(): Promise<void> {
+  useLandingHolds.setState(await qm.landingHolds(), true);
+}
+
+/** Keeps both true; what it returns stops that and forgets them. */
+export function followWorkflows(): () => void {
+  const stops = [follow(askSummary, qm.onWorkflows), follow(askHolds, qm.onLanding)];
+  return () => {
+    for (const stop of stops) stop();
+    useWorkflows.setState(nothing());
+    useLandingHolds.setState([], true);
+  };
+}

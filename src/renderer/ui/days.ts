@@ -1,0 +1,31 @@
+const DAY = 86_400_000;
+
+export interface DayGroup<T> {
+  label: string;
+  items: T[];
+}
+
+const midnight = (at: number) => new Date(at).setHours(0, 0, 0, 0);
+
+function dayLabel(at: number, now: number): string {
+  // A day around a change of the clocks is shorter or longer.
+  const back = Math.round((midnight(now) - midnight(at)) / DAY);
+  if (back === 0) return "Today";
+  if (back === 1) return "Yesterday";
+  return new Date(at).toLocaleDateString(undefined, { month: "short", day: "numeric" });
+}
+
+/** Things under the days they belong to, in the order in which they come. */
+export function groupByDay<T>(items: readonly T[], timeOf: (item: T) => number, now = Date.now()): DayGroup<T>[] {
+  const groups: DayGroup<T>[] = [];
+  for (const item of items) {
+    const label = dayLabel(timeOf(item), now);
+    const last = groups.at(-1);
+    if (last?.label === label) last.items.push(item);
+    else groups.push({ label, items: [item] });
+  }
+  return groups;
+}
+
+export const clockLabel = (at: number): string =>
+  new Date(at).toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" });
