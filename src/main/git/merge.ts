@@ -54,7 +54,7 @@ const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
  * A submodule stands where it stood before a merge moved it, which is no work of the person's: committed, it would
  * undo the merge. And no merge touches what is inside.
  */
-const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
+export const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
 
 export interface MergeOptions {
   squash?: boolean;
