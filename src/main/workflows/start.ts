@@ -183,7 +183,7 @@ export function startWorkflows(app: Needs) {
   const isOffered = (id: string) => !byId(id)?.builder && (chosen().enabled || workflows.openRun(id) !== undefined);
   office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
   joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
-  return { workflows, workflowStore: store, heldMerges: held, replyGates: gates };
+  return { workflows, workflowStore: store, heldMerges: held, replyGates: gates, followUp, agentsGit: git };
 }
 
 /** For who follows an agent from a phone: a message can decide what waits. The agent hears of that before all else. */
