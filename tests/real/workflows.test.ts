@@ -1,5 +1,5 @@
 // A task's whole way with the real agent program and a real remote: what is held, what the person decides, what is pushed.
-import { readFileSync, writeFileSync } from "node:fs";
+import { appendFileSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders } from "../../src/main/git/fixture";
@@ -164,4 +164,33 @@ test("work is added to an open task, and a step that the person refused is skipp
   await app.ask((qm, run) => qm.workflows.declineStep(run, "pr"), task);
   await app.ask((qm, run) => qm.workflows.refusedAnswer(run, "pr", "skip"), task);
   await expect.poll(async () => (await run()).status, SOON).toBe("done");
+});
+
+test("a task of an older workflow has its checks run by the app, and its branch reviewed", async () => {
+  const at = { t: Date.now(), run: "older" };
+  const steps = [
+    { id: "build", kind: "work", name: "Build" },
+    { id: "test", kind: "check", name: "Tests", run: "test -f tested.txt || (pwd; exit 4)", gate: "pass" },
+    { id: "audit", kind: "audit", name: "Review" },
+    { id: "merge", kind: "merge", name: "Land" },
+  ];
+  const workflow = { id: "older", name: "Older", scope: "project", hash: "0123456789abcdef", steps };
+  const readback = { goal: "Test the door.", assumptions: [], outOfScope: [], questions: [] };
+  const events = [
+    { k: "begin", ...at, agent: id, name: "fox", project: join(home, "shop"), title: "Test the door", workflow },
+    { k: "plan", ...at, round: 1, state: "submitted", path: "plan.md", readback },
+    { k: "plan", ...at, round: 1, state: "approved" },
+  ];
+  appendFileSync(join(home, "runs.jsonl"), events.map((event) => `${JSON.stringify(event)}\n`).join(""));
+
+  await does([office("step_done")]);
+  await isAsked(/The check "Tests" waits for the person to approve its commands/);
+  const { commands, hash } = await app.ask((qm) => qm.workflows.checkApproval("older"));
+  expect(commands).toEqual([steps[1]!.run]);
+  await app.ask((qm, hash) => qm.workflows.approveChecks("older", hash), hash);
+  await isAsked(/The check "Tests" failed \(try 1 of 3\): .* exited with 4\. What it printed last:\n\/.*\/fox\n/);
+  await does([shell("touch tested.txt && git add tested.txt && git commit -qm Test"), office("step_done")]);
+  const reviewed = { state: "failed", reason: "The reply was not a list of findings." };
+  await expect.poll(async () => (await run()).audit, SOON).toMatchObject(reviewed);
+  expect(latestRound(await run()).checks.map(({ ok }) => ok)).toEqual([false, true]);
 });
