@@ -1,4 +1,5 @@
 import { App } from "../../../src/renderer/shell/App";
+import { showPanel } from "../../../src/renderer/state/layout";
 import type { OfficeCheck } from "../../../src/shared/providers";
 import { crew, stir } from "../crew";
 import type { Answers, Scene } from "../stage";
@@ -43,7 +44,10 @@ const whole = (given: Answers): Scene => ({
   answers: given,
   memory: { "qm.selected": "agent-0" },
   view: () => <App />,
-  play: (stage) => stir(stage, 3),
+  play(stage) {
+    stir(stage, 3);
+    showPanel();
+  },
 });
 const commands = ["agy mcp remove 'office of old'", "agy mcp add quillmoor node /opt/quillmoor/bridge.mjs --stdio"];
 const leftBehind: OfficeCheck = { problem: "left-behind", program: "/opt/old/bridge", commands };
@@ -77,6 +81,7 @@ export const scenes: Record<string, Scene> = {
     ...whole(answers()),
     async play(stage) {
       stir(stage, 3);
+      showPanel();
       await wait(500);
       for (const head of document.querySelectorAll<HTMLElement>(".office-head")) head.click();
       await wait(100);
