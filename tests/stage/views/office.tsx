@@ -75,6 +75,12 @@ const refuses = (sentence: string) => () => {
   throw new Error(sentence);
 };
 
+/** The list can be mended, but the agent works. */
+const mended: Answers = {
+  "agent:office-repair": () => ({ problem: null, commands: [] }),
+  "agent-reconfigure": refuses("Wait until it finishes its turn."),
+};
+
 export const scenes: Record<string, Scene> = {
   rows: whole(answers()),
   "rows-open": {
@@ -88,20 +94,12 @@ export const scenes: Record<string, Scene> = {
       for (const line of [...document.querySelectorAll<HTMLElement>(".office-call > button")].slice(0, 2)) line.click();
     },
   },
-  strip: strip(answers(leftBehind)),
-  "strip-confirm": strip(answers(leftBehind), "Repair"),
+  strip: strip(answers(leftBehind, mended)),
+  "strip-confirm": strip(answers(leftBehind, mended), "Repair"),
   "strip-failed": strip(
     answers(leftBehind, { "agent:office-repair": refuses("agy: the list is locked by another program.") }),
     "Repair",
     "Run",
   ),
-  "strip-done": strip(
-    answers(leftBehind, {
-      "agent:office-repair": () => ({ problem: null, commands: [] }),
-      "agent-reconfigure": refuses("Wait until it finishes its turn."),
-    }),
-    "Repair",
-    "Run",
-    "Restart ann",
-  ),
+  "strip-done": strip(answers(leftBehind, mended), "Repair", "Run", "Restart ann"),
 };
