@@ -1,4 +1,5 @@
 import { App } from "../../../src/renderer/shell/App";
+import { showPanel } from "../../../src/renderer/state/layout";
 import type { OfficeCheck } from "../../../src/shared/providers";
 import { crew, stir } from "../crew";
 import type { Answers, Scene } from "../stage";
@@ -43,7 +44,10 @@ const whole = (given: Answers): Scene => ({
   answers: given,
   memory: { "qm.selected": "agent-0" },
   view: () => <App />,
-  play: (stage) => stir(stage, 3),
+  play(stage) {
+    stir(stage, 3);
+    showPanel();
+  },
 });
 const commands = ["agy mcp remove 'office of old'", "agy mcp add quillmoor node /opt/quillmoor/bridge.mjs --stdio"];
 const leftBehind: OfficeCheck = { problem: "left-behind", program: "/opt/old/bridge", commands };
@@ -71,32 +75,31 @@ const refuses = (sentence: string) => () => {
   throw new Error(sentence);
 };
 
+/** The list can be mended, but the agent works. */
+const mended: Answers = {
+  "agent:office-repair": () => ({ problem: null, commands: [] }),
+  "agent-reconfigure": refuses("Wait until it finishes its turn."),
+};
+
 export const scenes: Record<string, Scene> = {
   rows: whole(answers()),
   "rows-open": {
     ...whole(answers()),
     async play(stage) {
       stir(stage, 3);
+      showPanel();
       await wait(500);
       for (const head of document.querySelectorAll<HTMLElement>(".office-head")) head.click();
       await wait(100);
       for (const line of [...document.querySelectorAll<HTMLElement>(".office-call > button")].slice(0, 2)) line.click();
     },
   },
-  strip: strip(answers(leftBehind)),
-  "strip-confirm": strip(answers(leftBehind), "Repair"),
+  strip: strip(answers(leftBehind, mended)),
+  "strip-confirm": strip(answers(leftBehind, mended), "Repair"),
   "strip-failed": strip(
     answers(leftBehind, { "agent:office-repair": refuses("agy: the list is locked by another program.") }),
     "Repair",
     "Run",
   ),
-  "strip-done": strip(
-    answers(leftBehind, {
-      "agent:office-repair": () => ({ problem: null, commands: [] }),
-      "agent-reconfigure": refuses("Wait until it finishes its turn."),
-    }),
-    "Repair",
-    "Run",
-    "Restart ann",
-  ),
+  "strip-done": strip(answers(leftBehind, mended), "Repair", "Run", "Restart ann"),
 };
