@@ -109,6 +109,18 @@ describe("work that was sent back", () => {
   });
 });
 
+test("added work whose plan waits isn't called done", () => {
+  const { engine, id } = begun({ id: "plan", kind: "plan" }, work("build", { name: "Build" }));
+  engine.decide(id, "released");
+  engine.addition("ann", "Window");
+  engine.stepDone("ann");
+  expect(() => engine.stepDone("ann")).toThrow("the plan is submitted with plan_submit");
+  engine.submitPlan("ann", "p", PLAN);
+  const waits = '"Plan" comes before "Build" for item 2: it is not met yet.';
+  expect(() => engine.stepDone("ann")).toThrow(waits);
+  expect(() => engine.stepDone("ann", undefined, { item: 2 })).toThrow(waits);
+});
+
 test("a step is put back, and with it a task that was done", () => {
   const { engine, id } = begun({ id: "plan", kind: "plan" }, work("build"), work("test"), pr);
   const reopen = (step: string, why = "More work") => engine.reopenStep("ann", step, why);

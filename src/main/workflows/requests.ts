@@ -131,7 +131,8 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   };
 }
 
-const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+/** What the person wrote; blanks are nothing. */
+const textOf = (value: unknown): string => (typeof value === "string" && value.trim() ? value : "");
 
 /** What a window says with its decision on a plan. */
 function planDecision(o: unknown): PlanDecision {

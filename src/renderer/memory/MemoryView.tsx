@@ -37,8 +37,10 @@ export function MemoryView({ agentId }: { agentId: string }) {
   };
   const forget = (id: string) => void qm.memoryForget(agentId, id).then(load, load);
 
-  const shown = (notes ?? []).filter((note) => (!writer || note.by === writer) && !(noLog && isLog(note)));
-  const count = notes?.length ? `${counted(notes.length, "note")} · shared` : "Shared";
+  // The chosen writer's last note may have gone.
+  const chosen = notes?.some(({ by }) => by === writer) ? writer : undefined;
+  const shown = (notes ?? []).filter((note) => (!chosen || note.by === chosen) && !(noLog && isLog(note)));
+  const count = notes ? `${counted(notes.length, "note")} · shared` : "Shared";
   return (
     <section className="memory" aria-label="Agent Memory">
       <header>
@@ -64,7 +66,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
       )}
       {notes && notes.length > 0 && (
         <div className="memory-filter">
-          <Chips label="Written by" all="All" value={writer} choices={notes.map(({ by }) => by)} onChange={setWriter} />
+          <Chips label="Written by" all="All" value={chosen} choices={notes.map(({ by }) => by)} onChange={setWriter} />
           <Check label="Hide finished-task log" checked={noLog} onChange={setNoLog} />
         </div>
       )}

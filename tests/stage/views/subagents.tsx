@@ -207,6 +207,15 @@ export const scenes: Record<string, Scene> = {
       open("handoff", { agentId: "agent-0" });
     },
   },
+  "handoff-many": {
+    ...whole,
+    answers: { ...answers, ...crew({ count: 20 }) },
+    async play(stage) {
+      stir(stage, 20);
+      await new Promise((done) => setTimeout(done, 400));
+      open("handoff", { agentId: "agent-0" });
+    },
+  },
   letters: {
     ...whole,
     answers: {
