@@ -88,10 +88,11 @@ test("reports that name no item go to added work once the main line has them", (
 
 describe("work that was sent back", () => {
   test("by the person is reported again", () => {
-    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" });
+    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" }, work("tidy"));
     expect(engine.stepDone("ann")).toEqual({ done: "build", next: expect.anything(), waiting: "Your approval" });
     engine.approveStep(id, "ok", "changes", { note: "Higher" });
     expect(engine.stepDone("ann")).toMatchObject({ done: "build", waiting: "Your approval" });
+    expect(() => engine.stepDone("ann")).toThrow('"Your approval" comes before "Build": it is not met yet.');
   });
 
   test("by a check, also after the agent called it done", () => {
