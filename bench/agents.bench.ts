@@ -33,6 +33,8 @@ export default async function measure(): Promise<Figure[]> {
   try {
     const ids: string[] = [];
     for (let n = 0; n < AGENTS; n++) ids.push((await office.ask("add-agent", office.project, {})).id);
+    // A window shows one of them.
+    await office.ask("pty-watch", ids[0]!, true);
     const all = async (words: string) => {
       for (const id of ids) await office.until(async () => (await office.screen(id)).includes(words), 60_000);
     };

@@ -8,6 +8,7 @@ import type { McpServerOptions } from "../src/main/office/options";
 import { createWorkflows } from "../src/main/workflows";
 import { createHookAnswers } from "../src/main/workflows/git/answers";
 import { launchEnv } from "../src/main/workflows/git/environment";
+import { createLanded } from "../src/main/workflows/git/landed";
 import { writeGitHooks } from "../src/main/workflows/git/scripts";
 import { createHeldMerges } from "../src/main/workflows/heldMerges";
 import type { AgentRecord } from "../src/shared/agents";
@@ -42,14 +43,13 @@ export default async function measure(): Promise<Figure[]> {
       changed: () => {},
     });
     for (const { id } of agents) workflows.decide(workflows.begin(id, "Door"), "released");
+    const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
-      workflows,
-      held: createHeldMerges(),
+      ...shared,
+      landed: createLanded(shared),
       byId,
-      attachCommits: async () => {},
       review: async () => {},
       hint: () => "",
-      push: () => {},
     });
     const serve = async (answer: McpServerOptions["hook"]) => {
       const server = await startMcpServer({

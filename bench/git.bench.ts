@@ -28,6 +28,7 @@ export default async function measure(): Promise<Figure[]> {
     const handlers = createGitRequests({
       agent: (): AgentRecord => record,
       setBase: () => {},
+      merged: async () => {},
       listFolderFiles: async () => [],
     });
     const ask = async () => handlers["code:changes"]!({ id: "" }, "scout");

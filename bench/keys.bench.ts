@@ -1,6 +1,11 @@
 import { mkdirSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { spawn } from "@lydell/node-pty";
+import { chromium } from "playwright-core";
+import { WebSocketServer } from "ws";
+import { findBrowser } from "../src/desktop/find";
 import { claudeHome, installClaude } from "../tests/real/program";
 import { freshHome, removeHome, startApp } from "../tests/support/app";
 import { startModel } from "../tests/support/model";
@@ -11,7 +16,7 @@ const KEYS = [..."äöüßéèêñçøåáíóúàìòù"];
 const GAP_MS = 150;
 const SIZE = { cols: 80, rows: 24 };
 
-/** From a key in the page until the page has what the real Claude Code draws for it, against the program's own terminal. */
+/** From a key in the page until the page has what the real Claude Code draws for it, against a page over the bare program. */
 export default async function measure(): Promise<Figure[]> {
   const home = freshHome();
   const program = await installClaude();
@@ -56,7 +61,7 @@ export default async function measure(): Promise<Figure[]> {
     const alone = await typeAlone(program, project, env);
     const [ours, bare] = [median(inPage), median(alone)];
     const detail = `${ours.toFixed(1)} ms, alone ${bare.toFixed(1)} ms`;
-    const name = "a key until its output is in the page / in the program's own terminal";
+    const name = "a key until its output is in the page / in a page that has only the program's terminal";
     return [{ name, ratio: ours / bare, limit: 1.3, detail }];
   } finally {
     await app.quit();
@@ -65,23 +70,47 @@ export default async function measure(): Promise<Figure[]> {
   }
 }
 
+/** The same program in the same browser, with nothing between its terminal and the page but a socket. */
 async function typeAlone(program: string, cwd: string, env: Record<string, string>): Promise<number[]> {
   const terminal = spawn(program, [], { name: "xterm-256color", cwd, env, ...SIZE });
-  let hear = (_text: string) => {};
-  terminal.onData((text) => hear(text));
-  await new Promise<void>((resolve) => {
-    hear = (text) => text.includes("❯") && resolve();
+  const ready = new Promise<void>((resolve) => terminal.onData((text) => text.includes("❯") && resolve()));
+  const server = createServer((_req, res) => res.writeHead(200, { "content-type": "text/html" }).end("<p>keys"));
+  const sockets = new WebSocketServer({ server });
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  const browser = await chromium.launch({
+    executablePath: findBrowser(process.env.QM_BROWSER)!,
+    args: ["--no-sandbox"],
   });
-  const times: number[] = [];
-  for (const key of KEYS) {
-    await new Promise((resolve) => setTimeout(resolve, GAP_MS));
-    const began = performance.now();
-    await new Promise<void>((resolve) => {
-      hear = (text) => text.includes(key) && resolve();
-      terminal.write(key);
+  const bare = await browser.newPage();
+  try {
+    await ready;
+    sockets.on("connection", (socket) => {
+      terminal.onData((text) => socket.send(text));
+      socket.on("message", (keys) => terminal.write(String(keys)));
     });
-    times.push(performance.now() - began);
+    await bare.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+    return await bare.evaluate(
+      async ({ keys, gap }) => {
+        const times: number[] = [];
+        const socket = new WebSocket(location.href.replace("http", "ws"));
+        await new Promise((resolve) => socket.addEventListener("open", resolve));
+        for (const key of keys) {
+          await new Promise((resolve) => setTimeout(resolve, gap));
+          const began = performance.now();
+          await new Promise<void>((resolve) => {
+            socket.onmessage = ({ data }) => data.includes(key) && resolve();
+            socket.send(key);
+          });
+          times.push(performance.now() - began);
+        }
+        return times;
+      },
+      { keys: KEYS, gap: GAP_MS },
+    );
+  } finally {
+    terminal.kill("SIGKILL");
+    await browser.close();
+    sockets.close();
+    server.close();
   }
-  terminal.kill("SIGKILL");
-  return times;
 }

@@ -143,7 +143,13 @@ test("the buttons over a terminal can be pressed: back to the newest line, and s
 });
 
 test("a hidden terminal sends no size and holds no graphics context", async () => {
-  page = await stage.open("terminal/views");
+  page = await stage.open("terminal/views", "wide", () => {
+    // The tests' browser draws without a graphics processor, where terminals do without WebGL.
+    const { getParameter } = WebGL2RenderingContext.prototype;
+    WebGL2RenderingContext.prototype.getParameter = function (name) {
+      return name === 0x9246 ? "A graphics card" : getParameter.call(this, name);
+    };
+  });
   await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
   const contexts = () =>
     page.locator(".xterm-screen canvas").evaluateAll((all) => all.filter((one) => one.className === "").length);
@@ -357,4 +363,25 @@ test("held keys step through the agents; letting them go switches, Esc doesn't",
   // The last active comes first: cleo, bob, ann.
   await page.keyboard.press("Control+Tab");
   await chat("cleo").waitFor();
+});
+
+test("a program's own list is changed only once the person has read how, and a refused restart is told", async () => {
+  page = await stage.open("office/strip");
+  const strip = page.locator(".office-strip");
+  const press = (name: string) => strip.getByRole("button", { name, exact: true }).click();
+  await press("Repair");
+  await press("Not now");
+  await press("Repair");
+  expect(await strip.locator("pre").textContent()).toContain("agy mcp remove 'office of old'");
+  expect(await asked("agent:office-repair")).toEqual([]);
+  await press("Run");
+  await press("Restart ann");
+  await strip.getByText("Wait until it finishes its turn.").waitFor();
+  expect(await asked("agent:office-repair")).toEqual([["agent-0"]]);
+  await press("Later");
+  await page.getByRole("button", { name: "Next agent" }).click();
+  await strip.getByText("bob cannot reach the office’s tools.").waitFor();
+  await page.getByRole("button", { name: "Previous agent" }).click();
+  await page.getByRole("region", { name: "Chat with ann" }).waitFor();
+  expect(await strip.isVisible()).toBe(false);
 });

@@ -16,6 +16,7 @@ import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startUsage } from "./usage/start";
+import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
@@ -49,6 +50,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
   .step("workflows", startWorkflows)
+  .step("landing", startFinish)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

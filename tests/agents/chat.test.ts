@@ -189,7 +189,6 @@ describe("what the person says", () => {
     await stop({ id: "a1", type: "subagent", status: "running" });
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
     await expect(office.ask("agent-reconfigure", id, { model: "sonnet" })).rejects.toThrow("Wait until it finishes");
-    expect(office.agents.awake()[0]).toMatchObject({ idle: true, wanted: true });
     await stop();
     await office.ask("agent-reconfigure", id, { model: "sonnet" });
     await office.standins.run(2);

@@ -49,6 +49,24 @@ describe("prompts", () => {
     expect(office.of("agent-event").map(([event]) => "activity" in event && event.activity)).toContain("permission");
   });
 
+  test("a subagent's menu, which no window shows, is a question on its agent's card", async () => {
+    office = await openOffice();
+    const parent = await hire();
+    const newcomer = { folder: office.project, name: "", provider: "claude", options: {}, place: async () => null };
+    const { id } = await office.agents.hiring.takeOn({ ...newcomer, parent: parent.id, task: "Look" });
+    await office.agents.launch(id);
+    const program = await office.standins.run(2);
+    await ready(id);
+    const chosen = program.choose(["Use this server?"], ["Yes", "No"]);
+    const card = await office.until(() => office.of("permission")[0]?.[0]);
+    expect(card).toMatchObject({ agentId: parent.id, options: ["Yes", "No"] });
+    expect(card.detail).toMatch(/\(subagent\) wants: Use this server\?/);
+    await office.ask("decide", card.id, { option: 1 });
+    expect(await chosen).toBe(1);
+    await office.until(() => office.of("permission-settled").length === 1);
+    expect(office.of("terminal-menu")).toEqual([]);
+  });
+
   test("a command waits for the person, who allows one and refuses another", async () => {
     office = await openOffice();
     const { id } = await hire();

@@ -1,4 +1,4 @@
-// Agents that start agents, with the real program: side by side, one below the other, each on its own branch.
+// Agents that work for others, with the real program: side by side, one below the other, each on its own branch.
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -111,5 +111,15 @@ test("a restarted app knows who answered, who failed, and who was still at work"
     "stopped",
     "stopped",
   ]);
-  expect(infos.map(({ result }) => result).slice(3)).toEqual([expect.stringContaining("no such model"), ""]);
+  const last = infos.slice(3).map(({ result }) => result);
+  expect(last.sort()).toEqual(["", expect.stringContaining("no such model")]);
+});
+
+test("a branch is handed to an agent that is hired for it", async () => {
+  const hired = await app.ask((qm, id) => qm.sendHandoff(id, { hire: "claude" }, "continue", "Mind the tax"), id);
+  const told = () =>
+    model.requests.map(({ prompt }) => prompt).find((prompt) => prompt.includes("Hand-off (continue)"));
+  await expect.poll(told, LONG).toContain("Note from bob: Mind the tax");
+  // It carries on where the author stopped.
+  expect(existsSync(join(hired!.cwd, "one.txt"))).toBe(true);
 });

@@ -9,8 +9,8 @@ export const SIZES = { wide: [1440, 900], narrow: [980, 640] } as const;
 const ZOOM = 1.2;
 
 export interface OpenStage {
-  /** A scene's page once its view stands. */
-  open(scene: string, size?: keyof typeof SIZES): Promise<Page>;
+  /** A scene's page once its view stands; `before` runs in it ahead of everything else. */
+  open(scene: string, size?: keyof typeof SIZES, before?: () => void): Promise<Page>;
   names(): Promise<string[]>;
   close(): Promise<void>;
 }
@@ -35,7 +35,7 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
   const server = await (built ? serveBuilt() : serve());
   let browser: Browser | undefined;
 
-  async function page(query: string, size: keyof typeof SIZES = "wide"): Promise<Page> {
+  async function page(query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> {
     browser ??= await chromium.launch({
       executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
       args: ["--no-sandbox", "--enable-unsafe-swiftshader", `--force-device-scale-factor=${ZOOM}`],
@@ -49,6 +49,7 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
     made.on("console", (message) => {
       if (message.type() === "error") console.error(`${query}: ${message.text()}`);
     });
+    if (before) await made.addInitScript(before);
     await made.goto(`${server.address}${query}`);
     await made.waitForSelector("html[data-ready]", { state: "attached" });
     await made.evaluate(() => document.fonts.ready);
@@ -56,7 +57,7 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
   }
 
   return {
-    open: (scene, size) => page(`?scene=${scene}`, size),
+    open: (scene, size, before) => page(`?scene=${scene}`, size, before),
     async names() {
       const list = await page("");
       const names = await list.evaluate(() => (window as unknown as { scenes: string[] }).scenes);

@@ -128,7 +128,8 @@ export async function startModel(): Promise<Model> {
     // Without tools it is one of the program's own side questions, such as a title for the conversation.
     const talk = Boolean(ask.tools?.length);
     const { prompt, answers } = talk ? lastPrompt(ask.messages) : { prompt: "", answers: 0 };
-    const results = resultsIn(ask.messages.at(-1)!);
+    // A note of the program's own may stand behind them.
+    const results = resultsIn(ask.messages.findLast(({ role }) => role === "user")!);
     if (talk) requests.push({ prompt, results, body });
 
     const step = prompt.replaceAll("PLANFILE", planFile).split(/^then$/m)[answers] ?? "";

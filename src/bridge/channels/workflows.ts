@@ -1,8 +1,9 @@
+import type { MovePlan, MoveResult, UndoResult } from "../../shared/move";
 import type { CheckApproval } from "../../shared/workflows/commands";
 import type { Scope } from "../../shared/workflows/definition";
 import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entries";
 import type { PlanAnswer } from "../../shared/workflows/events";
-import type { HeldMerge } from "../../shared/workflows/landing";
+import type { FinishOptions, FinishStatus, HeldMerge } from "../../shared/workflows/landing";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
 import { ask, type } from "../kinds";
 
@@ -14,11 +15,12 @@ type PlanWord = { note?: string; answers?: PlanAnswer[]; submittedAt?: number };
 
 // Workflow runs and landing. The `head` of a held landing is the commit that the person read about.
 export const workflows = {
-  "finish:status": ask("finishStatus", type<(id?: unknown, o?: unknown) => unknown>),
-  "finish:move-plan": ask("finishMovePlan", type<(id?: unknown) => unknown>),
-  "finish:move": ask("finishMove", type<(id?: unknown, pick?: unknown) => unknown>),
-  "finish:move-undo": ask("finishMoveUndo", type<(id?: unknown, backup?: unknown, head?: unknown) => unknown>),
-  "finish:run": ask("finishRun", type<(id?: unknown, o?: unknown) => unknown>),
+  "finish:status": ask("finishStatus", type<(id: string, o?: { readOnly?: boolean }) => FinishStatus>),
+  "finish:move-plan": ask("finishMovePlan", type<(id: string) => MovePlan>),
+  // `head` is the branch's as the person saw it.
+  "finish:move": ask("finishMove", type<(id: string, pick: string[], head: string) => MoveResult>),
+  "finish:move-undo": ask("finishMoveUndo", type<(id: string, backup: string, head: string) => UndoResult>),
+  "finish:run": ask("finishRun", type<(id: string, o?: FinishOptions) => { base: string; removed: boolean }>),
   "finish:audit": ask("finishAudit", type<(id: string) => void>),
   "finish:seen": ask("finishSeen", type<(id: string, which: number[]) => void>),
   "finish:add-to-plan": ask("finishAddToPlan", type<(id: string, which: number[]) => void>),
@@ -45,9 +47,10 @@ export const workflows = {
   "workflows:check-rerun": ask("workflows.rerunCheck", type<(runId: string, step: string) => void>),
   "workflows:check-run": ask("workflows.runCheck", type<(runId: string, step: string) => void>),
   "workflows:check-skip": ask("workflows.skipCheck", type<(runId: string, step: string) => void>),
+  // `commit` is the newest of the task's round that the person read about; "" for none.
   "workflows:approve-step": ask(
     "workflows.approveStep",
-    type<(runId: string, step: string, decision: "approved" | "changes", note?: string) => void>,
+    type<(runId: string, step: string, decision: "approved" | "changes", note?: string, commit?: string) => void>,
   ),
   "workflows:skip-step": ask("workflows.skipStep", type<(runId: string, step: string, note?: string) => void>),
   "workflows:start-step": ask("workflows.startStep", type<(runId: string, step: string, note?: string) => void>),

@@ -18,7 +18,7 @@ const READY_WAIT_MS = 20_000;
 const PATIENCE_MS = 5_000;
 /** How much longer for one that has shown neither its box nor a prompt: twenty may be starting at once. */
 const SLOW_START_MS = 40_000;
-const LOOK_MS = 100;
+const LOOK_MS = 25;
 const AGAIN_MS = 1_000;
 const MAIL_DELAY_MS = 700;
 const MAIL_LOOK_MS = 1_000;

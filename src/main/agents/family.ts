@@ -1,6 +1,6 @@
 // Subagents are agents with a parent; what they ask of the person is asked by the agent at the top.
 import type { AgentRecord } from "../../shared/agents";
-import type { PermissionCard } from "../../shared/events";
+import type { AgentEvent, PermissionCard } from "../../shared/events";
 import { isBelow } from "../base/folders";
 
 const MAX_DEPTH = 20;
@@ -32,4 +32,11 @@ export function mayTrust(agents: readonly AgentRecord[], id: string, worktrees: 
   if (!agent?.parent) return false;
   const parent = agents.find((each) => each.id === agent.parent);
   return agent.cwd === parent?.cwd || isBelow(worktrees, agent.cwd);
+}
+
+/** What a subagent does shows at the agent that it works for. */
+export function asShown(agents: readonly AgentRecord[], event: AgentEvent): AgentEvent {
+  if (event.type !== "activity" || event.subagentId) return event;
+  const parent = above(agents, event.agentId)[0];
+  return parent ? { ...event, agentId: parent.id, sessionId: parent.sessionId, subagentId: event.agentId } : event;
 }

@@ -1,9 +1,9 @@
 // The agents' domain: who is hired, whose program runs, what each is doing, and how it is talked to.
 
 import { join } from "node:path";
-import type { Handlers } from "../../bridge/table";
+import type { Handlers, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import type { StatusReading } from "../../shared/events";
+import type { AgentEvent, StatusReading } from "../../shared/events";
 import { sleepBlocker } from "../../shared/sleep";
 import { onTheClock } from "../base/clock";
 import { slug } from "../git/worktrees";
@@ -13,6 +13,7 @@ import { type Attention, createAttention } from "./attention";
 import { createChat } from "./chat";
 import { createControl } from "./control";
 import type { AgentsDeps, AgentsParts } from "./deps";
+import { asShown } from "./family";
 import { createFigures } from "./figures";
 import { createHiring, type Hiring } from "./hire";
 import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
@@ -79,7 +80,11 @@ export interface Agents {
 }
 
 export function createAgents(given: AgentsDeps): Agents {
-  const { home, push, providerOf, records, services } = given;
+  const { home, providerOf, records, services } = given;
+  const push: Push = (channel, ...args) => {
+    const told = channel === "agent-event" ? [asShown(records.all(), args[0] as AgentEvent)] : args;
+    given.push(channel, ...(told as typeof args));
+  };
   const roster = createRoster(records);
   for (const record of records.all()) given.chats.follow(record, false);
 
@@ -99,6 +104,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const sources = new Map<string, EventHandle>();
   const deps: AgentsParts = {
     ...given,
+    push,
     mailbox,
     eventsOf: ({ id }) => sources.get(id),
     eventSources: () => [...sources.values()],
@@ -138,7 +144,10 @@ export function createAgents(given: AgentsDeps): Agents {
       services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,
-    onStintOver: watch.stintOver,
+    onStintOver(agent, stint) {
+      watch.stintOver(agent, stint);
+      menus.stintOver(agent, stint);
+    },
     onAsleep(agent) {
       const { id, sessionId } = agent.record;
       const { lastLine } = agent;
@@ -150,7 +159,7 @@ export function createAgents(given: AgentsDeps): Agents {
     },
   });
   const control = createControl(deps, roster, launcher, permissions);
-  const menus = createMenus({ ...deps, control });
+  const menus = createMenus({ ...deps, control, permissions });
   const chat = createChat(deps, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);

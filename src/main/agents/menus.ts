@@ -2,7 +2,7 @@
 // queue before every key, and only what the person has before them is answered.
 
 import { setTimeout as pause } from "node:timers/promises";
-import type { QuestionAnswer } from "../../shared/events";
+import type { QuestionAnswer, TerminalMenu } from "../../shared/events";
 import { menuKey, questionsKey } from "../../shared/prompts";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
@@ -12,6 +12,7 @@ import { type Agent, activityEvent, becomes } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
+import type { Permissions } from "./permissions";
 import type { RunningAgent } from "./roster";
 import type { Stint } from "./stint";
 
@@ -24,6 +25,8 @@ const FEEDBACK_MS = 400;
 const BY_HAND_MS = 10_000;
 
 export interface Menus {
+  /** Takes back what was offered of a stint that is over. */
+  stintOver(agent: Agent, stint: Stint): void;
   /** One look at the screen for a menu that has no card of its own. */
   look(agent: RunningAgent, screen: string): void;
   /** One look for the side question over the conversation; true when it was closed. */
@@ -41,9 +44,10 @@ export interface Menus {
 
 export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
   control: Control;
+  permissions: Pick<Permissions, "ask" | "settled">;
 }
 
-export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps): Menus {
+export function createMenus({ push, providerOf, eventsOf, control, permissions }: MenusDeps): Menus {
   const cancelling = new WeakSet<Stint>();
   const running = ({ stint }: Agent): Stint => {
     if (!stint) throw new ProgramGone();
@@ -61,10 +65,26 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
 
   const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
 
+  /** No window shows a subagent's menus: they become questions on the card of the agent at the top. */
+  function show(agent: Agent, menu: TerminalMenu | null) {
+    const { id: agentId, sessionId, name, parent } = agent.record;
+    if (!parent) return push("terminal-menu", agentId, menu);
+    const id = `menu:${agentId}`;
+    if (!menu) return permissions.settled(id);
+    const { title, context, options } = menu;
+    const card = { id, agentId, sessionId, tool: "", title: `${name}’s program asks something`, options };
+    permissions.ask({ ...card, detail: [title, context].filter(Boolean).join("\n") }, (decision) => {
+      const read = menuKey(menu);
+      const answered =
+        typeof decision === "object" ? menus.answer(agent, decision.option, read) : menus.cancel(agent, read);
+      // A menu that stays is offered again.
+      answered.catch(() => {});
+    });
+  }
+
   function offer(agent: Agent, menu: ScreenMenu) {
-    const { record } = agent;
     const { highlighted: _highlighted, ...offered } = menu;
-    push("terminal-menu", record.id, offered);
+    show(agent, offered);
     becomes(agent, "permission");
     push("agent-event", activityEvent(agent, "permission", menu.title));
   }
@@ -90,7 +110,10 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
     io.write(keys.submit);
   }
 
-  return {
+  const menus: Menus = {
+    stintOver(agent, stint) {
+      if (stint.menus.offering()) show(agent, null);
+    },
     look(agent, screen) {
       const { stint, record, turn } = agent;
       const provider = providerOf(record);
@@ -98,7 +121,7 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       const covered = isCovered(agent, provider);
       const what = stint.menus.update(covered ? null : menu);
       if (what === "withdraw") {
-        push("terminal-menu", record.id, null);
+        show(agent, null);
         // Another card may ask the same now.
         if (turn.activity !== "permission" || covered) return;
         becomes(agent, "thinking");
@@ -225,4 +248,5 @@ export function createMenus({ push, providerOf, eventsOf, control }: MenusDeps):
       });
     },
   };
+  return menus;
 }

@@ -13,6 +13,8 @@ export interface Permissions {
   opened(card: PermissionCard): void;
   /** It is over, however it ended. */
   settled(id: string): void;
+  /** A question that no event source holds: `answer` gets what the person decides. */
+  ask(card: PermissionCard, answer: (decision: PermissionDecision) => void): void;
   decide(id: string, decision: PermissionDecision): void;
   /** The person stopped the agent: what it asked for is refused. */
   denyAll(agentId: string): void;
@@ -31,6 +33,7 @@ export function createPermissions(
   const cards = new Map<string, PermissionCard>();
   /** Requests of subagents, and the agent on whose card each is shown. */
   const lent = new Map<string, string>();
+  const answers = new Map<string, (decision: PermissionDecision) => void>();
   const shown = (card: PermissionCard) =>
     shownTo(
       roster.all().map(({ record }) => record),
@@ -40,10 +43,15 @@ export function createPermissions(
   const decide = (id: string, decision: PermissionDecision) => {
     // Each ignores what it doesn't hold.
     for (const source of eventSources()) source.decide(id, decision);
+    answers.get(id)?.(decision);
   };
 
-  return {
+  const permissions: Permissions = {
     held: () => cards.size,
+    ask(card, answer) {
+      answers.set(card.id, answer);
+      permissions.opened(card);
+    },
     opened(asked) {
       // The person allows what they read.
       const card = { ...asked, detail: showUnseen(asked.detail) };
@@ -58,13 +66,14 @@ export function createPermissions(
       push("permission", seen);
       const agent = roster.byId(seen.agentId);
       if (!agent) return;
-      attention().notify("permission", agent, `Wants to use ${seen.tool}: ${seen.detail}`);
+      attention().notify("permission", agent, seen.title ?? `Wants to use ${seen.tool}: ${seen.detail}`);
       if (agent === asker) return;
       lent.set(card.id, seen.agentId);
       push("agent-event", activityEvent(agent, "permission", seen.detail));
     },
     settled(id) {
       cards.delete(id);
+      answers.delete(id);
       attention().refresh();
       push("permission-settled", id);
       const top = lent.get(id);
@@ -81,4 +90,5 @@ export function createPermissions(
       for (const card of cards.values()) push("permission", shown(card));
     },
   };
+  return permissions;
 }

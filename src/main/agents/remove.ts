@@ -3,35 +3,41 @@ import type { Removal, RemovalMode } from "../../shared/agents";
 import { shared } from "../base/once";
 import { git } from "../git/git";
 import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
+import { branchHead } from "../git/repository";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Roster } from "./roster";
 
-/** `merged`: its work has landed, so its branch may go whatever git thinks of it. */
-export type Remove = (id: string, mode?: RemovalMode, merged?: boolean) => Promise<Removal>;
+/**
+ * `merged`: its work has landed, so its branch may go whatever git thinks of it; given a commit, only while the branch
+ * still stands there.
+ */
+export type Remove = (id: string, mode?: RemovalMode, merged?: boolean | string) => Promise<Removal>;
 
 type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services">;
 
 export function createRemove({ home, chats, services }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
   const rootDir = join(home, "worktrees");
 
-  async function removePlace({ record }: Agent, force: boolean, merged: boolean) {
+  async function removePlace({ record }: Agent, force: boolean, merged: boolean | string) {
     const { repoPath, cwd, branch } = record;
     await removeWorktree({ repoPath, path: cwd, rootDir, force });
     // Git keeps a branch whose commits are nowhere else, and that is right.
-    await git(repoPath, "branch", merged ? "-D" : "-d", "--", branch!).catch(() => {});
+    const drops = typeof merged === "string" ? (await branchHead(repoPath, branch!)) === merged : merged;
+    await git(repoPath, "branch", drops ? "-D" : "-d", "--", branch!).catch(() => {});
   }
 
   const removals = shared<Removal>(0);
   const remove: Remove = (id, mode, merged = false) => removals.get(id, () => removeOne(id, mode, merged));
 
-  async function removeOne(id: string, mode: RemovalMode | undefined, merged: boolean): Promise<Removal> {
+  async function removeOne(id: string, mode: RemovalMode | undefined, merged: boolean | string): Promise<Removal> {
     const agent = roster.byId(id);
     if (!agent) return { ok: true };
     // One that has to stay doesn't hold the others up.
     for (const { record } of roster.all()) {
-      if (record.parent === id) await remove(record.id, mode, merged).catch((error) => console.error("remove:", error));
+      if (record.parent === id)
+        await remove(record.id, mode, merged === true).catch((error) => console.error("remove:", error));
     }
 
     agent.leaving = true;

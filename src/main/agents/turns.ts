@@ -100,14 +100,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function report(event: AgentEvent) {
     track(event);
     attention.refresh();
-    push("agent-event", asShown(event));
-  }
-
-  /** No window lists a subagent: what it does shows at the agent that it works for. */
-  function asShown(event: AgentEvent): AgentEvent {
-    const parent = roster.byId(roster.byId(event.agentId)?.record.parent ?? "")?.record;
-    if (!parent || event.type !== "activity" || event.subagentId) return event;
-    return { ...event, agentId: parent.id, sessionId: parent.sessionId, subagentId: event.agentId };
+    push("agent-event", event);
   }
 
   return {

@@ -172,12 +172,11 @@ export function createWatch(
       const found = providerOf(record).screen.readRemote?.(printed);
       if (found && "link" in found) stint.remoteLink = found.link;
     },
-    stintOver(agent, { prompts, menus, btw }) {
+    stintOver(agent, { prompts, btw }) {
       const { id } = agent.record;
       if (prompts.trust !== undefined) push("trust-prompt", id, null);
       if (prompts.plan) tellPlan(agent, undefined);
       if (prompts.question) push("question-menu", id, false);
-      if (menus.offering()) push("terminal-menu", id, null);
       if (btw.shown) push("btw", id, null);
       attention.refresh();
     },

@@ -11,7 +11,6 @@ import { NO_SIDEWAYS, rewrite, stagedIn, writtenBy } from "./takeBack";
 // with it, and what it leaves is taken back later.
 
 interface Begun {
-  branch: string;
   /** The commits that were to become one. */
   from: string;
   onto: string;
@@ -57,9 +56,8 @@ async function isUnderWay({ command }: Begun): Promise<boolean> {
   return list?.stdout.includes(command) ?? false;
 }
 
-async function takeBack(top: string, { branch, from }: Begun): Promise<void> {
-  const isSame = (await git(top, "rev-parse", "--verify", "--quiet", `${branch}^{commit}`).catch(() => "")) === from;
-  const merge = await incoming(top, isSame ? branch : from);
+async function takeBack(top: string, { from }: Begun): Promise<void> {
+  const merge = await incoming(top, from);
   const { byMerge, edited } = await writtenBy(merge, top);
   const staged = await stagedIn(top);
   // With conflicts there is no tree to write.

@@ -25,11 +25,13 @@ vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
 
 const agents = new Map<string, AgentRecord>();
+const landed: string[][] = [];
 const handlers = createGitRequests({
   agent: (id) => agents.get(id),
   setBase: (id, base) => {
     agents.get(id)!.base = base;
   },
+  merged: async ({ id }, head) => void landed.push([id, head]),
   listFolderFiles: async () => ["walked"],
 });
 /** Asks as a window does. */
@@ -301,6 +303,7 @@ describe("landing", () => {
     tree.git("checkout", "-q", "qm/mia");
     await ask("code:commit", "mia", "b");
     expect(await ask("code:merge", "mia")).toBe("main");
+    expect(landed).toEqual([["mia", tree.git("rev-parse", "HEAD").trim()]]);
     expect(readFileSync(join(own.dir, "b"), "utf8")).toBe("new");
   });
 

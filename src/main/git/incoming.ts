@@ -32,25 +32,27 @@ export async function tryMerge(
   return { tree, conflicts };
 }
 
+/** What lies between two commits or trees, file by file. */
+export async function differences(top: string, from: string, to: string): Promise<Incoming[]> {
+  const diff = ["diff-tree", "-r", "-z", "--no-renames", "--no-abbrev"];
+  const parts = pieces(await raw(top, ...diff, from, to));
+  return parts.flatMap((path, i) => {
+    if (i % 2 === 0) return [];
+    const [, , before, after, change] = parts[i - 1]!.split(" ") as [string, string, string, string, string];
+    const blobs = [before, after].filter((blob) => /[^0]/.test(blob));
+    return { path, blobs, change: change as Incoming["change"] };
+  });
+}
+
 /** What merging the branch into the checked-out commit would do. */
 export async function incoming(top: string, branch: string): Promise<Merged> {
   // Under this name, what is in conflict reads as the merge itself would write it.
   const { tree } = await tryMerge(top, branch, "HEAD");
-  const diff = ["diff-tree", "-r", "-z", "--no-renames", "--no-abbrev"];
-  const read = async (...what: string[]): Promise<Incoming[]> => {
-    const parts = pieces(await raw(top, ...diff, ...what));
-    return parts.flatMap((path, i) => {
-      if (i % 2 === 0) return [];
-      const [, , before, after, change] = parts[i - 1]!.split(" ") as [string, string, string, string, string];
-      const blobs = [before, after].filter((blob) => /[^0]/.test(blob));
-      return { path, blobs, change: change as Incoming["change"] };
-    });
-  };
-  if (tree) return { tree, files: await read("HEAD", tree) };
+  if (tree) return { tree, files: await differences(top, "HEAD", tree) };
   const fork = await git(top, "merge-base", "HEAD", branch);
-  const ours = new Set((await read(fork, "HEAD")).map(({ path }) => path));
-  const theirs = new Set((await read(fork, branch)).map(({ path }) => path));
-  const files = (await read("HEAD", branch)).filter(({ path }) => theirs.has(path));
+  const ours = new Set((await differences(top, fork, "HEAD")).map(({ path }) => path));
+  const theirs = new Set((await differences(top, fork, branch)).map(({ path }) => path));
+  const files = (await differences(top, "HEAD", branch)).filter(({ path }) => theirs.has(path));
   return { files: files.map((file) => (ours.has(file.path) ? { ...file, blobs: undefined } : file)) };
 }
 

@@ -80,6 +80,15 @@ describe("merging into the base", () => {
     expect(repo.git("show", "HEAD:new")).toBe("new\n");
   });
 
+  it("merges what was looked at, whatever the agent commits meanwhile", async () => {
+    const head = repo.git("rev-parse", "qm/scout").trim();
+    repo.git("checkout", "-q", "qm/scout");
+    repo.commit("later", { later: "x" });
+    repo.git("checkout", "-q", "main");
+    expect(await mergeInto(repo.dir, "qm/scout", "main", { head })).toBe(head);
+    expect([existsSync(join(repo.dir, "new")), existsSync(join(repo.dir, "later"))]).toEqual([true, false]);
+  });
+
   it("takes merges into one checkout one after another", async () => {
     branch("qm/rex", () => repo.commit("more", { other: "x" }));
     branch("qm/ada", () => repo.commit("most", { third: "x" }));
@@ -131,7 +140,7 @@ it("a merge that would write files anew which git can't write any more doesn't b
 describe("a merge in whose midst the app ended", () => {
   const merge = (...how: string[]) => {
     try {
-      repo.git("merge", "-q", ...how, "qm/scout");
+      repo.git("merge", "-q", ...how, repo.git("rev-parse", "qm/scout").trim());
     } catch {
       // A conflict.
     }
@@ -143,7 +152,7 @@ describe("a merge in whose midst the app ended", () => {
   ];
   const begun = async () => {
     const [from, onto] = ["qm/scout", "main"].map((name) => repo.git("rev-parse", name).trim()) as [string, string];
-    noteBegun(await noteIn(repo.dir), { branch: "qm/scout", from, onto, command: "no such command" });
+    noteBegun(await noteIn(repo.dir), { from, onto, command: "no such command" });
   };
 
   it.each(cases)("is taken back before the next one: %s", async (_, leave) => {

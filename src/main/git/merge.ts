@@ -54,9 +54,11 @@ const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
  * A submodule stands where it stood before a merge moved it, which is no work of the person's: committed, it would
  * undo the merge. And no merge touches what is inside.
  */
-const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
+export const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
 
 export interface MergeOptions {
+  /** The commit of the branch that somebody looked at; its head as it is now when absent. */
+  head?: string;
   squash?: boolean;
   /** The squashed commit's. */
   message?: string;
@@ -67,21 +69,34 @@ const merges = new Map<string, InTurn>();
 /** Settles when no merge is under way. */
 export const mergesOver = () => Promise.all([...merges.values()].map((line) => line.rest()));
 
-/** Merges the branch into its base in the person's checkout, one merge at a time, or leaves that as it was. */
-export async function mergeInto(repo: string, branch: string, base: string, options: MergeOptions = {}): Promise<void> {
+/** Merges the branch into its base in the person's checkout, one merge at a time, or leaves that as it was. Gives what it merged. */
+export async function mergeInto(
+  repo: string,
+  branch: string,
+  base: string,
+  options: MergeOptions = {},
+): Promise<string> {
   const top = (await raw(repo, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
   const line = merges.get(top) ?? inTurn();
   merges.set(top, line);
-  await line(() => mergeNow(repo, top, branch, base, options));
+  return line(() => mergeNow(repo, top, branch, base, options));
 }
 
-async function mergeNow(repo: string, top: string, branch: string, base: string, options: MergeOptions): Promise<void> {
+async function mergeNow(
+  repo: string,
+  top: string,
+  branch: string,
+  base: string,
+  options: MergeOptions,
+): Promise<string> {
   const note = await noteIn(top);
   await settleBegun(top, note);
   await assertBranch(repo, base);
   const onto = await revision(repo, base);
-  if (await noMergeBase(repo, branch, onto)) throw new Refusal(unrelatedMessage(branch, base));
-  if ((await commitsAhead(repo, branch, onto)) === 0) throw new NothingToMerge(branch, base);
+  // The agent may commit at any moment: what was looked at is what is merged.
+  const from = options.head ?? (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
+  if (await noMergeBase(repo, from, onto)) throw new Refusal(unrelatedMessage(branch, base));
+  if ((await commitsAhead(repo, from, onto)) === 0) throw new NothingToMerge(branch, base);
   // A commit, where the agent was hired on no branch, or a branch of a remote.
   if (onto === base) {
     throw new Refusal(
@@ -96,7 +111,7 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
   if ((await stagedIn(top)).length || (await isMerging(top)) || (await uncommittedIn(repo)).length) {
     throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   }
-  const merged = await incoming(top, branch);
+  const merged = await incoming(top, from);
   const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
     throw new Refusal(
@@ -108,8 +123,8 @@ async function mergeNow(repo: string, top: string, branch: string, base: string,
       `Merging ${branch} would replace a repository inside ${repo}: ${some(repositories)}. Move what is in it away first.`,
     );
   }
-  const failure = await attempt(top, branch, merged, note, options);
-  if (!failure) return;
+  const failure = await attempt(top, { branch, from }, merged, note, options);
+  if (!failure) return from;
   const { error, conflicted, edits, edited, trouble } = failure;
   if (trouble) {
     throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
@@ -138,13 +153,12 @@ interface Failure {
 /** Merges, or puts the checkout back and tells what went wrong. */
 async function attempt(
   top: string,
-  branch: string,
+  { branch, from }: { branch: string; from: string },
   merged: Merged,
   note: string,
   options: MergeOptions,
 ): Promise<Failure | null> {
-  const commits = await git(top, "rev-parse", `${branch}^{commit}`, "HEAD^{commit}");
-  const [from, onto] = commits.split("\n") as [string, string];
+  const onto = await git(top, "rev-parse", "HEAD^{commit}");
   let edits = "";
   let edited: string[] = [];
   let squashed = false;
@@ -162,7 +176,7 @@ async function attempt(
     if (own || !under) await git(top, "merge", "--quit");
   };
   const step = async (args: string[], config: string[] = []) => {
-    noteBegun(note, { branch, from, onto, command: args.join(" ").split("\n", 1)[0]! });
+    noteBegun(note, { from, onto, command: args.join(" ").split("\n", 1)[0]! });
     await gitRun(top, [...config, ...args], {
       async undo(failure) {
         await undo(failure);
@@ -175,10 +189,15 @@ async function attempt(
     await tryFilters(top, merged.files);
     // Said in full, since the person's settings may ask for another kind of merge, or for none that commits.
     if (options.squash) {
-      await step(["merge", "--ff", "--squash", branch], NO_SIDEWAYS);
+      await step(["merge", "--ff", "--squash", from], NO_SIDEWAYS);
       squashed = true;
       await step(["commit", "-m", options.message?.trim() || `Merge ${branch}`]);
-    } else await step(["merge", "--no-squash", "--commit", "--no-ff", "--no-edit", branch], NO_SIDEWAYS);
+    } else {
+      // As git itself words the merge of a branch.
+      const { stdout } = await gitRun(top, ["fmt-merge-msg"], { input: `${from}\t\tbranch '${branch}' of .\n` });
+      const how = ["--no-squash", "--commit", "--no-ff", "--no-edit", "-m", stdout.trim()];
+      await step(["merge", ...how, from], NO_SIDEWAYS);
+    }
   } catch (error) {
     const conflicted = await differing(top, "--diff-filter=U");
     const trouble = await undo(error).then(

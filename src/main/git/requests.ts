@@ -20,11 +20,13 @@ export interface GitRequestsDeps {
   agent: (id: string) => AgentRecord | undefined;
   /** Stores the agent's new base and saves the agents. */
   setBase: (id: string, base: string) => void;
+  /** That commit of the agent's branch was merged. */
+  merged: (agent: AgentRecord, head: string) => Promise<void>;
   /** The files of a folder that isn't a repository. */
   listFolderFiles: (folder: string) => Promise<string[]>;
 }
 
-export function createGitRequests({ agent, setBase, listFolderFiles }: GitRequestsDeps): Handlers {
+export function createGitRequests({ agent, setBase, merged, listFolderFiles }: GitRequestsDeps): Handlers {
   const { agentOf, worktreeOf, folderOf } = createLookup(agent);
   const filesOf = async (found: AgentRecord) =>
     (await isPlainFolder(found)) ? listFolderFiles(found.cwd) : listFiles(found.cwd);
@@ -92,9 +94,10 @@ export function createGitRequests({ agent, setBase, listFolderFiles }: GitReques
     "code:commit-diff": async (_, id, hash, path, repo) => commitDiff((await folderOf(id, repo)).cwd, hash, path),
 
     "code:merge": async (_, id) => {
-      const { repoPath, cwd, branch, base } = await worktreeOf(id);
+      const found = await worktreeOf(id);
+      const { repoPath, cwd, branch, base } = found;
       try {
-        await mergeInto(repoPath, branch, base);
+        await merged(found, await mergeInto(repoPath, branch, base));
       } catch (error) {
         if (!(error instanceof NothingToMerge)) throw error;
         throw new Refusal([error.message, await leftIn(cwd, branch)].filter(Boolean).join(" "));

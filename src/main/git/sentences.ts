@@ -27,3 +27,7 @@ function sentenceOf(error: GitError): string {
   const first = /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
   return first ? `git said: ${first[1]}` : gitSaid(error);
 }
+
+/** Any failure as the person reads it. */
+export const plainWords = (error: unknown): string =>
+  error instanceof GitError ? sentenceOf(error) : error instanceof Error ? error.message : String(error);

@@ -9,15 +9,19 @@ import { NOTE, settleIn } from "./begun";
 import { useGit } from "./git";
 import { mergesOver } from "./merge";
 import { chooseGit } from "./program";
-import { createGitRequests } from "./requests";
+import { createGitRequests, type GitRequestsDeps } from "./requests";
 import { pvdHint } from "./worktrees";
 
-type CodeNeeds = Frame & { records: Records; workspaces: { all(): string[] } };
+interface CodeNeeds extends Frame {
+  records: Records;
+  workspaces: { all(): string[] };
+  merged: GitRequestsDeps["merged"];
+}
 
 export const startGit = () => useGit(chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
-export function startCode({ dispatch, quit, records, workspaces }: CodeNeeds): void {
+export function startCode({ dispatch, quit, records, workspaces, merged }: CodeNeeds): void {
   quit.onEnd(mergesOver);
   // The app may have been ended in the midst of one.
   for (const folder of workspaces.all())
@@ -29,6 +33,7 @@ export function startCode({ dispatch, quit, records, workspaces }: CodeNeeds): v
         const agent = records.byId(id);
         if (agent) records.change(agent, { base });
       },
+      merged,
       listFolderFiles: (folder) => listFolderFiles(folder),
     }),
   );

@@ -22,10 +22,12 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
     const who = deps.who(agentId);
     if (!who) return;
     const run = core.newRunId();
-    append({ k: "begin", t: at, run, agent: agentId, ...who, title: subject, auto: true });
+    append(
+      { k: "begin", t: at, run, agent: agentId, ...who, title: subject, auto: true },
+      { k: "commit", t: at, run, round: 1, sha, subject },
+      { k: "done", t: at, run },
+    );
     link(run, agentId);
-    append({ k: "commit", t: at, run, round: 1, sha, subject });
-    append({ k: "done", t: at, run });
   }
 
   return {

@@ -16,8 +16,8 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
   const log = createRunLog(file);
   return {
     ...log,
-    append(event) {
-      log.append(event);
+    append(...events) {
+      log.append(...events);
       deps.changed();
     },
     deps,

@@ -126,8 +126,11 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
 
     waitingStep(agentId) {
       const run = mine(agentId)[0];
-      const step =
-        run && states(run).find(({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"));
+      // One that was stopped may stand on a step for ever.
+      if (!run || run.status === "stopped") return undefined;
+      const step = states(run).find(
+        ({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"),
+      );
       return step && { run: run.id, step: step.id, name: step.name, toRun: !!step.toRun };
     },
 

@@ -195,6 +195,8 @@ export interface Landing {
   landingHold(agentId: string, head: string, o?: Auditable): string[] | null;
   /** The person lets this head land as it is, and no other. */
   allowLanding(agentId: string, head: string): void;
+  /** Refuses what still holds it. */
+  assertLandable(agentId: string, head: string, o?: Auditable): void;
   /** Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. */
   landing(agentId: string, head: string, o?: Auditable & { anyway?: boolean; unchecked?: boolean }): void;
   landedHead(agentId: string, head: string): boolean;

@@ -89,7 +89,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       } catch (error) {
         console.error("the checks of a task:", error);
       }
-      await autoAudit(agentId);
+      void autoAudit(agentId);
     },
   };
 }

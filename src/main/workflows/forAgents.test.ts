@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
@@ -85,7 +85,13 @@ test("a plan is read in the agent's worktree, and nowhere else", async () => {
     state: "submitted",
     check: { added: 0 },
   });
-  expect(asked).toEqual([expect.stringContaining("## Request\nPaint it\n\nRed\n\n## Goal")]);
+  // Its program may know the worktree by the folder that a link leads to.
+  const real = join(tempFolder(), "work");
+  renameSync(cwd, real);
+  symlinkSync(real, cwd);
+  await agents.submitPlan("ann", join(real, "plan.md"));
+  expect(engine.openRun("ann")?.rounds[0]?.plan).toMatchObject({ path: "plan.md" });
+  expect(asked.slice(0, 1)).toEqual([expect.stringContaining("## Request\nPaint it\n\nRed\n\n## Goal")]);
 });
 
 test("a task that changed nothing is dropped, one with work only when the person asked", async () => {

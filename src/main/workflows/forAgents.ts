@@ -11,7 +11,7 @@ import { laneStepIds } from "../../shared/workflows/lanes";
 import { PLAN_DIR } from "../../shared/workflows/plan";
 import type { Run } from "../../shared/workflows/run";
 import type { WorkSince } from "../agents/work";
-import { isInside } from "../base/folders";
+import { isInside, realFolder } from "../base/folders";
 import { contained, readBytes } from "../git/paths";
 import { stepOf } from "./core";
 import type { StepDoneResult, Workflows } from "./engine";
@@ -79,7 +79,9 @@ export function createForAgents(deps: ForAgentsDeps) {
     async submitPlan(agentId: string, path: string): Promise<{ questions: number; hint: string }> {
       const agent = byId(agentId);
       if (!agent) throw new Refusal("Unknown agent.");
-      const inside = relative(agent.cwd, resolve(agent.cwd, path));
+      // Where a link leads to the worktree, its program knows the folder by the real name.
+      const full = resolve(agent.cwd, path);
+      const inside = relative([agent.cwd, realFolder(agent.cwd)].find((own) => isInside(own, full)) ?? agent.cwd, full);
       const file = await contained(agent.cwd, inside).catch(() => {
         throw new Refusal("The plan must be a file inside your worktree.");
       });

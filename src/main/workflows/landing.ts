@@ -118,6 +118,7 @@ export function createLanding(
       return held.length > 0 ? held : null;
     },
     allowLanding: (agentId, head) => void allowed.set(agentId, head),
+    assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
     landing(agentId, head, { anyway = false, unchecked = false, auditable } = {}) {
       const check = mergeCheck(agentId, head, { auditable });
@@ -129,9 +130,7 @@ export function createLanding(
         endAtPush(run.id);
         return;
       }
-      if (check.blocking.length > 0 && !anyway) {
-        throw new Refusal(`Not ready to land:${check.blocking.map((reason) => `\n- ${reason}`).join("")}`);
-      }
+      if (!anyway) refuseBlocked(check);
       allowed.delete(agentId);
       const held = unchecked ? holdsOf(check) : check.blocking;
       record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
@@ -147,6 +146,11 @@ export function createLanding(
       return state !== "skipped" && state !== "failed";
     },
   };
+}
+
+function refuseBlocked(check: MergeCheck | null): void {
+  if (!check?.blocking.length) return;
+  throw new Refusal(`Not ready to land:${check.blocking.map((reason) => `\n- ${reason}`).join("")}`);
 }
 
 /** The landing waits for the plan, the review and the person. */

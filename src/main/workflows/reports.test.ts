@@ -88,10 +88,11 @@ test("reports that name no item go to added work once the main line has them", (
 
 describe("work that was sent back", () => {
   test("by the person is reported again", () => {
-    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" });
+    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" }, work("tidy"));
     expect(engine.stepDone("ann")).toEqual({ done: "build", next: expect.anything(), waiting: "Your approval" });
     engine.approveStep(id, "ok", "changes", { note: "Higher" });
     expect(engine.stepDone("ann")).toMatchObject({ done: "build", waiting: "Your approval" });
+    expect(() => engine.stepDone("ann")).toThrow('"Your approval" comes before "Build": it is not met yet.');
   });
 
   test("by a check, also after the agent called it done", () => {
@@ -107,6 +108,18 @@ describe("work that was sent back", () => {
     expect(engine.byId(id)?.status).toBe("open");
     expect(engine.stepDone("ann").done).toBe("build");
   });
+});
+
+test("added work whose plan waits isn't called done", () => {
+  const { engine, id } = begun({ id: "plan", kind: "plan" }, work("build", { name: "Build" }));
+  engine.decide(id, "released");
+  engine.addition("ann", "Window");
+  engine.stepDone("ann");
+  expect(() => engine.stepDone("ann")).toThrow("the plan is submitted with plan_submit");
+  engine.submitPlan("ann", "p", PLAN);
+  const waits = '"Plan" comes before "Build" for item 2: it is not met yet.';
+  expect(() => engine.stepDone("ann")).toThrow(waits);
+  expect(() => engine.stepDone("ann", undefined, { item: 2 })).toThrow(waits);
 });
 
 test("a step is put back, and with it a task that was done", () => {

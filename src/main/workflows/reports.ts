@@ -1,6 +1,7 @@
 // What an agent says of its steps. A refusal tells it how to put things right.
 import { Refusal } from "../../shared/refusal";
 import { isSkippable, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import { isOpenWork } from "../../shared/workflows/lanes";
 import { hasLanded, latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
   entriesFor,
@@ -9,6 +10,7 @@ import {
   reported,
   type StepView,
   shape,
+  started,
   stepOn,
 } from "../../shared/workflows/steps";
 import { stepOf } from "./core";
@@ -55,11 +57,10 @@ export function createReports(core: Core): OwnStepReports {
     return { done: step.id, skipped: true, ...follows(run, step.id) };
   }
 
-  /** A report for one piece of added work. */
+  /** A report for one piece of added work; without an id for what is under way there, or what has to wait. */
   function laneDone(run: RunWithSteps, lane: Lane, id: string | undefined, o: Skip): StepDoneResult {
     const { item, steps } = lane;
-    const at = steps.findIndex((step) => (id === undefined ? step.state === "running" : step.id === id));
-    const view = steps[at];
+    const view = id === undefined ? (steps.find(isDue) ?? steps.find(isOpenWork)) : steps.find((s) => s.id === id);
     if (!view) {
       if (id === undefined) throw new Refusal(`Every step of item ${item} is already reported.`);
       throw new Refusal(`"${id}" is not a step of item ${item}: its steps are ${idsOf(steps)}.`);
@@ -69,7 +70,7 @@ export function createReports(core: Core): OwnStepReports {
       throw new Refusal(`${named} is not a step you report: the plan is submitted with plan_submit.`);
     }
     if (isMet(view)) throw new Refusal(`"${view.name}" is already done for item ${item}.`);
-    const before = stepOn(steps.slice(0, at));
+    const before = stepOn(steps.slice(0, steps.indexOf(view)));
     if (before) throw new Refusal(`"${before.name}" comes before ${named}: ${howToMeet(before, ".")}`);
     const step = stepOf(run.workflow, view.id)!;
     if (o.skipped) return skip(run, step, o.why ?? "", item);
@@ -78,17 +79,18 @@ export function createReports(core: Core): OwnStepReports {
   }
 
   /** The main line's step that a report is for, or the added work that takes it. */
-  function targetOf(run: RunWithSteps, id: string | undefined): RunStep | { lane: Lane; step: string } {
+  function targetOf(run: RunWithSteps, id: string | undefined): RunStep | { lane: Lane } {
     const { workflow } = run;
     const round = latestRound(run);
     const sentBack = sentBackStep(workflow, round, states(run));
     if (id === undefined) {
-      const next = workflow.steps.find((step) => step.kind === "work" && !reported(round, step.id)) ?? sentBack?.step;
+      const open = workflow.steps.find((step) => step.kind === "work" && !reported(round, step.id));
+      // What comes after the work that was sent back has to wait for it.
+      const next = sentBack?.holds ? sentBack.step : (open ?? sentBack?.step);
       if (next) return next;
-      for (const lane of core.lanes(run)) {
-        const running = lane.steps.find(({ state }) => state === "running");
-        if (running) return { lane, step: running.id };
-      }
+      const lanes = core.lanes(run);
+      const lane = lanes.find(({ steps }) => steps.some(isDue)) ?? lanes.find(({ steps }) => steps.some(isOpenWork));
+      if (lane) return { lane };
       throw new Refusal("Every step you do is already reported done.");
     }
     const step = stepOf(workflow, id) ?? refuseUnknown(workflow, id);
@@ -97,7 +99,7 @@ export function createReports(core: Core): OwnStepReports {
     }
     if (!reported(round, id) || step === sentBack?.step) return step;
     const lane = core.lanes(run).find(({ steps }) => steps.some((view) => view.id === id && !isMet(view)));
-    if (lane) return { lane, step: id };
+    if (lane) return { lane };
     const fix = sentBack
       ? ` ${sentBack.by === "person" ? "Work" : "A check"} was sent back: report the fix with step_done("${sentBack.step.id}"), or with no id.`
       : "";
@@ -131,8 +133,8 @@ export function createReports(core: Core): OwnStepReports {
         );
       }
       const target = targetOf(run, id);
-      if ("lane" in target) return laneDone(run, target.lane, target.step, o);
-      if (target.start === "run" && !latestRound(run).starts?.[target.id]) {
+      if ("lane" in target) return laneDone(run, target.lane, id, o);
+      if (target.start === "run" && !started(latestRound(run), target.id)) {
         throw new Refusal(`The person has not pressed Run on "${target.name}" yet.`);
       }
       const before = stepOn(states(run).slice(0, run.workflow.steps.indexOf(target)));
@@ -204,6 +206,8 @@ export function createReports(core: Core): OwnStepReports {
 
 const hasSteps = (run: Run): run is RunWithSteps => run.workflow !== undefined;
 const isMet = ({ state }: StepView) => state === "passed" || state === "skipped";
+/** The agent's own to do now. */
+const isDue = ({ kind, state }: StepView) => state === "running" && (kind === "work" || kind === "plan");
 const isRetried = ({ kind, state, tries }: StepView) => kind === "check" && state === "running" && !!tries;
 const idsOf = (steps: readonly { id: string }[]) => steps.map(({ id }) => id).join(", ");
 
@@ -219,11 +223,11 @@ function sentBackStep(
   { steps }: RunWorkflow,
   round: Round,
   views: readonly StepView[],
-): { step: RunStep; by: "person" | "check" } | undefined {
+): { step: RunStep; by: "person" | "check"; holds: boolean } | undefined {
   const byPerson = steps.findIndex(
     ({ kind, id }) => kind === "approve" && entriesFor(round, id).at(-1)?.state === "changes",
   );
   const at = byPerson >= 0 ? byPerson : views.findIndex(isRetried);
   const step = steps.slice(0, Math.max(0, at)).findLast(({ kind }) => kind === "work");
-  return step && { step, by: byPerson >= 0 ? "person" : "check" };
+  return step && { step, by: byPerson >= 0 ? "person" : "check", holds: views[at]?.state === "running" };
 }

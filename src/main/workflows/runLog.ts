@@ -13,7 +13,8 @@ const PIECE = 2_000;
 export interface RunLog {
   /** Settles when a long log has been read; until then whoever asks has to wait for it. */
   ready: Promise<void>;
-  append(event: RunEvent): void;
+  /** What is given together is written at one stroke: an app that is killed leaves all of it or nothing. */
+  append(...events: RunEvent[]): void;
   /** All runs, oldest first. */
   runs(): readonly Run[];
   byId(runId: string): Run | undefined;
@@ -60,7 +61,7 @@ export function createRunLog(file: string): RunLog {
   const mine = (agentId: string) => now().ofAgent(agentId);
   return {
     ready: readAll(),
-    append: (event) => log.append(event),
+    append: log.append,
     runs: () => now().all(),
     byId: (runId) => now().byId(runId),
     mine,

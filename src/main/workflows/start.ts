@@ -22,9 +22,10 @@ import type { Workspaces } from "../projects/workspaces";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
 import { workflowTools } from "./agentTools";
-import { createApprovals } from "./approvals";
+import { type Approvals, createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
 import { checkRequests } from "./checkRequests";
+import type { WorkflowsDeps } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
 import { joinGit } from "./git";
@@ -34,7 +35,7 @@ import { landingRequests } from "./landingRequests";
 import { createReplyGates, type ReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
-import { createStore } from "./store";
+import { createStore, type WorkflowStore } from "./store";
 import { storeRequests } from "./storeRequests";
 import { createSummary } from "./summary";
 
@@ -53,62 +54,13 @@ interface Needs extends Frame {
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
-  const { home, prefs, push, dispatch, quit, agents, asker, records, services, usage, workspaces, chats } = app;
-  const { environment, office, workSince } = app;
+  const { home, prefs, push, dispatch, quit, agents, office, records, services, usage, workspaces, chats } = app;
+  const { environment, workSince } = app;
   const { byId } = records;
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
-
   const approvals = createApprovals(join(home, "workflow-approvals.json"));
-  const ending = new AbortController();
-  quit.onEnd(() => ending.abort());
-
-  let telling = false;
-  const workflows = createWorkflows(join(home, "runs.jsonl"), {
-    // Commands that a project brings along run only once the person has approved them.
-    approved: ({ scope, hash }) => scope !== "project" || approvals.has(hash),
-    cwd: (id) => records.byId(id)?.cwd,
-    pick(id, requested) {
-      const project = records.byId(id)?.repoPath;
-      if (!project) return undefined;
-      const entries = enabledHere(chosen(), project, store.list(project));
-      const entry = pickEntry(entries, requested, defaultWorkflow(chosen(), project));
-      if (!entry?.workflow) return undefined;
-      return toRunWorkflow(entry.workflow, entry.hash, entry.scope === "built-in" ? undefined : entry.scope);
-    },
-    enabled: () => chosen().enabled,
-    noWorkflow(id) {
-      const agent = records.byId(id);
-      return !!agent && usesNoWorkflow(chosen(), agent.repoPath);
-    },
-    since: () => chosen().since,
-    dial: () => chosen().dial,
-    canAsk: async () => (await asker.ready()).length > 0,
-    run: async (command, folder) =>
-      runCheck(command, folder, { env: checkEnv(await environment.whole()), signal: ending.signal }),
-    async ask(id, prompt, model) {
-      const agent = records.byId(id);
-      if (!agent) throw new Refusal("Unknown agent.");
-      return asker.ask(agent, prompt, model);
-    },
-    now: Date.now,
-    newId: () => randomUUID().slice(0, 8),
-    // Until there is a board.
-    todoOf: () => undefined,
-    who(id) {
-      const agent = records.byId(id);
-      return agent && { name: agent.name, project: agent.repoPath };
-    },
-    changed() {
-      // What is logged together is told once.
-      if (telling) return;
-      telling = true;
-      queueMicrotask(() => {
-        telling = false;
-        push("workflows");
-      });
-    },
-  });
+  const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals));
 
   services.answer({ inRun: (id) => workflows.openRun(id) !== undefined, blockEdit: workflows.editBlock });
   services.on("toolFailed", (id, tool, { command }, error) => {
@@ -150,6 +102,10 @@ export function startWorkflows(app: Needs) {
       tell,
       hint: gates.hint,
       approved: askForPr,
+      async attachCommits(id) {
+        const agent = byId(id);
+        if (agent) await git.attachCommits(agent);
+      },
     }),
   );
   dispatch.handle(
@@ -183,7 +139,63 @@ export function startWorkflows(app: Needs) {
   const isOffered = (id: string) => !byId(id)?.builder && (chosen().enabled || workflows.openRun(id) !== undefined);
   office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
   joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
-  return { workflows, workflowStore: store, heldMerges: held, replyGates: gates };
+  return { workflows, workflowStore: store, heldMerges: held, replyGates: gates, followUp, agentsGit: git };
+}
+
+/** What the engine asks of the app. */
+function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals): WorkflowsDeps {
+  const { prefs, push, quit, asker, environment } = app;
+  const { byId } = app.records;
+  const chosen = () => prefs.get().workflows;
+  const ending = new AbortController();
+  quit.onEnd(() => ending.abort());
+
+  let telling = false;
+  return {
+    // Commands that a project brings along run only once the person has approved them.
+    approved: ({ scope, hash }) => scope !== "project" || approvals.has(hash),
+    cwd: (id) => byId(id)?.cwd,
+    pick(id, requested) {
+      const project = byId(id)?.repoPath;
+      if (!project) return undefined;
+      const entries = enabledHere(chosen(), project, store.list(project));
+      const entry = pickEntry(entries, requested, defaultWorkflow(chosen(), project));
+      if (!entry?.workflow) return undefined;
+      return toRunWorkflow(entry.workflow, entry.hash, entry.scope === "built-in" ? undefined : entry.scope);
+    },
+    enabled: () => chosen().enabled,
+    noWorkflow(id) {
+      const agent = byId(id);
+      return !!agent && usesNoWorkflow(chosen(), agent.repoPath);
+    },
+    since: () => chosen().since,
+    dial: () => chosen().dial,
+    canAsk: async () => (await asker.ready()).length > 0,
+    run: async (command, folder) =>
+      runCheck(command, folder, { env: checkEnv(await environment.whole()), signal: ending.signal }),
+    async ask(id, prompt, model) {
+      const agent = byId(id);
+      if (!agent) throw new Refusal("Unknown agent.");
+      return asker.ask(agent, prompt, model);
+    },
+    now: Date.now,
+    newId: () => randomUUID().slice(0, 8),
+    // Until there is a board.
+    todoOf: () => undefined,
+    who(id) {
+      const agent = byId(id);
+      return agent && { name: agent.name, project: agent.repoPath };
+    },
+    changed() {
+      // What is logged together is told once.
+      if (telling) return;
+      telling = true;
+      queueMicrotask(() => {
+        telling = false;
+        push("workflows");
+      });
+    },
+  };
 }
 
 /** For who follows an agent from a phone: a message can decide what waits. The agent hears of that before all else. */

@@ -1,6 +1,7 @@
 // The summary of all runs, for the windows: whole, or what changed since the one a page holds.
 import type { LedgerEvent } from "../../shared/ledger";
 import { checkCommands } from "../../shared/workflows/commands";
+import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { Run } from "../../shared/workflows/run";
 import { runSpend, spendMemo } from "../../shared/workflows/spend";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
@@ -17,21 +18,23 @@ export type Summary = ReturnType<typeof createSummary>;
 export function createSummary({ workflows, ledger }: SummaryDeps) {
   const { deps, byId } = workflows;
   const memo = spendMemo();
-  /** The runs that have check commands, as of that version. */
-  const withChecks = new Set<string>();
+  /** The workflows that have check commands, by their run, as of that version. */
+  const withChecks = new Map<string, RunWorkflow>();
   let looked = 0;
 
   function unapproved(): string[] {
-    for (const id of workflows.changedSince(looked) ?? workflows.changedSince(0) ?? []) {
-      const workflow = byId(id)?.workflow;
-      if (workflow && checkCommands(workflow).length > 0) withChecks.add(id);
+    const look = (id: string, workflow: RunWorkflow | undefined) => {
+      if (workflow && checkCommands(workflow).length > 0) withChecks.set(id, workflow);
       else withChecks.delete(id);
+    };
+    const changed = looked > 0 ? workflows.changedSince(looked) : undefined;
+    if (changed) for (const id of changed) look(id, byId(id)?.workflow);
+    else {
+      withChecks.clear();
+      for (const { id, workflow } of workflows.runs()) look(id, workflow);
     }
     looked = workflows.version();
-    return [...withChecks].filter((id) => {
-      const workflow = byId(id)?.workflow;
-      return workflow && !deps.approved(workflow);
-    });
+    return [...withChecks].flatMap(([id, workflow]) => (deps.approved(workflow) ? [] : id));
   }
 
   /** Null when `since` is the version now. With `onlyChanges`, an older version is answered with what came after it. */

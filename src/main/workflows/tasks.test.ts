@@ -143,6 +143,16 @@ describe("a task is ended early", () => {
     expect(() => engine.endRun("x", "")).toThrow("No such run.");
   });
 
+  test("and with it what the agent had asked: a follow-up begins without it", () => {
+    const { engine } = testEngine({ workflow: flow([work("build"), work("tidy", { skippable: true })]) });
+    const id = engine.begin("ann", "Door");
+    engine.askSkip("ann", ["tidy"], "Nothing to do");
+    engine.stopAll();
+    engine.begin("ann", "Door again", { followUp: true });
+    expect(() => engine.answerSkip(id, true)).toThrow("Nothing waits to be skipped.");
+    expect(engine.askSkip("ann", ["tidy"], "Again")).toEqual(["tidy"]);
+  });
+
   test("only one without recorded work can be dropped", () => {
     const { engine } = testEngine({ workflow: flow([work("build"), work("rest")]) });
     const id = engine.begin("ann", "Door");

@@ -2,10 +2,11 @@
 import { Refusal } from "../../shared/refusal";
 import type { StepNow } from "../../shared/workflows/brief";
 import { landingKind, namedSkills, type RunStep } from "../../shared/workflows/definition";
+import type { RunEvent } from "../../shared/workflows/events";
 import { isOpenWork, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
-import { reported, stepOn, stepsLeft } from "../../shared/workflows/steps";
+import { reported, started, stepOn, stepsLeft } from "../../shared/workflows/steps";
 import { runOf, stepOf } from "./core";
 import type { Core, Tasks } from "./engine";
 
@@ -45,7 +46,7 @@ export function createTasks(core: Core): Tasks {
     if (refused) return;
     const round = latestRound(run);
     const needed = unreported(run).filter(({ optional }) => !optional);
-    const waits = (step: (typeof needed)[number]) => step.start === "run" && !round.starts?.[step.id];
+    const waits = (step: (typeof needed)[number]) => step.start === "run" && !started(round, step.id);
     const forgotten = needed.find((step) => !waits(step));
     if (forgotten) throw new Refusal(`Report "${forgotten.name}" first: it was never done.`);
     const waiting = needed[0];
@@ -59,10 +60,10 @@ export function createTasks(core: Core): Tasks {
   function close(run: Run, steps: readonly RunStep[], summary?: string): void {
     const at = { t: deps.now(), run: run.id };
     const round = latestRound(run).n;
-    for (const { id, optional } of steps) {
-      append({ k: "step", ...at, round, step: id, state: optional ? "skipped" : "done", implicit: true });
-    }
-    append({ k: "done", ...at, ...(summary && { summary }) });
+    const taken = steps.map(({ id, optional }): RunEvent => {
+      return { k: "step", ...at, round, step: id, state: optional ? "skipped" : "done", implicit: true };
+    });
+    append(...taken, { k: "done", ...at, ...(summary && { summary }) });
   }
 
   function endRun(runId: string, why: string): string[] {
@@ -71,9 +72,11 @@ export function createTasks(core: Core): Tasks {
     const note = why.trim().slice(0, REASON_MAX) || "The person ended this run.";
     const left = stepsLeft(states(run));
     const at = { t: deps.now(), run: runId, round: round.n };
-    if (run.skipAsk) append({ k: "skipans", ...at, state: "declined" });
-    for (const { id } of left) append({ k: "step", ...at, step: id, state: "skipped", note });
-    append({ k: "stop", t: at.t, run: runId });
+    append(
+      ...(run.skipAsk ? [{ k: "skipans", ...at, state: "declined" } as const] : []),
+      ...left.map(({ id }): RunEvent => ({ k: "step", ...at, step: id, state: "skipped", note })),
+      { k: "stop", t: at.t, run: runId },
+    );
     return left.map(({ name }) => name);
   }
 

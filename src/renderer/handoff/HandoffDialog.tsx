@@ -5,6 +5,7 @@ import type { ProviderSummary } from "../../shared/providers";
 import { Labelled } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
 import { OptionCards } from "../ui/OptionCards";
+import { Swatch } from "../ui/Swatch";
 import { receiversOf } from "./receivers";
 import "./handoff.css";
 
@@ -58,7 +59,12 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
           value={picked?.key ?? ""}
           cards={receivers.map((one) => ({
             value: one.key,
-            label: one.name,
+            label: (
+              <>
+                <span className="cut">{one.name}</span>
+                <Swatch program={one.program.id} label={one.program.label} />
+              </>
+            ),
             hint: one.blocked ?? one.note,
             off: one.blocked !== undefined,
           }))}

@@ -7,6 +7,7 @@ export interface Receiver {
   to: HandoffReceiver;
   name: string;
   note: string;
+  program: { id: string; label: string };
   /** Why it can't be chosen now. */
   blocked?: string;
 }
@@ -23,14 +24,26 @@ export function receiversOf(
   const agents = others.map(({ id, name, branch, provider = DEFAULT_PROVIDER }): Receiver => {
     const program = providers.find((one) => one.id === provider);
     const blocked = isAsleep(id) ? "asleep: wake it first" : reached(program) ? undefined : UNREACHED;
-    return { key: id, to: { agent: id }, name, note: branch ?? "shared folder", blocked };
+    return {
+      key: id,
+      to: { agent: id },
+      name,
+      note: branch ?? "shared folder",
+      program: { id: provider, label: program?.label ?? "Claude Code" },
+      blocked,
+    };
   });
   const hires = providers
     .filter(({ detection }) => detection.state === "ready")
-    .map((program): Receiver => {
-      const name = `Hire a new ${program.label} agent`;
-      const blocked = reached(program) ? undefined : UNREACHED;
-      return { key: `new:${program.id}`, to: { hire: program.id }, name, note: "for this, on its own branch", blocked };
-    });
+    .map(
+      (program): Receiver => ({
+        key: `new:${program.id}`,
+        to: { hire: program.id },
+        name: `Hire a new ${program.label} agent`,
+        note: "for this, on its own branch",
+        program,
+        blocked: reached(program) ? undefined : UNREACHED,
+      }),
+    );
   return [...agents, ...hires];
 }

@@ -80,7 +80,11 @@ export function Permission({ req, onDecide }: PermissionProps) {
       ) : (
         <>
           <p>
-            Wants to use <strong>{req.tool}</strong>
+            {req.title ?? (
+              <>
+                Wants to use <strong>{req.tool}</strong>
+              </>
+            )}
           </p>
           {req.detail && <pre className="detail">{req.detail}</pre>}
         </>

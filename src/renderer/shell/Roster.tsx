@@ -8,6 +8,7 @@ import { roleOf } from "../state/fold";
 import { byGroup } from "../state/order";
 import { folderName, useFolder, useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
+import { Swatch } from "../ui/Swatch";
 
 /** What the pane grid takes to add an agent. */
 export const AGENT_DRAG = "text/qm-agent";
@@ -61,9 +62,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
       <span className="dot" />
       <span className="name">
         <span className="cut">{agent.name}</span>
-        {program && (
-          <span className={`swatch ${program.id}`} role="img" aria-label={program.label} title={program.label} />
-        )}
+        {program && <Swatch program={program.id} label={program.label} />}
         {home && (
           <span className="home cut" title={home}>
             {folderName(home)}

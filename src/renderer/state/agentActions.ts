@@ -68,12 +68,6 @@ export function step(by: 1 | -1): void {
   if (next) select(next.id);
 }
 
-/** Somebody whom the main process hired: there, and idle. */
-function join(record: AgentRecord): void {
-  welcome(record);
-  showIdle(record);
-}
-
 function welcome(record: AgentRecord): void {
   addAgent(record);
   run(reloadWorkspaces);
@@ -112,7 +106,7 @@ export async function hireCrew(): Promise<void> {
 export function askReview(id: string, reviewer: string): Promise<void> {
   return run(async () => {
     const hired = await qm.requestReview(id, reviewer);
-    if (hired) join(hired);
+    if (hired) welcome(hired);
   });
 }
 
@@ -120,7 +114,7 @@ export function askReview(id: string, reviewer: string): Promise<void> {
 export async function handOver(id: string, to: HandoffReceiver, kind: HandoffKind, note: string): Promise<boolean> {
   try {
     const hired = await qm.sendHandoff(id, to, kind, note);
-    if (hired) join(hired);
+    if (hired) welcome(hired);
     return true;
   } catch (error) {
     toast(error);

@@ -12,3 +12,16 @@ export function watchDevice(): () => void {
   addEventListener("resize", tell);
   return () => removeEventListener("resize", tell);
 }
+
+const SOFTWARE = /swiftshader|llvmpipe|softpipe|software|basic render/i;
+let drawnInSoftware: boolean | undefined;
+
+/** Whether there is no graphics processor, as on a remote desktop: whatever is drawn with WebGL then costs whole cores. */
+export function isDrawnInSoftware(): boolean {
+  if (drawnInSoftware !== undefined) return drawnInSoftware;
+  const context = document.createElement("canvas").getContext("webgl2");
+  const names = context?.getExtension("WEBGL_debug_renderer_info");
+  drawnInSoftware = !context || (names != null && SOFTWARE.test(context.getParameter(names.UNMASKED_RENDERER_WEBGL)));
+  context?.getExtension("WEBGL_lose_context")?.loseContext();
+  return drawnInSoftware;
+}

@@ -70,6 +70,7 @@ export class OfficeWorld {
   private files: ReadonlyMap<string, number> = new Map();
   private queued: ReadonlyMap<string, number> = new Map();
   private placed: Placed = { scale: 1, x: 0, y: 0 };
+  private grain = 1;
   private life = true;
   private last: number | null = null;
   private hour = clockNow().hour;
@@ -246,23 +247,32 @@ export class OfficeWorld {
     return { x: (left + x * scale) / ratio, y: (top + y * scale) / ratio };
   }
 
-  private moveTo(placed: Placed): void {
-    this.placed = placed;
-    this.root.scale.set(placed.scale);
-    this.root.position.set(placed.x, placed.y);
+  private moveTo({ scale, x, y }: Placed): void {
+    const before = this.grain;
+    const grain = this.canvas.grainFor(scale);
+    this.grain = grain;
+    const [left, top] = [Math.round(x / grain), Math.round(y / grain)];
+    this.placed = { scale, x: left * grain, y: top * grain };
+    this.root.scale.set(scale / grain);
+    this.root.position.set(left, top);
     this.publishView();
+    if (grain !== before) this.redraw();
+  }
+
+  /** A canvas that got another size is empty until it is drawn. */
+  private redraw(): void {
+    if (this.pacer.drawing) this.canvas.render(this.root, performance.now());
   }
 
   private resized(): void {
     this.camera.layout();
-    // A canvas that got another size is empty until it is drawn.
-    if (this.pacer.drawing) this.canvas.render(this.root, performance.now());
+    this.redraw();
   }
 
   private frame(now: number): void {
     const dt = Math.min(FRAME_MS, elapsedSince(now, this.last));
     this.last = now;
-    let moving = this.crew.update(dt, now, lensFor(this.placed.scale, this.canvas.stage().ratio));
+    let moving = this.crew.update(dt, now, this.lens());
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
     if (moving) this.pacer.active(now);
@@ -287,6 +297,11 @@ export class OfficeWorld {
     this.signs.hiring(this.crew.figures.size === 0);
     this.street.update(dt, now);
     this.canvas.render(this.root, now);
+  }
+
+  /** In the canvas's own pixels, on which letters have to stand. */
+  private lens() {
+    return lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
   }
 
   private hourNow(now: number): number {

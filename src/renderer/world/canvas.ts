@@ -1,12 +1,20 @@
 import "pixi.js/unsafe-eval";
 import { autoDetectRenderer, type Container, type Renderer, Ticker } from "pixi.js";
+import { isDrawnInSoftware } from "../ui/device";
 import type { Stage } from "./camera";
+import { sceneWatch } from "./changes";
 import { GRASS } from "./outside/grounds";
 
-/** The office's canvas, one of its pixels for each of the display's, however the page is zoomed. */
+/**
+ * The office's canvas, one of its pixels for each of the display's, however the page is zoomed. Without a graphics
+ * processor one stands for a square of them, as large as the art allows, and what didn't change isn't drawn again.
+ */
 export interface OfficeCanvas {
   element: HTMLCanvasElement;
+  /** In the display's pixels. */
   stage: () => Stage;
+  /** How many of the display's pixels one of the canvas's is wide when the art stands at that scale. */
+  grainFor: (scale: number) => number;
   render: (root: Container, now: number) => void;
   destroy: () => void;
 }
@@ -40,6 +48,19 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
   element.setAttribute("aria-label", "The office");
   host.append(element);
 
+  const coarse = isDrawnInSoftware();
+  const changed = sceneWatch();
+  let stage: Stage = { w: 1, h: 1, ratio: devicePixelRatio };
+  let grain = 1;
+  let empty = true;
+  function resize(): void {
+    const [w, h] = [Math.ceil(stage.w / grain), Math.ceil(stage.h / grain)];
+    const page = grain / stage.ratio;
+    Object.assign(element.style, { width: `${w * page}px`, height: `${h * page}px` });
+    renderer.resize(w, h);
+    empty = true;
+  }
+
   // Only the box in device pixels tells the stage's true size: the page's own are fractions of them. A page that
   // merely plays another display's density reports a box that doesn't fit it.
   const watch = new ResizeObserver(([entry]) => {
@@ -50,16 +71,26 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
       known && Math.abs(known - length * ratio) < 2 ? known : Math.round(length * ratio);
     const [w, h] = [whole(box?.inlineSize, page.width), whole(box?.blockSize, page.height)];
     if (!w || !h) return;
-    Object.assign(element.style, { width: `${w / ratio}px`, height: `${h / ratio}px` });
-    renderer.resize(w, h);
+    stage = { w, h, ratio };
+    resize();
     resized();
   });
   watch.observe(host, { box: "device-pixel-content-box" });
 
   return {
     element,
-    stage: () => ({ w: renderer.width, h: renderer.height, ratio: devicePixelRatio }),
+    stage: () => ({ ...stage, ratio: devicePixelRatio }),
+    grainFor(scale) {
+      const next = coarse ? Math.max(1, Math.floor(scale)) : 1;
+      if (next !== grain) {
+        grain = next;
+        resize();
+      }
+      return grain;
+    },
     render(root, now) {
+      if (coarse && !changed(root) && !empty) return;
+      empty = false;
       Ticker.system.update(now);
       renderer.render(root);
     },

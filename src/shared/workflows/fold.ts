@@ -170,6 +170,8 @@ function change(run: Run, event: RunEvent): void {
       run.status = event.k === "done" ? "done" : "stopped";
       run.endedAt = t;
       latest.endedAt = t;
+      // Nobody has to answer it any more, least of all in a later round.
+      delete run.skipAsk;
       if (event.k === "done" && event.summary) run.summary = event.summary;
       return;
     case "workflow":

@@ -1,4 +1,5 @@
 // What stands between the head of an agent's branch and its landing.
+import type { FinishReadiness } from "../code";
 import type { PlanReadback } from "./events";
 import type { AuditResult, Run } from "./run";
 import type { StepState } from "./steps";
@@ -26,6 +27,24 @@ export interface MergeCheck {
   /** What holds the landing, and what the person should know besides: sentences. */
   blocking: string[];
   notes: string[];
+}
+
+/** How an agent's branch stands, and what its task says to that; null when nothing could hold it. */
+export interface FinishStatus extends FinishReadiness {
+  branch: string;
+  base: string;
+  merge: MergeCheck | null;
+}
+
+/** How the person lands a branch. */
+export interface FinishOptions {
+  /** Whatever still holds it. */
+  anyway?: boolean;
+  squash?: boolean;
+  /** The squashed commit's. */
+  message?: string;
+  /** The agent goes once its work has landed. */
+  cleanup?: boolean;
 }
 
 /** A push or a merge that git held back until the person decides. */

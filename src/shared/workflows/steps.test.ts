@@ -46,6 +46,20 @@ test.each<[string, RunWorkflow | undefined, Told[], string, Partial<StepCtx>?]>(
     [step("build")],
     "plan skipped, build passed, review running, pr pending gated",
   ],
+  [
+    "with the least care a plan may be left out",
+    standard,
+    [],
+    "plan skipped, build running, review pending, pr pending gated",
+    { auditOn: false },
+  ],
+  [
+    "one that is handed in is read",
+    standard,
+    [submitted()],
+    "plan waiting, build pending, review pending, pr pending gated",
+    { auditOn: false },
+  ],
   ["the push waits", standard, built, "plan passed, build passed, review passed, pr waiting awaiting gated"],
   [
     "it is approved",
@@ -57,6 +71,12 @@ test.each<[string, RunWorkflow | undefined, Told[], string, Partial<StepCtx>?]>(
     "a commit takes that back",
     standard,
     [...built, step("pr", "approved"), commit("a")],
+    "plan passed, build passed, review passed, pr waiting awaiting gated",
+  ],
+  [
+    "refused after all, and asked for again",
+    standard,
+    [...built, step("pr", "approved"), step("pr", "declined"), step("pr", "reopen")],
     "plan passed, build passed, review passed, pr waiting awaiting gated",
   ],
   ["pushed", standard, [...built, landed], "plan passed, build passed, review passed, pr passed"],
@@ -80,6 +100,12 @@ test.each<[string, RunWorkflow | undefined, Told[], string, Partial<StepCtx>?]>(
   ],
   ["a step on Run", onRun, [], "a waiting toRun, b pending"],
   ["after Run", onRun, [{ k: "start", step: "a" }], "a running, b pending"],
+  [
+    "a step named as what every object has",
+    flow({ id: "a", kind: "work", start: "run" }, { id: "constructor", kind: "work", start: "run" }),
+    [{ k: "start", step: "a" }, step("a")],
+    "a passed, constructor waiting toRun",
+  ],
   ["the person has the last word", onRun, [{ k: "start", step: "a" }, step("a"), step("b")], "a passed, b waiting"],
   ["sent back", onRun, [{ k: "start", step: "a" }, step("a"), step("b"), step("b", "changes")], "a passed, b running"],
   ["an approval is reached", asked, [step("build")], "build passed, ok waiting, go pending"],
@@ -149,6 +175,13 @@ describe("work added to an open task", () => {
     ]);
     expect(openLane(runOf(standard, events), ctx)).toMatchObject({ item: 3, step: { id: "build" } });
     expect(lanes([...events, submitted()])[1]).toContain("plan waiting");
+  });
+
+  test("isn't held by a check that the person passed over", () => {
+    const events = [step("build"), { k: "item", title: "Window" } as Told, step("test", "skipped")];
+    const plain = flow({ id: "build", kind: "work" }, { id: "test", kind: "check" }, { id: "tidy", kind: "work" });
+    const [lane] = lanesOf(runOf(plain, [...events, step("build", "done", { item: 2 })]), ctx);
+    expect(told(lane!.steps)).toBe("build passed, test skipped, tidy running");
   });
 
   test("belongs to its round: a follow-up doesn't bring it back", () => {

@@ -89,11 +89,17 @@ interface Own {
 export const needsApproval = ({ kind, gate, start }: RunStep): boolean =>
   ((kind === "check" || kind === "audit" || kind === "pr") && gate === "approve") || (kind === "pr" && start === "run");
 
-/** The person approved the step after `since` and after everything that was committed: a commit takes that back. */
+/**
+ * The last word on the step is the person's approval, given after `since` and after everything that was committed:
+ * a commit takes it back, and so does whatever else is said of the step.
+ */
 export function approvedFor(round: Round, id: string, since = 0): boolean {
-  const word = entriesFor(round, id).findLast(({ state }) => state === "approved" || state === "changes");
+  const word = entriesFor(round, id).at(-1);
   return word?.state === "approved" && word.t > since && round.commits.every(({ t }) => word.t > t);
 }
+
+/** The person pressed Run on the step in that round. */
+export const started = ({ starts = {} }: Round, id: string): boolean => Object.hasOwn(starts, id);
 
 /** The results of a check since it was last asked for. */
 export function checkRuns(round: Round, id: string): { results: CheckRecord[]; failed: number } {
@@ -170,8 +176,10 @@ function own(step: RunStep, round: Round, run: Run, ctx: StepCtx): Own {
   if (step.kind === "check") return checkOwn(step, round, ctx);
   if (step.kind === "audit") return { is: auditOwn(step, round, run, ctx) };
   const is = loggedOwn(step, round, run);
-  const unstarted = step.start === "run" && !round.starts?.[step.id];
-  return { is: is === "open" && unstarted && (step.kind === "plan" || step.kind === "work") ? "torun" : is };
+  if (is !== "open") return { is };
+  if (step.start === "run" && !started(round, step.id)) return { is: "torun" };
+  // With the least care a task may go without a plan.
+  return { is: step.kind === "plan" && !round.plan && !ctx.auditOn ? "skipped" : is };
 }
 
 /** Where each step of the run stands in that round, the latest when none is named. */

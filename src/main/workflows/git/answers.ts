@@ -9,6 +9,7 @@ import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { type Checkout, createPlaces, real } from "./checkout";
 import { syncOutgoing } from "./commitLog";
+import type { Landed } from "./landed";
 import {
   branchOf,
   filesBetween,
@@ -18,11 +19,11 @@ import {
   type Move,
   movesIn,
   newWork,
+  pushedAt,
   remoteHeads,
   stagedFiles,
   standing,
   wasAt,
-  wasPushed,
 } from "./moves";
 
 export interface HookAnswersDeps {
@@ -31,6 +32,7 @@ export interface HookAnswersDeps {
   byId(agentId: string): AgentRecord | undefined;
   /** Attaches the new commits of the agent's branch to its tasks. */
   attachCommits(agent: AgentRecord): Promise<void>;
+  landed: Landed;
   /** Has a model look at the agent's branch, in the background. */
   review(agent: AgentRecord, head: string): Promise<void>;
   /** How the person can answer from elsewhere. */
@@ -42,10 +44,8 @@ type Payload = Record<string, unknown>;
 type OnBranch = AgentRecord & { branch: string; base: string };
 
 export function createHookAnswers(deps: HookAnswersDeps) {
-  const { workflows, held, push } = deps;
+  const { workflows, held, landed, push } = deps;
   const placeOf = createPlaces();
-  /** The head of each agent's branch that its last push was let through with. */
-  const letThrough = new Map<string, string>();
 
   async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
     const own = branch ?? (await checkedOutBranch(cwd));
@@ -170,9 +170,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!head || !pushed.some(({ to }) => to === head)) return null;
     const reason = holdLanding(agent, head, "is pushed");
     if (reason) return reason;
-    letThrough.set(id, head);
-    held.clear(id);
-    push("landing");
+    landed.mayPush(id, head);
     return null;
   }
 
@@ -190,14 +188,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!head) return;
 
     const pushed = byPush ? moves.filter((move) => isRemote(move) && move.to === head) : [];
-    const landed = (await Promise.all(pushed.map(({ ref }) => wasPushed(top, ref)))).includes(true);
-    if (!landed && !(based && (await broughtWork(top, based, head)))) return;
-    if (workflows.landedHead(id, head)) return;
-    await deps.attachCommits(agent);
-    workflows.landing(id, head, { anyway: true, unchecked: landed && letThrough.get(id) !== head });
-    letThrough.delete(id);
-    held.clear(id);
-    push("landing");
+    const isPushed = (await Promise.all(pushed.map(({ ref }) => pushedAt(top, ref)))).some(Boolean);
+    if (!isPushed && !(based && (await broughtWork(top, based, head)))) return;
+    if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "push" : "merge");
   }
 
   return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {

@@ -11,6 +11,7 @@ import { createHeldMerges } from "../heldMerges";
 import { createHookAnswers } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
+import { createLanded } from "./landed";
 import { writeGitHooks } from "./scripts";
 
 const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
@@ -47,11 +48,15 @@ export async function agentWithGit({
   const held = createHeldMerges();
   const reviewed: string[] = [];
   const asked: string[] = [];
+  const attachCommits = (record: AgentRecord) => syncRunCommits(engine, record);
+  const landed = createLanded({ workflows: engine, held, attachCommits, push: () => {} });
+  const byId = (id: string) => (id === agent.id ? agent : undefined);
   const hook = createHookAnswers({
     workflows: engine,
     held,
-    byId: (id) => (id === agent.id ? agent : undefined),
-    attachCommits: (record) => syncRunCommits(engine, record),
+    landed,
+    byId,
+    attachCommits,
     review: async (_, head) => void reviewed.push(head),
     hint: () => "",
     push: () => {},
@@ -92,5 +97,5 @@ export async function agentWithGit({
     return /^Quillmoor: .*$/m.exec(stderr)?.[0] ?? `exit ${code}: ${stderr || stdout}`;
   }
   const head = (ref = "HEAD", at = agent.cwd) => gitIn(at, "rev-parse", ref).trim();
-  return { home, project, origin, agent, engine, held, hooks, env, type, head, asked, reviewed };
+  return { home, project, origin, agent, engine, held, hooks, env, type, head, asked, reviewed, landed, byId };
 }

@@ -8,14 +8,17 @@ import { createHookAnswers, type HookAnswersDeps } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createGoAhead, type GoAheadDeps } from "./goAhead";
+import { createLanded } from "./landed";
 import { guardGitHooks, mendGitHooks, writeGitHooks } from "./scripts";
 
-export interface GitGlueDeps extends Omit<HookAnswersDeps & GoAheadDeps, "attachCommits"> {
+export interface GitGlueDeps extends Omit<HookAnswersDeps & GoAheadDeps, "attachCommits" | "landed"> {
   home: string;
   services: Services;
   environment(): Promise<Environment>;
   onEnd(stop: Stop): void;
 }
+
+export type GitGlue = ReturnType<typeof joinGit>;
 
 export function joinGit(deps: GitGlueDeps) {
   const { workflows, services, held } = deps;
@@ -24,6 +27,7 @@ export function joinGit(deps: GitGlueDeps) {
   deps.onEnd(guardGitHooks(folder));
 
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
+  const landed = createLanded({ ...deps, attachCommits });
   const goAhead = createGoAhead({ ...deps, attachCommits });
   services.addToLaunch(async ({ cwd }) => {
     await mendGitHooks(folder).catch((error) => console.error("git hooks:", error));
@@ -34,5 +38,5 @@ export function joinGit(deps: GitGlueDeps) {
     held.clear(id);
     goAhead.forget(id);
   });
-  return { hook: createHookAnswers({ ...deps, attachCommits }), attachCommits, ...goAhead };
+  return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed, ...goAhead };
 }

@@ -90,7 +90,9 @@ export async function holdsWork(folder: string, commit: string, head: string): P
   return merged.tree !== undefined && merged.tree === tree;
 }
 
-/** Whether a push moved the remote branch last. */
-export const wasPushed = async (folder: string, ref: string): Promise<boolean> =>
-  (await git(folder, "log", "-g", "-1", "--no-show-signature", "--format=%gs", ref, "--").catch(() => "")) ===
-  "update by push";
+/** When a push moved the remote branch, if that moved it last; in milliseconds, though git counts whole seconds. */
+export async function pushedAt(folder: string, ref: string): Promise<number | undefined> {
+  const log = ["log", "-g", "-1", "--no-show-signature", "--date=unix", "--format=%gd %gs", ref, "--"];
+  const told = /@\{(\d+)\} update by push$/.exec(await git(folder, ...log).catch(() => ""));
+  return told ? Number(told[1]) * 1_000 : undefined;
+}

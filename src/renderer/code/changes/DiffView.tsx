@@ -19,7 +19,7 @@ const OPTIONS = {
   renderMarginRevertIcon: false,
   renderGutterMenu: false,
   renderOverviewRuler: false,
-  lineDecorationsWidth: 8,
+  lineDecorationsWidth: 16,
   glyphMargin: false,
   folding: false,
   lineNumbersMinChars: 4,

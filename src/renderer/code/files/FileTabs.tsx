@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import { fileName } from "../../../shared/sentCode";
 import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/Popup";
@@ -12,8 +13,14 @@ interface FileTabsProps {
 
 /** The open files. */
 export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTabsProps) {
+  const row = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another file is another selected tab
+  useEffect(() => {
+    row.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
+  }, [tabs.active, tabs.open.length]);
   return (
     <div
+      ref={row}
       className="file-tabs"
       role="tablist"
       aria-label="Open files"

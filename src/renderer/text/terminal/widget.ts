@@ -4,6 +4,7 @@ import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { typeable } from "../../../shared/typed";
+import { isDrawnInSoftware } from "../../ui/device";
 import { openFileEvent } from "../../ui/links";
 import { pasteInto } from "../../ui/pasteInto";
 import { qm } from "../../ui/qm";
@@ -170,7 +171,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     for (const canvas of canvases) canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
   }
   function takeWebgl(): void {
-    if (webgl) return;
+    if (webgl || isDrawnInSoftware()) return;
     try {
       webgl = new WebglAddon();
       webgl.onContextLoss(dropWebgl);

@@ -90,6 +90,7 @@ describe("a line", () => {
         tool_use_id: "t",
         content: [
           { type: "text", text: "a" },
+          { type: "tool_reference", tool_name: "WebFetch" },
           { type: "image", source },
         ],
       },
@@ -103,7 +104,7 @@ describe("a line", () => {
         id: "u1:3",
         at: AT,
         toolUseId: "t",
-        text: "a",
+        text: "a\n<function>WebFetch</function>",
         isError: false,
         images: ["data:image/webp;base64,AAAA"],
       },

@@ -114,14 +114,19 @@ function userBlock(id: string, at: number, block: Json): ChatItem[] {
     return [{ kind: "image", id, at, mediaType, src: pictureOf(block) }];
   }
   if (block.type !== "tool_result") return [];
-  const pictures = blocksOf(block.content).filter(({ type }) => type === "image");
+  const inside = blocksOf(block.content);
+  const pictures = inside.filter(({ type }) => type === "image");
+  // Tools that a search found: the program's earlier versions wrote them so themselves.
+  const tools = inside.flatMap((one) =>
+    one.type === "tool_reference" ? `<function>${textOf(one.tool_name) ?? ""}</function>` : [],
+  );
   return [
     {
       kind: "tool-result",
       id,
       at,
       toolUseId: textOf(block.tool_use_id) ?? "",
-      text: textsOf(block.content).join("\n"),
+      text: [...textsOf(block.content), ...tools].join("\n"),
       isError: block.is_error === true,
       ...(pictures.length > 0 && { images: pictures.map(pictureOf) }),
     },

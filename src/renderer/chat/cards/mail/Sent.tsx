@@ -27,6 +27,25 @@ function SendMessageCard({ run: { input, result }, agentId }: SentProps) {
   return <AgentMailCard from={name} body={body} expectsReply={false} {...look} />;
 }
 
+/** What the agent says to another one with the office's tool. */
+function OfficeMessageCard({ run: { input, result } }: SentProps) {
+  const went = (): { tag: string; tone: "wait" | "bad" | "ok" } => {
+    if (!result) return { tag: "Sending…", tone: "wait" };
+    if (result.isError) return { tag: "Not delivered", tone: "bad" };
+    return result.text.startsWith("Queued") ? { tag: "Queued", tone: "wait" } : { tag: "Delivered", tone: "ok" };
+  };
+  return (
+    <AgentMailCard
+      from={textOf(input, "to")}
+      body={textOf(input, "message")}
+      expectsReply={false}
+      label="To agent"
+      route={result?.text ?? ""}
+      {...went()}
+    />
+  );
+}
+
 /** How a message went for one agent. */
 export interface BroadcastRow {
   name: string;
@@ -102,5 +121,6 @@ function BroadcastSentCard({ run: { input, result }, agentId }: SentProps) {
 /** What an agent sends reads as correspondence, not as calls of a tool. */
 export const SENT_CARDS: readonly ToolCardEntry[] = [
   { id: "send-message", match: ({ name }) => name === "SendMessage", Card: SendMessageCard },
+  { id: "office-message", match: ({ name }) => name.endsWith("quillmoor__send_message"), Card: OfficeMessageCard },
   { id: "broadcast", match: ({ name }) => name.endsWith("quillmoor__broadcast_message"), Card: BroadcastSentCard },
 ];

@@ -4,6 +4,9 @@ import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { AgentIdContext } from "../../../ui/links";
 import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
+import { McpCard } from "../mcp/McpCard";
+import { parseMcpName } from "../mcp/names";
+import { ToolLookupLine } from "../mcp/ToolLookupLine";
 import { type Look, tell } from "./builtIn";
 import { Output } from "./pieces";
 import { type CallState, stateOf, textOf } from "./read";
@@ -142,8 +145,11 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
 /** One tool call: what it did in words, how it stands, and what a reader may want to look at. */
 export const ToolCard = memo(function ToolCard(props: ToolCardProps) {
   const agentId = useContext(AgentIdContext);
-  const { run, working } = props;
+  const { run, working, onImage } = props;
   const claimed = toolCardFor(run);
   if (claimed) return <claimed.Card run={run} agentId={agentId} working={working} />;
+  const ofServer = parseMcpName(run.name);
+  if (ofServer) return <McpCard {...ofServer} run={run} state={stateOf(run, working)} onImage={onImage} />;
+  if (run.name === "ToolSearch") return <ToolLookupLine run={run} state={stateOf(run, working)} />;
   return run.name === "Bash" ? <CommandCard {...props} /> : <BuiltIn {...props} />;
 });

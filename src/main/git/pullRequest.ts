@@ -1,0 +1,35 @@
+// Pushes a branch to `origin` and proposes it there with `gh`, GitHub's own program.
+import { Refusal } from "../../shared/refusal";
+import { RunFailure, run } from "../base/run";
+import { git, gitRun, lines } from "./git";
+import { branchHead } from "./repository";
+
+/** Pushes the branch under its own name, and gives the commit that origin has now. */
+export async function pushBranch(cwd: string, branch: string, env: Record<string, string>): Promise<string> {
+  const ref = `refs/heads/${branch}`;
+  const before = await git(cwd, "rev-parse", "--verify", ref);
+  // Nobody sits at the terminal that the app was started from.
+  await gitRun(cwd, ["push", "-u", "origin", `${ref}:${ref}`], { env: { ...env, GIT_TERMINAL_PROMPT: "0" } });
+  return git(cwd, "rev-parse", "--verify", "--quiet", `refs/remotes/origin/${branch}`).catch(() => before);
+}
+
+/** Gives the pull request's address, as far as `gh` prints one. The branch is pushed already. */
+export async function createPr(cwd: string, branch: string, base: string, env: NodeJS.ProcessEnv): Promise<string> {
+  const args = ["pr", "create", "--head", branch, "--base", await nameOnRemote(cwd, base), "--fill"];
+  try {
+    const { stdout } = await run("gh", args, { cwd, env });
+    return lines(stdout.trim()).at(-1)?.trim() ?? "";
+  } catch (error) {
+    if (!(error instanceof RunFailure)) throw error;
+    const missing = "gh, GitHub's program, is not installed.";
+    const said = error.reason === "start" ? missing : lines(error.message).slice(0, 2).join(" ").trim();
+    throw new Refusal(`${branch} is pushed to origin, but no pull request was opened: ${said}`);
+  }
+}
+
+/** GitHub knows `origin/main` as `main`. */
+async function nameOnRemote(cwd: string, base: string): Promise<string> {
+  if (await branchHead(cwd, base)) return base;
+  const remote = lines(await git(cwd, "remote")).find((name) => base.startsWith(`${name}/`));
+  return remote ? base.slice(remote.length + 1) : base;
+}

@@ -1,0 +1,135 @@
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { gitIn, repoAt } from "../../git/fixture";
+import { flow } from "../fixture";
+import { agentWithGit } from "../git/fixture";
+import { createLand } from "./land";
+import { createNoticePushes } from "./noticePushes";
+import { createStatus } from "./status";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const build = { id: "build", kind: "work", name: "Build" } as const;
+const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
+const MERGE = flow([build, { id: "look", kind: "approve", name: "Your look" }, { id: "merge", kind: "merge" }]);
+
+async function setUp(workflow = MERGE) {
+  const at = await agentWithGit({ workflow });
+  const { engine, agent, landed, byId, home } = at;
+  const removed: string[][] = [];
+  const bin = join(home, "bin");
+  mkdirSync(bin);
+  const shared = { workflows: engine, landed, byId, attachCommits: async () => {}, canAsk: async () => false };
+  const land = createLand({
+    ...shared,
+    remove: async (...gone) => {
+      removed.push(gone);
+      return { ok: true };
+    },
+    environment: async () => ({ ...process.env, PATH: `${bin}:/usr/bin:/bin` }),
+    identityFor: async () => ({ GH_TOKEN: "fox's" }),
+  });
+  const noticePushes = createNoticePushes({ ...shared, agents: () => [agent], askForPr: async () => {} });
+  /** Work of the agent's, committed past the office's hooks. */
+  const work = (text = "2\n") => repoAt(agent.cwd).commit(`door ${text.trim()}`, { "door.ts": text });
+  const gh = (script: string) => {
+    writeFileSync(join(bin, "gh"), `#!/bin/sh\n${script}\n`);
+    chmodSync(join(bin, "gh"), 0o755);
+  };
+  return { ...at, ...shared, land, removed, noticePushes, work, gh };
+}
+
+test("a landing is refused first, then merged, then recorded", async () => {
+  const { engine, land, held, agent, project, work, removed } = await setUp();
+  const run = engine.begin("fox", "Door");
+  const landing = (options = {}) => land.run("fox", options);
+  await expect(landing()).rejects.toThrow("qm/fox has nothing that main does not already have.");
+  const head = work();
+  engine.stepDone("fox", "build");
+  writeFileSync(join(agent.cwd, "new"), "1");
+  await expect(landing()).rejects.toThrow("fox has 1 uncommitted file(s); commit them first (Code tab).");
+  gitIn(agent.cwd, "clean", "-fq");
+  const before = project.git("rev-parse", "main");
+  await expect(landing()).rejects.toThrow('Not ready to land:\n- "Your look" has not been approved.');
+  expect(project.git("rev-parse", "main")).toBe(before);
+
+  project.write("door.ts", "mine\n");
+  await expect(landing({ anyway: true })).rejects.toThrow("has uncommitted changes");
+  expect(engine.byId(run)?.landed).toBeUndefined();
+  project.git("checkout", "-q", "--", "door.ts");
+
+  held.hold("fox", head, ["x"]);
+  expect(await landing({ anyway: true, cleanup: true })).toEqual({ base: "main", removed: true });
+  expect(removed).toEqual([["fox", head]]);
+  expect(engine.byId(run)?.landed).toMatchObject({ head, how: "anyway", held: ['"Your look" has not been approved.'] });
+  expect(held.list()).toEqual([]);
+});
+
+test("a merge from the Code tab lands a task that ends with one", async () => {
+  const { engine, land, held, agent, work } = await setUp();
+  const run = engine.begin("fox", "Door");
+  const head = work();
+  held.hold("fox", head, ["x"]);
+  await land.merged(agent, head);
+  expect([engine.byId(run)?.landed?.head, held.list()]).toEqual([head, []]);
+});
+
+test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {
+  const { engine, land, agent, project, work, gh, home, origin } = await setUp(PUSH);
+  const run = engine.begin("fox", "Door");
+  const head = work();
+  await expect(land.openPr("fox")).rejects.toThrow(
+    "qm/fox is pushed to origin, but no pull request was opened: gh, GitHub's program, is not installed.",
+  );
+  expect(gitIn(origin, "rev-parse", "qm/fox").trim()).toBe(head);
+  expect(engine.byId(run)?.landed).toMatchObject({ head, held: ['"Pull request" has not been approved.'] });
+
+  gh('echo "already exists" >&2; exit 1');
+  await expect(land.openPr("fox")).rejects.toThrow("but no pull request was opened: already exists");
+  project.git("update-ref", "refs/remotes/origin/next", "main");
+  agent.base = "origin/next";
+  gh(`echo "$GH_TOKEN" "$@" > ${home}/said; echo Creating; echo https://example.org/pull/1; echo`);
+  expect(await land.openPr("fox")).toBe("https://example.org/pull/1");
+  expect(readFileSync(join(home, "said"), "utf8")).toBe("fox's pr create --head qm/fox --base next --fill\n");
+});
+
+test("a push from elsewhere lands the task, one from before it doesn't", async () => {
+  const { engine, noticePushes, agent, work } = await setUp(PUSH);
+  const push = (to: string) => gitIn(agent.cwd, "push", "-q", "origin", `HEAD:${to}`);
+  work();
+  push("feature");
+  // Git tells whole seconds.
+  await new Promise((resolve) => setTimeout(resolve, 1_100));
+  const run = engine.begin("fox", "Door");
+  await noticePushes();
+  expect(engine.byId(run)?.landed).toBeUndefined();
+  const head = work("3\n");
+  await noticePushes();
+  expect(engine.byId(run)?.landed).toBeUndefined();
+  push("other");
+  await noticePushes();
+  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
+});
+
+test("looking at a branch begins its review and checks only when asked to", async () => {
+  const workflow = flow([
+    build,
+    { id: "check", kind: "check", name: "Tests", run: "true" },
+    { id: "merge", kind: "merge" },
+  ]);
+  const { engine, workflows, byId, canAsk, work } = await setUp(workflow);
+  engine.begin("fox", "Door");
+  const head = work();
+  engine.commit("fox", head, "door");
+  engine.stepDone("fox", "build");
+  const begun: string[] = [];
+  const look = createStatus({
+    ...{ workflows, byId, canAsk },
+    followUp: { startAudit: async () => void begun.push("audit"), kickChecks: async () => void begun.push("checks") },
+  });
+  expect(await look("fox", false)).toMatchObject({ branch: "qm/fox", base: "main", ahead: 1, merge: { commits: 1 } });
+  expect(begun).toEqual([]);
+  await look("fox", true);
+  expect(begun).toEqual(["checks"]);
+});

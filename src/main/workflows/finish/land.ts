@@ -1,0 +1,72 @@
+// The person lands an agent's branch: by a merge in their checkout, or by a push and a pull request.
+import type { AgentRecord, Removal } from "../../../shared/agents";
+import { Refusal } from "../../../shared/refusal";
+import type { FinishOptions } from "../../../shared/workflows/landing";
+import { unrelatedMessage } from "../../git/changes";
+import { createLookup } from "../../git/lookup";
+import { finishReadiness, mergeInto, NothingToMerge } from "../../git/merge";
+import { createPr, pushBranch } from "../../git/pullRequest";
+import { branchHead } from "../../git/repository";
+import type { Environment } from "../../providers/provider";
+import type { Landing } from "../engine";
+import type { Landed } from "../git/landed";
+
+export interface LandDeps {
+  workflows: Pick<Landing, "assertLandable" | "landKind">;
+  byId(agentId: string): AgentRecord | undefined;
+  canAsk(): Promise<boolean>;
+  attachCommits(agent: AgentRecord): Promise<void>;
+  landed: Landed;
+  /** Removes an agent whose branch was merged at that commit. */
+  remove(agentId: string, merged: string): Promise<Removal>;
+  environment(): Promise<Environment>;
+  /** Under whom a project's agents push. */
+  identityFor(folder: string): Promise<Record<string, string>>;
+}
+
+export function createLand(deps: LandDeps) {
+  const { workflows, landed } = deps;
+  const { worktreeOf } = createLookup(deps.byId);
+
+  return {
+    /** What holds the branch refuses first; only what was merged is recorded. */
+    async run(agentId: string, options: FinishOptions): Promise<{ base: string; removed: boolean }> {
+      const agent = await worktreeOf(agentId);
+      const { name, repoPath, cwd, branch, base } = agent;
+      const head = await branchHead(cwd, branch);
+      if (!head) throw new Refusal(`There is no branch called ${branch}.`);
+      const { unrelated, uncommitted, ahead } = await finishReadiness(repoPath, cwd, branch, base);
+      if (unrelated) throw new Refusal(unrelatedMessage(branch, base));
+      if (uncommitted > 0) {
+        throw new Refusal(`${name} has ${uncommitted} uncommitted file(s); commit them first (Code tab).`);
+      }
+      if (ahead === 0) throw new NothingToMerge(branch, base);
+      await deps.attachCommits(agent);
+      if (!options.anyway) workflows.assertLandable(agentId, head, { auditable: await deps.canAsk() });
+
+      await mergeInto(repoPath, branch, base, { squash: options.squash, message: options.message, head });
+      await landed.record(agent, head, "merge");
+      if (!options.cleanup) return { base, removed: false };
+      return { base, removed: (await deps.remove(agentId, head)).ok };
+    },
+
+    /** The Code tab merged that commit. A task that ends with a merge would wait for it for ever. */
+    async merged(agent: AgentRecord, head: string): Promise<void> {
+      if (workflows.landKind(agent.id) === "merge") await landed.record(agent, head, "merge");
+      else landed.settled(agent.id);
+    },
+
+    /** Gives the address of the pull request. */
+    async openPr(agentId: string): Promise<string> {
+      const agent = await worktreeOf(agentId);
+      const { cwd, branch, base, repoPath } = agent;
+      const identity = await deps.identityFor(repoPath);
+      const head = await pushBranch(cwd, branch, identity);
+      if (workflows.landKind(agentId) === "pr") {
+        landed.mayPush(agentId, head);
+        await landed.record(agent, head, "push");
+      }
+      return createPr(cwd, branch, base, { ...(await deps.environment()), ...identity });
+    },
+  };
+}

@@ -1,0 +1,45 @@
+// Finds the branches that were pushed past the office's hooks: from a terminal of the person's, or by another program.
+import type { AgentRecord } from "../../../shared/agents";
+import { latestRound } from "../../../shared/workflows/run";
+import { git, lines } from "../../git/git";
+import { branchHead, currentBase, revision } from "../../git/repository";
+import type { Workflows } from "../engine";
+import type { Landed } from "../git/landed";
+import { pushedAt } from "../git/moves";
+
+export interface NoticePushesDeps {
+  workflows: Pick<Workflows, "deps" | "landKind" | "landedHead" | "mine">;
+  agents(): readonly AgentRecord[];
+  landed: Landed;
+  /** Attaches the agent's commits, and tells it that it may push, if it may. */
+  askForPr(agentId: string): Promise<void>;
+}
+
+export function createNoticePushes({ workflows, agents, landed, askForPr }: NoticePushesDeps) {
+  async function look(agent: AgentRecord & { branch: string }): Promise<void> {
+    const { id, cwd, branch, repoPath } = agent;
+    await askForPr(id);
+    const head = await branchHead(cwd, branch);
+    const [run] = workflows.mine(id);
+    if (!head || !run || workflows.landedHead(id, head)) return;
+    const base = agent.base || (await currentBase(repoPath));
+    if ((await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0") return;
+    const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
+    const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
+    for (const name of lines(await git(cwd, ...at)).filter(isOther)) {
+      // A branch may begin at a commit that was pushed long ago: that is no work of this task.
+      const pushed = await pushedAt(cwd, `refs/remotes/${name}`);
+      if (pushed && pushed >= latestRound(run).startedAt) return landed.record(agent, head, "push");
+    }
+  }
+
+  return async (): Promise<void> => {
+    if (!workflows.deps.enabled()) return;
+    for (const agent of agents()) {
+      if (!isOnBranch(agent) || workflows.landKind(agent.id) !== "pr") continue;
+      await look(agent).catch((error) => console.error("looking for pushes:", error));
+    }
+  };
+}
+
+const isOnBranch = (agent: AgentRecord): agent is AgentRecord & { branch: string } => !!agent.branch;

@@ -1,0 +1,77 @@
+import { existsSync } from "node:fs";
+import type { AgentActivity } from "../../../shared/agents";
+import type { Agents } from "../../agents";
+import type { Records } from "../../agents/records";
+import type { Frame } from "../../app/start";
+import { every } from "../../base/timers";
+import { clearReplay, movesOver } from "../../git/move";
+import { inSentences } from "../../git/sentences";
+import type { Environment } from "../../providers/provider";
+import type { Workflows } from "../engine";
+import type { FollowUp } from "../followUp";
+import type { GitGlue } from "../git";
+import { createLand } from "./land";
+import { createLooks } from "./looks";
+import { moveRequests } from "./moveRequests";
+import { createNoticePushes } from "./noticePushes";
+import { createStatus } from "./status";
+
+interface Needs extends Frame {
+  agents: Agents;
+  records: Records;
+  environment: { whole(): Promise<Environment> };
+  identity: { envFor(folder: string): Promise<Record<string, string>> };
+  workflows: Workflows;
+  followUp: FollowUp;
+  agentsGit: GitGlue;
+}
+
+const LOOK_FOR_PUSHES_MS = 20_000;
+const WORKING: readonly (AgentActivity | undefined)[] = [
+  "thinking",
+  "researching",
+  "implementing",
+  "running",
+  "delegating",
+];
+
+/** How agents' branches come to their base: looked at, moved, merged, pushed. */
+export function startFinish(app: Needs) {
+  const { agents, records, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } = app;
+  const { byId } = records;
+  const { attachCommits, landed, askForPr } = agentsGit;
+  const { canAsk } = workflows.deps;
+
+  const look = createStatus({ workflows, byId, canAsk, followUp });
+  const looks = createLooks((id) => look(id, false));
+  app.dropWhenChanged(looks.changed);
+  const land = createLand({
+    ...{ workflows, byId, canAsk, attachCommits, landed },
+    remove: (id, merged) => agents.remove(id, undefined, merged),
+    environment: environment.whole,
+    identityFor: identity.envFor,
+  });
+  dispatch.handle(
+    inSentences({
+      "finish:status": (_, id, o) => (o?.readOnly ? looks.at(id) : look(id, true)),
+      "finish:run": (_, id, o) => land.run(id, o ?? {}),
+      "code:pr": (_, id) => land.openPr(id),
+      ...moveRequests({
+        ...{ byId, attachCommits, push },
+        isWorking: (id) => WORKING.includes(agents.turnOf(id)?.activity),
+        identityFor: identity.envFor,
+        tell: agents.mailbox.fromOffice,
+      }),
+    }),
+  );
+
+  // The app may have been ended in the midst of a move.
+  for (const { branch, cwd } of records.all()) {
+    if (branch && existsSync(cwd))
+      clearReplay(cwd).catch((error) => console.error("a move that was cut short:", error));
+  }
+  quit.onEnd(movesOver);
+  const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, askForPr });
+  quit.onEnd(every(LOOK_FOR_PUSHES_MS, "pushes", noticePushes));
+  return { merged: land.merged };
+}

@@ -1,0 +1,111 @@
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import type { AgentRecord } from "../../shared/agents";
+import type { RunWorkflow } from "../../shared/workflows/definition";
+import { newRepo, removeTempFolders } from "../git/fixture";
+import { createApprovals } from "./approvals";
+import { auditRequests } from "./auditRequests";
+import { checkRequests } from "./checkRequests";
+import { flow, PLAN, tempFolder, testEngine } from "./fixture";
+import { createFollowUp } from "./followUp";
+
+afterEach(removeTempFolders);
+
+/** An agent on a branch with a commit, whose task stands before its checks. */
+function branch(workflow: RunWorkflow) {
+  const repo = newRepo();
+  repo.commit("Start", { "door.ts": "1\n" });
+  repo.git("switch", "-q", "-c", "qm/fox");
+  const head = repo.commit("Mend the door", { "door.ts": "2\n" });
+  const agent = { id: "fox", cwd: repo.dir, repoPath: repo.dir, branch: "qm/fox", base: "main" } as AgentRecord;
+  const approvals = createApprovals(join(tempFolder(), "approvals.json"));
+  const asked: string[] = [];
+  const { engine } = testEngine({
+    workflow,
+    cwd: () => repo.dir,
+    approved: ({ scope, hash }) => scope !== "project" || approvals.has(hash),
+    async ask(_, prompt) {
+      asked.push(prompt);
+      return { text: '{"findings": [{"kind": "out-of-scope", "text": "Paint"}]}' };
+    },
+  });
+  const run = engine.begin("fox", "Door");
+  engine.submitPlan("fox", "plan.md", PLAN);
+  engine.decide(run, "approved");
+  const notes: string[] = [];
+  const pushes: string[] = [];
+  const byId = (id: string) => (id === "fox" ? agent : undefined);
+  const askForPr = () => void pushes.push("asked");
+  const followUp = createFollowUp({
+    workflows: engine,
+    byId,
+    tell: (_, note) => void notes.push(note),
+    changed: () => {},
+    askForPr,
+  });
+  const shared = { workflows: engine, byId, askForPr, ...followUp };
+  const requests = {
+    ...checkRequests({
+      ...shared,
+      approvals,
+      list: () => [],
+      changed: () => {},
+      tell: (_, note) => void notes.push(note),
+    }),
+    ...auditRequests({ ...shared, landingChanged: () => {} }),
+  };
+  const ask = async (channel: keyof typeof requests, ...args: unknown[]) =>
+    (requests[channel] as (...all: unknown[]) => unknown)(undefined, ...args);
+  return { engine, repo, head, run, asked, notes, pushes, followUp, ask, approvals };
+}
+
+test("the agent hears once that a check waits, and of its pass when the person let it run", async () => {
+  const steps = [{ id: "test", kind: "check", name: "Tests", run: "npm test" } as const];
+  const { followUp, notes, ask, run, approvals } = branch(flow(steps, { scope: "project", hash: "v2" }));
+  approvals.approve("v1", { id: "flow", commands: ["npm run old"], at: 5 });
+  await followUp.kickChecks("fox", { fresh: true });
+  await followUp.kickChecks("fox");
+  await followUp.kickChecks("fox");
+  expect(notes.splice(0)).toEqual([
+    'The check "Tests" waits for the person to approve its commands; their answer arrives as your next message.',
+  ]);
+  expect(await ask("workflows:check-approval", run)).toEqual({
+    workflow: "Flow",
+    file: "",
+    hash: "v2",
+    commands: ["npm test"],
+    before: {
+      hash: "v1",
+      at: 5,
+      diff: [
+        { change: "added", text: "npm test" },
+        { change: "removed", text: "npm run old" },
+      ],
+    },
+  });
+  await expect(ask("workflows:check-approve", run, "v1")).rejects.toThrow("another version");
+  await ask("workflows:check-approve", run, "v2");
+  await expect.poll(() => notes).toEqual([expect.stringContaining('the check "Tests" passed (`npm test`, 1 ms).')]);
+  await expect(ask("workflows:check-skip", run, "test")).rejects.toThrow("That check already passed.");
+});
+
+test("a branch is reviewed when its turn comes, and the push goes on after the person's answer", async () => {
+  const { followUp, asked, ask, engine, head, pushes } = branch(
+    flow([
+      { id: "build", kind: "work" },
+      { id: "audit", kind: "audit" },
+      { id: "merge", kind: "merge" },
+    ]),
+  );
+  await followUp.autoAudit("fox");
+  expect(asked).toEqual([]);
+  engine.stepDone("fox");
+  await followUp.autoAudit("fox");
+  await followUp.autoAudit("fox");
+  expect(asked).toEqual([expect.stringContaining("\n-1\n+2")]);
+  expect(engine.landingHold("fox", head)).toEqual(["1 audit finding has not been seen."]);
+  await ask("finish:seen", "fox", [-1, "0", 0]);
+  expect(engine.landingHold("fox", head)).toBeNull();
+  expect(pushes).toEqual(["asked", "asked"]);
+  await expect(ask("finish:audit", "owl")).rejects.toThrow("Unknown agent.");
+});

@@ -1,0 +1,44 @@
+// Records that an agent's work has landed, whoever took it there: its own git, the person, or another program.
+import type { Push } from "../../../bridge/table";
+import type { AgentRecord } from "../../../shared/agents";
+import type { Workflows } from "../engine";
+import type { HeldMerges } from "../heldMerges";
+
+export interface LandedDeps {
+  workflows: Workflows;
+  held: HeldMerges;
+  /** Attaches the new commits of the agent's branch to its tasks. */
+  attachCommits(agent: AgentRecord): Promise<void>;
+  push: Push;
+}
+
+export type Landed = ReturnType<typeof createLanded>;
+
+export function createLanded({ workflows, held, attachCommits, push }: LandedDeps) {
+  /** The head of each agent's branch that its last push was let through with. */
+  const letThrough = new Map<string, string>();
+
+  /** Nothing holds it any more. */
+  function settled(agentId: string): void {
+    held.clear(agentId);
+    push("landing");
+  }
+  return {
+    settled,
+    /** That head may be pushed, and nobody was passed over. */
+    mayPush(agentId: string, head: string): void {
+      letThrough.set(agentId, head);
+      settled(agentId);
+    },
+    /** It is there, whatever was still open. */
+    async record(agent: AgentRecord, head: string, by: "merge" | "push"): Promise<void> {
+      const { id } = agent;
+      await attachCommits(agent);
+      if (!workflows.landedHead(id, head)) {
+        workflows.landing(id, head, { anyway: true, unchecked: by === "push" && letThrough.get(id) !== head });
+      }
+      letThrough.delete(id);
+      settled(id);
+    },
+  };
+}

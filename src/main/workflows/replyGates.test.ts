@@ -1,0 +1,119 @@
+import { expect, test } from "vitest";
+import type { WorkflowStep } from "../../shared/workflows/definition";
+import type { ReplyGate } from "../../shared/workflows/typedReply";
+import { flow, PLAN, testEngine } from "./fixture";
+import { createHeldMerges } from "./heldMerges";
+import { createReplyGates } from "./replyGates";
+
+const QUESTIONS = `${PLAN.replace(/## Open questions\nnone/, "## Open questions")}- Which colour?
+  - Red
+  - Dark blue
+- Which size?
+`;
+
+function away(steps: WorkflowStep[], { remote = true } = {}) {
+  const { engine, clock } = testEngine({ workflow: flow(steps), ask: async () => ({ text: AUDIT }) });
+  const held = createHeldMerges();
+  const asked: string[] = [];
+  const gates = createReplyGates({
+    workflows: engine,
+    held,
+    push: () => {},
+    askForPr: (id) => asked.push(id),
+    isRemote: () => remote,
+  });
+  const run = engine.begin("fox", "Door");
+  /** Types that with the code of the first decision that takes the verb; gives what the agent is told of it. */
+  const say = (words: string) => {
+    const [verb] = words.split(" ");
+    const gate = gates.gatesFor("fox").find(({ replies }) => replies.some((reply) => reply.verb === verb));
+    const told = gates.reply("fox", words.replace("CODE", gate?.code ?? "000"));
+    return told?.replace(/^The person replied `[\s\S]*?`(\. )?/, "").split("\n\n")[0];
+  };
+  const labels = () => gates.gatesFor("fox").map(({ label }) => label);
+  return { engine, clock, held, gates, run, say, labels, asked };
+}
+
+const AUDIT = JSON.stringify({
+  findings: [
+    { kind: "out-of-scope", text: "Paint" },
+    { kind: "goal-unmet", text: "Broken" },
+  ],
+});
+
+test("a plan is approved with the answers to its questions", () => {
+  const { engine, run, say, gates } = away([{ id: "plan", kind: "plan" }]);
+  engine.submitPlan("fox", "plan.md", QUESTIONS);
+  const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
+  expect(say("approve CODE")).toBe(
+    ', but it was not applied: 2 questions are still open: "Which colour?", "Which size?". Tell them what is missing.',
+  );
+  expect(say("approve CODE 3=1")).toContain("There is no question 3.");
+  expect(say("approve CODE now")).toContain("The answers must look like `1=2, 2=words`.");
+  expect(say("changes CODE")).toContain("It needs what to change after the colon.");
+  expect(say("changes CODE: two doors")).toMatch(/^The person asked for changes to your plan\.\ntwo doors/);
+  expect(gates.touches("fox", `approve ${code}`)).toBe(false);
+  engine.submitPlan("fox", "plan.md", QUESTIONS);
+  expect(gates.gatesFor("fox")[0]?.code).not.toBe(code);
+  expect(say("approve CODE 1=2, 2=7")).toMatch(
+    /^Your plan was approved.*\n.*\n- Which colour\? Dark blue\n- Which size\? 7$/,
+  );
+  expect(engine.byId(run)?.rounds[0]?.plan?.state).toBe("approved");
+});
+
+test("steps are started, judged, refused and skipped", () => {
+  const { engine, say, labels, asked } = away([
+    { id: "a", kind: "work", name: "Draw", start: "run" },
+    { id: "b", kind: "work", name: "Build", gate: "approve" },
+    { id: "c", kind: "work", name: "Ship", start: "run" },
+  ]);
+  expect(labels()).toEqual(['the step "Draw", which waits for your Run']);
+  expect(say("changes CODE: not today")).toMatch(/^The person refused your step "Draw".* They said: not today$/);
+  expect(labels()).toEqual(['the refused step "Draw"']);
+  expect(say("skip CODE")).toBe(
+    'The person skipped your step "Draw" and wants the task to go on. Go on with the next step, "Build".',
+  );
+  engine.stepDone("fox", "b");
+  expect(say("changes CODE: higher")).toMatch(/^Your step "Build" was sent back: higher/);
+  engine.stepDone("fox", "b");
+  expect([say("approve CODE"), asked]).toEqual(['Your step "Build" was approved.', ["fox"]]);
+  expect(say("approve CODE")).toBe('The person pressed Run: start your step "Ship" now.');
+  engine.askSkip("fox", ["c"], "Nothing to ship");
+  expect(say("keep CODE")).toMatch(/^The person wants Ship kept/);
+  engine.askSkip("fox", ["c"], "Nothing to ship");
+  expect(say("skip CODE")).toMatch(/^The person approved skipping Ship: Nothing to ship\./);
+  expect(labels()).toEqual([]);
+});
+
+test("a held push, and the findings of a review", async () => {
+  const { engine, held, say, labels } = away([
+    { id: "plan", kind: "plan" },
+    { id: "audit", kind: "audit" },
+    { id: "merge", kind: "merge" },
+  ]);
+  engine.submitPlan("fox", "plan.md", PLAN);
+  expect(say("release CODE")).toContain("lifted the hold on your edits");
+  await engine.runAudit("fox", "a1", "");
+  held.hold("fox", "a1", ["2 audit findings have not been seen."]);
+  expect(labels()).toEqual(["the audit findings", "the held push"]);
+  expect(say("seen CODE 1,3")).toContain("The numbers must be findings of the audit, like `1,3`.");
+  expect(say("plan CODE")).toContain("Only out-of-scope work can be added to the plan.");
+  expect(say("plan CODE 1")).toBe("The person added those findings to the plan.");
+  expect(say("allow CODE")).toBe("The person allowed the push although it was held: push again.");
+  expect(engine.landingHold("fox", "a1")).toBeNull();
+  expect(say("seen CODE")).toBe("The person marked the audit findings as seen.");
+  held.hold("fox", "a2", ["No."]);
+  expect(say("decline CODE")).toBe("The person said not yet: do not push.");
+  expect(labels()).toEqual([]);
+});
+
+test("nothing is asked or taken by message where the person sits in front of the agent", () => {
+  const { engine, gates } = away([{ id: "plan", kind: "plan" }], { remote: false });
+  engine.submitPlan("fox", "plan.md", PLAN);
+  const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
+  expect([gates.hint("fox"), gates.touches("fox", `approve ${code}`), gates.reply("fox", `approve ${code}`)]).toEqual([
+    "",
+    false,
+    undefined,
+  ]);
+});

@@ -1,0 +1,121 @@
+import { memo, useMemo, useState } from "react";
+import { counted } from "../../shared/words";
+import { ToolCard } from "../chat/cards";
+import type { CardProps, ToolRow, ToolRun } from "../chat/row";
+import type { ShowPicture } from "../text/pictures/pictures";
+import { OutlineIcon } from "../ui/Icons";
+import type { IconName } from "../ui/icons";
+import { type AreaRow, areasOf } from "./areas";
+import { type Area, areaOf, toolOf } from "./calls";
+import { outcomeOf, todoOf, whisperOf } from "./words";
+import "./office-line.css";
+
+const AREA_ICON: Readonly<Record<Area, IconName>> = {
+  Workflow: "workflow",
+  Todos: "todo",
+  Library: "library",
+  Notes: "file",
+  Appearance: "pen",
+  Other: "flag",
+};
+
+const PLANS = ["workflow_propose", "plan_submit"];
+
+/** Only what makes a plan has the workflow's sign; its other steps are marks on the way. */
+function iconOf(run: ToolRun): IconName {
+  const tool = toolOf(run);
+  if (PLANS.includes(tool)) return "workflow";
+  const area = areaOf(tool);
+  return area === "Workflow" ? "flag" : AREA_ICON[area];
+}
+
+function Outcome({ run, onImage }: { run: ToolRun; onImage: ShowPicture }) {
+  const [whole, setWhole] = useState(false);
+  const outcome = useMemo(() => outcomeOf(run), [run]);
+  const card = <ToolCard run={run} working={false} onImage={onImage} />;
+  if (!outcome) return card;
+  return (
+    <>
+      <pre className="office-outcome">
+        {outcome.text}
+        {outcome.more > 0 && <span className="why"> … {counted(outcome.more, "more line")}</span>}
+      </pre>
+      {whole ? (
+        card
+      ) : (
+        <button type="button" className="office-more" onClick={() => setWhole(true)}>
+          Call details
+        </button>
+      )}
+    </>
+  );
+}
+
+function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPicture }) {
+  const [open, setOpen] = useState(false);
+  const { bold, rest, why } = useMemo(() => whisperOf(run), [run]);
+  const task = `todo#${todoOf(run)}`;
+  const look = run.result?.isError ? "bad" : toolOf(run) === "library_skip" ? "skip" : "";
+  return (
+    <li className={`office-call ${look}`} data-row={run.id}>
+      <button type="button" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <OutlineIcon name={iconOf(run)} size={14} />
+        <span className="grow">
+          <b>{bold}</b> {rest}
+          {why && <span className="why"> · {why}</span>}
+        </span>
+        {todoOf(run) && task !== bold && <small>{task}</small>}
+      </button>
+      {open && (
+        <div className="office-open">
+          <Outcome run={run} onImage={onImage} />
+        </div>
+      )}
+    </li>
+  );
+}
+
+function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
+  const [open, setOpen] = useState(false);
+  const { area, text, calls, bad, running } = row;
+  const failed = bad > 0 && `${bad} failed`;
+  return (
+    <section className={`office-area ${failed ? "bad" : ""}`} data-area={area}>
+      <button
+        type="button"
+        className="office-head"
+        aria-expanded={open}
+        aria-label={`${area}: ${text}${failed ? `, ${failed}` : ""}`}
+        onClick={() => setOpen(!open)}
+      >
+        <span className="office-caret" aria-hidden="true">
+          {open ? "▾" : "▸"}
+        </span>
+        <OutlineIcon name={AREA_ICON[area]} size={14} />
+        <b>{area}</b>
+        <span className={open ? "grow" : "grow cut"}>{text}</span>
+        {failed && <span className="failed">{failed}</span>}
+      </button>
+      {running && <span className="spinner" role="status" aria-label="Working" />}
+      {open && (
+        <ul className="office-calls">
+          {calls.map((call) => (
+            <CallItem key={call.id} call={call} onImage={onImage} />
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}
+
+/** A run of calls of the office's tools: a line for each area says what was done there. */
+export const OfficeLine = memo(function OfficeLine({ calls, live, onImage }: CardProps) {
+  const areas = useMemo(() => areasOf(calls, live), [calls, live]);
+  return (
+    <div className="office-rows">
+      {areas.map((row) => (
+        <AreaView key={row.area} row={row} onImage={onImage} />
+      ))}
+    </div>
+  );
+});
