@@ -196,7 +196,10 @@ describe("the person decides about steps", () => {
     engine.declineStep(id, "ship");
     engine.skipRefused(id, "ship");
     expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, ship skipped, notes running");
+    engine.stepDone("ann");
+    engine.done("ann");
     engine.declineStep(id, "build");
+    expect(engine.refusedFor("ann")).toMatchObject({ id: "build" });
     expect(() => engine.skipRefused(id, "build")).toThrow('"Build" cannot be skipped: ask again later, or stop here.');
   });
 });
