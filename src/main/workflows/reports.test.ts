@@ -159,8 +159,10 @@ test("the agent asks to skip steps, all in one question", () => {
     why: "Nothing changed",
     approved: true,
   });
+  // What they skipped isn't waited for.
+  expect(engine.stepDone("ann", "notes")).toEqual({ done: "notes" });
   // What was done meanwhile stays done.
-  expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, commit passed, notes running, pr skipped");
+  expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, commit passed, notes passed, pr skipped");
   expect(() => engine.answerSkip(id, true)).toThrow("Nothing waits to be skipped.");
 });
 
@@ -196,7 +198,10 @@ describe("the person decides about steps", () => {
     engine.declineStep(id, "ship");
     engine.skipRefused(id, "ship");
     expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, ship skipped, notes running");
+    engine.stepDone("ann");
+    engine.done("ann");
     engine.declineStep(id, "build");
+    expect(engine.refusedFor("ann")).toMatchObject({ id: "build" });
     expect(() => engine.skipRefused(id, "build")).toThrow('"Build" cannot be skipped: ask again later, or stop here.');
   });
 });
