@@ -1,9 +1,10 @@
-import { execFileSync } from "node:child_process";
+import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { promisify } from "node:util";
 import { isRecord } from "../shared/clean";
 import { isSnap } from "./find";
 
@@ -78,20 +79,20 @@ async function endFormer(folder: string): Promise<void> {
   } catch {
     return;
   }
-  for (let waited = 0; waited < 5_000 && isOurs(pid, folder); waited += 50) {
+  for (let waited = 0; waited < 5_000 && (await isOurs(pid, folder)); waited += 50) {
     if (waited === 1_500) kill(pid);
     await pause(50);
   }
 }
 
 /** Whether the process is a browser on that folder: its number may be another program's by now. */
-function isOurs(pid: number, folder: string): boolean {
+async function isOurs(pid: number, folder: string): Promise<boolean> {
   if (!Number.isInteger(pid) || pid <= 1) return false;
   try {
     const line =
       process.platform === "linux"
         ? readFileSync(`/proc/${pid}/cmdline`, "utf8").replaceAll("\0", " ")
-        : execFileSync("ps", ["-ww", "-o", "command=", "-p", String(pid)], { encoding: "utf8" });
+        : (await promisify(execFile)("ps", ["-ww", "-o", "command=", "-p", String(pid)], { timeout: 2_000 })).stdout;
     return line.includes(`--user-data-dir=${folder} `);
   } catch {
     return false;

@@ -65,6 +65,10 @@ describe("prompts", () => {
     expect(await chosen).toBe(1);
     await office.until(() => office.of("permission-settled").length === 1);
     expect(office.of("terminal-menu")).toEqual([]);
+    // A window that opens late shows its figure, too.
+    await office.ask("resync");
+    const arrival = { type: "subagent-start", agentId: parent.id, subagentId: id };
+    expect(office.of("agent-event").map(([event]) => event)).toContainEqual(expect.objectContaining(arrival));
   });
 
   test("a command waits for the person, who allows one and refuses another", async () => {

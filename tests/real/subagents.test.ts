@@ -111,7 +111,8 @@ test("a restarted app knows who answered, who failed, and who was still at work"
     "stopped",
     "stopped",
   ]);
-  expect(infos.map(({ result }) => result).slice(3)).toEqual([expect.stringContaining("no such model"), ""]);
+  const last = infos.slice(3).map(({ result }) => result);
+  expect(last.sort()).toEqual(["", expect.stringContaining("no such model")]);
 });
 
 test("a branch is handed to an agent that is hired for it", async () => {

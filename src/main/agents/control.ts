@@ -1,8 +1,8 @@
 // Stopping an agent's turn, taking queued messages back, and switching its permission mode.
 
 import type { Push } from "../../bridge/table";
-import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider } from "../providers/provider";
 import { type Agent, activityEvent, becomes, delegates, isAtRest } from "./agent";
@@ -94,7 +94,7 @@ export function createControl(
           // Messages that waited together began the turn together, and the window may not know yet that they did.
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
           const stopped = [[restore], ...said].findLast((texts) => stands(texts.join("\n"))) ?? [restore];
-          const own = stopped.filter((text) => !text.startsWith(OFFICE_MARK));
+          const own = stopped.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, "stop");
         };
       }

@@ -1,6 +1,7 @@
 // Subagents are agents with a parent; what they ask of the person is asked by the agent at the top.
 import type { AgentRecord } from "../../shared/agents";
 import type { AgentEvent, PermissionCard } from "../../shared/events";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { isBelow } from "../base/folders";
 
 const MAX_DEPTH = 20;
@@ -40,3 +41,12 @@ export function asShown(agents: readonly AgentRecord[], event: AgentEvent): Agen
   const parent = above(agents, event.agentId)[0];
   return parent ? { ...event, agentId: parent.id, sessionId: parent.sessionId, subagentId: event.agentId } : event;
 }
+
+/** A subagent is there: the office shows its figure beside its agent's. */
+export const arrival = ({ id, sessionId }: AgentRecord, child: AgentRecord): AgentEvent => ({
+  type: "subagent-start",
+  agentId: id,
+  sessionId,
+  subagentId: child.id,
+  subagentType: child.provider ?? DEFAULT_PROVIDER,
+});

@@ -51,7 +51,7 @@ export type LaunchAddition = (
 ) => LaunchPart | undefined | Promise<LaunchPart | undefined>;
 
 export interface PromptOrigin {
-  /** The prompt came from the agent's own program, not from a command that it ran. */
+  /** It was said to the agent's own program: no command of the agent's sent it, and no time that the agent had set. */
   fromProgram(): Promise<boolean>;
 }
 

@@ -7,7 +7,7 @@ import type { AgentProvider } from "../providers/provider";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
-import { mayTrust } from "./family";
+import { arrival, mayTrust } from "./family";
 import type { Roster } from "./roster";
 import type { Stint } from "./stint";
 
@@ -182,6 +182,10 @@ export function createWatch(
     },
     replay() {
       const running = roster.running();
+      for (const { record } of running) {
+        const parent = record.parent && roster.byId(record.parent)?.record;
+        if (parent && !record.taskEnd) push("agent-event", arrival(parent, record));
+      }
       for (const { record, stint, turn } of running) {
         if (!stint.prompts.question) continue;
         if (turn.sticky.question) push("agent-event", turn.sticky.question);

@@ -1,6 +1,6 @@
-import { spawnSync } from "node:child_process";
 import { posix, win32 } from "node:path";
 import { isFile } from "../base/files";
+import { run } from "../base/run";
 
 /** The git that the app runs. */
 export interface GitProgram {
@@ -98,15 +98,21 @@ export function resolveGit(options: {
  * The git to run, chosen once at start. A packaged app has the shipped git in `git` under its folder,
  * a development build in `build/git/<platform>-<processor>`.
  */
-export function chooseGit(appDir: string, packaged = false): GitProgram | null {
+export async function chooseGit(appDir: string, packaged = false): Promise<GitProgram | null> {
   const { platform, arch, env } = process;
   const { join } = pathsOf(platform);
+  const hasTools =
+    platform === "darwin" &&
+    (await run("/usr/bin/xcode-select", ["-p"], { timeoutMs: 3_000 }).then(
+      () => true,
+      () => false,
+    ));
   return resolveGit({
     gitDir: packaged ? join(appDir, "git") : join(appDir, "build", "git", `${platform}-${arch}`),
     platform,
     path: env.PATH ?? "",
     exists: isFile,
-    xcodeSelectOk: () => spawnSync("/usr/bin/xcode-select", ["-p"], { stdio: "ignore", timeout: 3_000 }).status === 0,
+    xcodeSelectOk: () => hasTools,
     prefer: env.QM_GIT === "bundled" ? "bundled" : "system",
     env,
   });

@@ -18,7 +18,7 @@ interface CodeNeeds extends Frame {
   merged: GitRequestsDeps["merged"];
 }
 
-export const startGit = () => useGit(chooseGit(appFolder));
+export const startGit = async () => useGit(await chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
 export function startCode({ dispatch, quit, records, workspaces, merged }: CodeNeeds): void {

@@ -1,7 +1,8 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { modelOf } from "../../shared/models";
-import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
+import type { Detection } from "../../shared/providers";
 import type { Agents } from "../agents";
+import { arrival } from "../agents/family";
 import { quietly, type Records } from "../agents/records";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
@@ -39,10 +40,9 @@ export function startSubagents({ agents, records, detect, office, prefs, push, q
     limits: () => prefs.get().subagents,
     modelOf: (child) =>
       agents.statsOf(child.id)?.model ?? modelOf(providerOf(child).models, child.options?.model)?.label,
-    announce(what, { id: agentId, sessionId }, child) {
-      const about = { agentId, sessionId, subagentId: child.id };
-      if (what === "stop") push("agent-event", { type: "subagent-stop", ...about });
-      else push("agent-event", { type: "subagent-start", ...about, subagentType: child.provider ?? DEFAULT_PROVIDER });
+    announce(what, parent, child) {
+      const left = { agentId: parent.id, sessionId: parent.sessionId, subagentId: child.id };
+      push("agent-event", what === "start" ? arrival(parent, child) : { type: "subagent-stop", ...left });
     },
     save: () => quietly(records.persist),
   });

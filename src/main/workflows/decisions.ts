@@ -15,6 +15,11 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
   const logStep = (run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}) =>
     append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, step, state, ...more });
 
+  /** The agent may have called a task done whose last steps wait for the person. */
+  const reopenDone = ({ id, status }: Run) => {
+    if (status === "done") append({ k: "reopen", t: deps.now(), run: id });
+  };
+
   function find(runId: string, id: string) {
     const { run, round } = runOf(core, runId);
     const step = stepOf(run.workflow, id);
@@ -90,6 +95,9 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     declineStep(runId, id) {
       const { run, step } = find(runId, id);
       if (step.optional) throw new Refusal("That step is optional: skip it instead.");
+      refuseStopped(run);
+      // How it goes on is asked of an open task only.
+      reopenDone(run);
       logStep(run, id, "declined");
       return step.name;
     },
@@ -105,7 +113,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
           (view.kind === "work" || view.kind === "approve" || view.awaiting),
       );
       if (!waits) throw new Refusal("Nothing is waiting for approval there.");
-      if (decision === "changes" && run.status === "done") append({ k: "reopen", t: deps.now(), run: run.id });
+      if (decision === "changes") reopenDone(run);
       logStep(run, id, decision, note ? { note } : {});
     },
 

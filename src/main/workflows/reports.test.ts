@@ -88,10 +88,11 @@ test("reports that name no item go to added work once the main line has them", (
 
 describe("work that was sent back", () => {
   test("by the person is reported again", () => {
-    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" });
+    const { engine, id } = begun(work("build"), { id: "ok", kind: "approve" }, work("tidy"));
     expect(engine.stepDone("ann")).toEqual({ done: "build", next: expect.anything(), waiting: "Your approval" });
     engine.approveStep(id, "ok", "changes", { note: "Higher" });
     expect(engine.stepDone("ann")).toMatchObject({ done: "build", waiting: "Your approval" });
+    expect(() => engine.stepDone("ann")).toThrow('"Your approval" comes before "Build": it is not met yet.');
   });
 
   test("by a check, also after the agent called it done", () => {
@@ -195,7 +196,10 @@ describe("the person decides about steps", () => {
     engine.declineStep(id, "ship");
     engine.skipRefused(id, "ship");
     expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, ship skipped, notes running");
+    engine.stepDone("ann");
+    engine.done("ann");
     engine.declineStep(id, "build");
+    expect(engine.refusedFor("ann")).toMatchObject({ id: "build" });
     expect(() => engine.skipRefused(id, "build")).toThrow('"Build" cannot be skipped: ask again later, or stop here.');
   });
 });

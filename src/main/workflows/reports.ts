@@ -60,7 +60,7 @@ export function createReports(core: Core): OwnStepReports {
   /** A report for one piece of added work; without an id for what is under way there, or what has to wait. */
   function laneDone(run: RunWithSteps, lane: Lane, id: string | undefined, o: Skip): StepDoneResult {
     const { item, steps } = lane;
-    const view = id === undefined ? (steps.find(isRunning) ?? steps.find(isOpenWork)) : steps.find((s) => s.id === id);
+    const view = id === undefined ? (steps.find(isDue) ?? steps.find(isOpenWork)) : steps.find((s) => s.id === id);
     if (!view) {
       if (id === undefined) throw new Refusal(`Every step of item ${item} is already reported.`);
       throw new Refusal(`"${id}" is not a step of item ${item}: its steps are ${idsOf(steps)}.`);
@@ -84,11 +84,12 @@ export function createReports(core: Core): OwnStepReports {
     const round = latestRound(run);
     const sentBack = sentBackStep(workflow, round, states(run));
     if (id === undefined) {
-      const next = workflow.steps.find((step) => step.kind === "work" && !reported(round, step.id)) ?? sentBack?.step;
+      const open = workflow.steps.find((step) => step.kind === "work" && !reported(round, step.id));
+      // What comes after the work that was sent back has to wait for it.
+      const next = sentBack?.holds ? sentBack.step : (open ?? sentBack?.step);
       if (next) return next;
       const lanes = core.lanes(run);
-      const lane =
-        lanes.find(({ steps }) => steps.some(isRunning)) ?? lanes.find(({ steps }) => steps.some(isOpenWork));
+      const lane = lanes.find(({ steps }) => steps.some(isDue)) ?? lanes.find(({ steps }) => steps.some(isOpenWork));
       if (lane) return { lane };
       throw new Refusal("Every step you do is already reported done.");
     }
@@ -205,7 +206,8 @@ export function createReports(core: Core): OwnStepReports {
 
 const hasSteps = (run: Run): run is RunWithSteps => run.workflow !== undefined;
 const isMet = ({ state }: StepView) => state === "passed" || state === "skipped";
-const isRunning = ({ state }: StepView) => state === "running";
+/** The agent's own to do now. */
+const isDue = ({ kind, state }: StepView) => state === "running" && (kind === "work" || kind === "plan");
 const isRetried = ({ kind, state, tries }: StepView) => kind === "check" && state === "running" && !!tries;
 const idsOf = (steps: readonly { id: string }[]) => steps.map(({ id }) => id).join(", ");
 
@@ -221,11 +223,11 @@ function sentBackStep(
   { steps }: RunWorkflow,
   round: Round,
   views: readonly StepView[],
-): { step: RunStep; by: "person" | "check" } | undefined {
+): { step: RunStep; by: "person" | "check"; holds: boolean } | undefined {
   const byPerson = steps.findIndex(
     ({ kind, id }) => kind === "approve" && entriesFor(round, id).at(-1)?.state === "changes",
   );
   const at = byPerson >= 0 ? byPerson : views.findIndex(isRetried);
   const step = steps.slice(0, Math.max(0, at)).findLast(({ kind }) => kind === "work");
-  return step && { step, by: byPerson >= 0 ? "person" : "check" };
+  return step && { step, by: byPerson >= 0 ? "person" : "check", holds: views[at]?.state === "running" };
 }

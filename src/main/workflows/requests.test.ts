@@ -16,6 +16,8 @@ function office(...steps: Parameters<typeof flow>[0]) {
   const ledger: LedgerEvent[] = [];
   const told: string[] = [];
   const approved: string[] = [];
+  /** Those that only git knows yet. */
+  const commits: string[] = [];
   const ask = runRequests({
     workflows: engine,
     summary: createSummary({ workflows: engine, ledger: async () => ledger }),
@@ -23,8 +25,11 @@ function office(...steps: Parameters<typeof flow>[0]) {
     tell: (_, note) => void told.push(note),
     hint: () => " (or by phone)",
     approved: (id) => void approved.push(id),
+    attachCommits: async () => {
+      for (const sha of commits.splice(0)) engine.commit("ann", sha, sha);
+    },
   });
-  return { engine, ask, told, ledger, approved, id: engine.begin("ann", "Door") };
+  return { engine, ask, told, ledger, approved, commits, id: engine.begin("ann", "Door") };
 }
 
 test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
@@ -87,6 +92,17 @@ test("a decision reaches the agent; a push is told once the branch may go", () =
     expect.stringMatching(/^receipt: \[Quillmoor\] The person ended your task "Door": .* They said: Enough$/),
   ]);
   expect(engine.byId(id)?.status).toBe("stopped");
+});
+
+test("an approval takes no commit along that the person hasn't seen", async () => {
+  const { engine, ask, commits, approved, id } = office(work("build"), { id: "pr", kind: "pr", start: "run" });
+  const approve = (commit: string) => ask["workflows:approve-step"]!(window, id, "pr", "approved", "", commit);
+  engine.stepDone("ann");
+  commits.push("a");
+  await expect(approve("")).rejects.toThrow("The agent has committed more since. Look at that first.");
+  expect(approved).toEqual([]);
+  await approve("a");
+  expect(approved).toEqual(["ann"]);
 });
 
 test("a page that asks for changes has the same summary as one that asks for all", async () => {

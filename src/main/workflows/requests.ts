@@ -6,6 +6,7 @@ import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { PlanAnswer } from "../../shared/workflows/events";
 import { openLane } from "../../shared/workflows/lanes";
+import { latestRound } from "../../shared/workflows/run";
 import * as texts from "../../shared/workflows/texts";
 import { stepOf } from "./core";
 import type { PlanDecision, Workflows } from "./engine";
@@ -26,6 +27,8 @@ export interface RunRequestsDeps {
   hint(agentId: string): string;
   /** The person approved a step of the agent's: its branch may be ready to go. */
   approved(agentId: string): void;
+  /** Attaches the agent's new commits to its tasks. */
+  attachCommits(agentId: string): Promise<void>;
 }
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
@@ -62,6 +65,16 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     if (run) receipt(run.agent, texts.runEnded(run.title, note));
   }
 
+  /** An approval is good for all that was committed by then: it must not take along what the person hasn't seen. */
+  async function refuseUnread(runId: string, commit: string): Promise<void> {
+    const agentId = workflows.byId(runId)?.agent;
+    if (agentId) await deps.attachCommits(agentId);
+    const run = workflows.byId(runId);
+    if (run && (latestRound(run).commits.at(-1)?.sha ?? "") !== commit) {
+      throw new Refusal("The agent has committed more since. Look at that first.");
+    }
+  }
+
   return {
     "workflows:summary": (_, since, onlyChanges) =>
       summary(typeof since === "string" ? since : undefined, onlyChanges === true),
@@ -90,10 +103,11 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       const { name, next } = workflows.closeStep(runId, String(step));
       tell(runId, texts.stepClosed(name, next));
     },
-    "workflows:approve-step": (_, runId, id, decision, note) => {
+    "workflows:approve-step": async (_, runId, id, decision, note, commit) => {
+      const verdict = decision === "changes" ? "changes" : "approved";
+      if (verdict === "approved" && typeof commit === "string") await refuseUnread(runId, commit);
       const run = workflows.byId(runId);
       const step = stepOf(run?.workflow, String(id));
-      const verdict = decision === "changes" ? "changes" : "approved";
       const words = textOf(note).slice(0, NOTE_MAX).trim();
       workflows.approveStep(runId, String(id), verdict, { note: words });
       if (!run || !step) return;

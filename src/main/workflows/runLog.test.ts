@@ -32,7 +32,7 @@ test("a log that was torn, damaged and written by others still tells the runs", 
   const { file, log } = newLog(begin("a"));
   appendFileSync(
     file,
-    'nonsense\n\n{"k":"dance","t":1,"run":"a"}\n{"k":"done","t":"1","run":"a"}\n{"k":"seen","t":1,"run":"a"}\n',
+    'nonsense\n\n{"k":"dance","t":1,"run":"a"}\n{"k":"done","t":"1","run":"a"}\n{"k":"seen","t":1,"run":"a"}\n{"k":"begin","t":1,"run":"b","workflow":{}}\n',
   );
   appendFileSync(file, '{"k":"done","t":5,"run":"x"}\n{"k":"item","t":2,"run":"a","tit');
   expect(log.runs()).toMatchObject([{ id: "a", status: "open", items: [] }]);

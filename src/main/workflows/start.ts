@@ -102,6 +102,10 @@ export function startWorkflows(app: Needs) {
       tell,
       hint: gates.hint,
       approved: askForPr,
+      async attachCommits(id) {
+        const agent = byId(id);
+        if (agent) await git.attachCommits(agent);
+      },
     }),
   );
   dispatch.handle(

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { OFFICE_MARK } from "../../shared/mail";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
@@ -100,7 +100,7 @@ export function ChatView(props: ChatViewProps) {
   };
   const stop = () => {
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const own = last?.kind === "user" && !last.text.startsWith(OFFICE_MARK);
+    const own = last?.kind === "user" && !isOffices(last.text);
     talk.stop(own ? last.text : undefined);
   };
 

@@ -1,6 +1,7 @@
 // Which of the person's messages the conversation doesn't show yet.
-import { OFFICE_MARK } from "../../shared/mail";
+
 import { changeQueue } from "../../shared/queue";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { PageItem, PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -19,8 +20,7 @@ interface Said {
 function saidIn(item: PageItem): Said | undefined {
   const { at } = item;
   // What the office typed, other agents' mail above all, may hold the same words and is no message of the person's.
-  if (item.kind === "user")
-    return item.text.startsWith(OFFICE_MARK) ? undefined : { at, left: wordsOf(item.text), joins: true };
+  if (item.kind === "user") return isOffices(item.text) ? undefined : { at, left: wordsOf(item.text), joins: true };
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };

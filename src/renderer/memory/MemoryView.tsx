@@ -3,9 +3,10 @@ import { errText } from "../../bridge/errors";
 import type { MemoryNote } from "../../shared/chat";
 import { counted } from "../../shared/words";
 import { Check, Chips } from "../ui/Controls";
-import { clockLabel, groupByDay } from "../ui/days";
+import { clockLabel } from "../ui/days";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
+import { Days, TabPage } from "../ui/TabPage";
 import "./memory.css";
 
 /** What the todo board writes down when a task is finished. */
@@ -42,12 +43,8 @@ export function MemoryView({ agentId }: { agentId: string }) {
   const shown = (notes ?? []).filter((note) => (!chosen || note.by === chosen) && !(noLog && isLog(note)));
   const count = notes ? `${counted(notes.length, "note")} · shared` : "Shared";
   return (
-    <section className="memory" aria-label="Agent Memory">
-      <header>
-        <h3>Agent Memory</h3>
-        <small>{count} by every agent in this project</small>
-      </header>
-      <form onSubmit={(event) => void save(event)}>
+    <TabPage title="Agent Memory" about={`${count} by every agent in this project`}>
+      <form className="memory-add" onSubmit={(event) => void save(event)}>
         <input
           className="field"
           aria-label="Add a note"
@@ -60,12 +57,12 @@ export function MemoryView({ agentId }: { agentId: string }) {
         </button>
       </form>
       {error && (
-        <p className="memory-error" role="alert">
+        <p className="wrong" role="alert">
           {error}
         </p>
       )}
       {notes && notes.length > 0 && (
-        <div className="memory-filter">
+        <div className="filters">
           <Chips label="Written by" all="All" value={chosen} choices={notes.map(({ by }) => by)} onChange={setWriter} />
           <Check label="Hide finished-task log" checked={noLog} onChange={setNoLog} />
         </div>
@@ -75,33 +72,30 @@ export function MemoryView({ agentId }: { agentId: string }) {
           Agents save what a later agent should know here.
         </Empty>
       )}
-      {notes && notes.length > 0 && shown.length === 0 && <p className="memory-none">Nothing matches.</p>}
-      {groupByDay(shown, ({ at }) => at).map(({ label, items }) => (
-        <section key={`${label} ${items[0]!.id}`} aria-label={label}>
-          <h4 className="list-group">{label}</h4>
-          {items.map(({ id, text, by, at }) => (
-            <article key={id} className="memory-note">
-              <span className="memory-by" aria-hidden="true">
-                {by.slice(0, 1).toUpperCase()}
-              </span>
-              <div className="grow">
-                <p>{text}</p>
-                <small>
-                  {by} · {clockLabel(at)}
-                </small>
-              </div>
-              <button
-                type="button"
-                className="btn small quiet"
-                aria-label={`Forget: ${text.slice(0, 40)}`}
-                onClick={() => forget(id)}
-              >
-                Forget
-              </button>
-            </article>
-          ))}
-        </section>
-      ))}
-    </section>
+      {notes && notes.length > 0 && shown.length === 0 && <p className="tab-none">Nothing matches.</p>}
+      <Days items={shown} timeOf={({ at }) => at}>
+        {({ id, text, by, at }) => (
+          <article key={id} className="memory-note">
+            <span className="memory-by" aria-hidden="true">
+              {by.slice(0, 1).toUpperCase()}
+            </span>
+            <div className="grow">
+              <p>{text}</p>
+              <small>
+                {by} · {clockLabel(at)}
+              </small>
+            </div>
+            <button
+              type="button"
+              className="btn small quiet"
+              aria-label={`Forget: ${text.slice(0, 40)}`}
+              onClick={() => forget(id)}
+            >
+              Forget
+            </button>
+          </article>
+        )}
+      </Days>
+    </TabPage>
   );
 }

@@ -56,7 +56,8 @@ export function useReadFirst(shown: string) {
     onKeyDownCapture: (event: KeyboardEvent) => {
       // A key that is held down was pressed for what stood here before. In a field it goes on typing.
       const held = event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target));
-      const harmless = event.key === "Tab" || event.key === "Escape" || WRITES.test(event.key);
+      const types = typingIn(event.target) && event.key !== "Enter";
+      const harmless = types || event.key === "Tab" || event.key === "Escape" || WRITES.test(event.key);
       if (held || (!isRead() && !harmless)) keepAway(event);
     },
   };

@@ -28,6 +28,8 @@ interface SetupProps {
   reopened: boolean;
   /** The program to begin with. */
   program?: string;
+  /** What can be switched on for all agents. */
+  features: ReactNode;
 }
 
 interface StepProps {
@@ -147,6 +149,7 @@ export function Setup(props: SetupProps) {
             )}
           </Step>
         </ol>
+        {now === 3 && <div className="setup-features">{props.features}</div>}
         {program && (
           <button
             type="button"

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
@@ -74,6 +75,7 @@ function SetupOverlay() {
         onClose={() => close("setup")}
         reopened={asked !== undefined}
         program={asked?.program}
+        features={<WorkflowsSetting asks={false} />}
       />
     </div>
   );

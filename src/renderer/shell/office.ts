@@ -5,24 +5,32 @@ import type { AgentState, OfficeAgent } from "../state/fold";
 import { showPanel, showView } from "../state/layout";
 import { onFlight, useMail } from "../state/mail";
 import { folderName, folderNow, identityLine, useProjects } from "../state/projects";
+import { useWaits, waitOf } from "../state/waits";
+import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
 
+/** A quiet agent whose task waits for the person asks for them. */
+const shown = (id: string, state: AgentState): AgentState =>
+  waitOf(id) && (state.activity === "idle" || state.activity === "waiting")
+    ? { ...state, activity: "permission" }
+    : state;
+
 function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]): OfficeAgent {
   const { world, stats } = useWorld.getState();
   const reading = stats.get(id);
+  const runs = useWorkflows.getState().byAgent.get(id) ?? [];
   return {
     id,
     name,
     selected: useTeam.getState().selected === id,
-    // Workflow runs will be told of here.
-    tasksDone: 0,
-    taskOpen: false,
+    tasksDone: runs.filter(({ status }) => status === "done").length,
+    taskOpen: runs.some(({ status }) => status === "open"),
     contextPct: reading?.contextPct ?? null,
-    state: world.get(id) ?? ABSENT,
+    state: shown(id, world.get(id) ?? ABSENT),
     inbox: messages.filter((message) => message.toId === id && message.status === "queued").length,
     cloneOf,
     linesChanged: (reading?.linesAdded ?? 0) + (reading?.linesRemoved ?? 0),
@@ -57,6 +65,8 @@ function feed(office: OfficeWorld): () => void {
     useWorld.subscribe(later),
     useTeam.subscribe(later),
     useMail.subscribe(later),
+    useWorkflows.subscribe(later),
+    useWaits.subscribe(later),
     onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
     useProjects.subscribe(() => {
       settings();

@@ -10,6 +10,7 @@ import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
+import { settings } from "../settings/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
@@ -33,4 +34,5 @@ export const VIEWS: readonly View[] = [
   switcher,
   palette,
   shortcuts,
+  settings,
 ];

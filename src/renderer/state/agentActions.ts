@@ -21,6 +21,7 @@ import { needsOf } from "./held";
 import { chooseHome, showPanel, showView, takeFocus, useLayout } from "./layout";
 import { close, open } from "./open";
 import { folderNow, reloadWorkspaces, useProjects } from "./projects";
+import { waitOf } from "./waits";
 import { showIdle, useWorld } from "./world";
 
 /** The one way an agent becomes the selected one. */
@@ -33,6 +34,7 @@ export function select(id: string): void {
     open("answer", { agentId: id });
     return;
   }
+  if (waitOf(id)) showView("chat");
   useLayout.setState({ drawer: true });
   takeFocus();
 }

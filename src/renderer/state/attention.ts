@@ -1,11 +1,13 @@
 // What asks for the person's eyes, worked out once for every view that marks it.
 import { create } from "zustand";
 import type { AgentActivity } from "../../shared/agents";
+import { waitWord } from "../../shared/workflows/waits";
 import { agentsHere, useTeam } from "./agents";
 import { agentDot, agentMarks, BUSY, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
 import { needsOf, useHeld } from "./held";
 import { needTitle } from "./needs";
 import { folderNow, useProjects } from "./projects";
+import { useWaits, waitOf } from "./waits";
 import { activityOf, useWorld } from "./world";
 
 interface Attention {
@@ -51,9 +53,11 @@ function look(): void {
   const projects: Attention["projects"] = {};
   for (const { id, repoPath, activity } of observed) {
     const [need] = needsOf(id);
+    const wait = waitOf(id);
     if (need) asks[id] = needTitle(need).toLowerCase();
+    else if (wait) asks[id] = waitWord(wait.kind);
     projects[repoPath] ??= { waiting: 0, working: 0 };
-    const counts = waitsOrWorks(activity, need !== undefined);
+    const counts = waitsOrWorks(activity, asks[id] !== undefined);
     if (counts) projects[repoPath][counts]++;
   }
   const agents = agentsHere().map(({ id }) => ({ id, asks: asks[id] !== undefined }));
@@ -85,7 +89,7 @@ export function markRead(ids: readonly string[]): void {
 }
 
 export function watchAttention(): () => void {
-  const stops = [useWorld, useHeld, useTeam, useProjects].map((store) => store.subscribe(look));
+  const stops = [useWorld, useHeld, useTeam, useProjects, useWaits].map((store) => store.subscribe(look));
   look();
   return () => {
     for (const stop of stops) stop();

@@ -73,7 +73,10 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
   }, CHECK_MS);
   return {
     hear(event) {
-      if (event.type === "subagent-start") void follow(event.agentId, event.subagentId);
+      // A window that opens late is told again of those that are there, and with it all others.
+      if (event.type === "subagent-start" && !shownOf(event.agentId).includes(event.subagentId)) {
+        void follow(event.agentId, event.subagentId);
+      }
       if (event.type === "subagent-stop") left(event.agentId, event.subagentId);
       if (event.type === "activity" && !event.subagentId && event.tool === "SendMessage" && event.target)
         void message(event.agentId, event.target);

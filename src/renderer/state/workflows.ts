@@ -103,6 +103,12 @@ async function askSummary(): Promise<void> {
   useWorkflows.setState({ ...next, byAgent: byAgent(next.runs, held.byAgent) });
 }
 
+/** The tasks that are open at this moment, of all projects. */
+export async function openRuns(): Promise<Run[]> {
+  await askSummary();
+  return useWorkflows.getState().runs.filter(({ status }) => status === "open");
+}
+
 async function askHolds(): Promise<void> {
   useLandingHolds.setState(await qm.landingHolds(), true);
 }

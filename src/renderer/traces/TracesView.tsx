@@ -4,9 +4,10 @@ import { BroadcastRows } from "../chat/cards/mail/Sent";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { useMail } from "../state/mail";
 import { Check, Chips } from "../ui/Controls";
-import { clockLabel, groupByDay } from "../ui/days";
+import { clockLabel } from "../ui/days";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
+import { Days, TabPage } from "../ui/TabPage";
 import { isLost, reasonOf, type Trace, tracesOf } from "./traces";
 import "./traces.css";
 
@@ -59,13 +60,9 @@ export function TracesView() {
   };
 
   return (
-    <section className="traces" aria-label="Traces">
-      <header>
-        <h3>Traces</h3>
-        <small>What agents have asked each other</small>
-      </header>
+    <TabPage title="Traces" about="What agents have asked each other">
       {messages.length > 0 && (
-        <div className="traces-filter">
+        <div className="filters">
           <Chips label="With" all="Everyone" value={who} choices={names} onChange={setWho} />
           <Check label="Dropped only" checked={lostOnly} onChange={setLostOnly} />
         </div>
@@ -75,13 +72,10 @@ export function TracesView() {
           When one agent asks another to review or help, it shows up here.
         </Empty>
       )}
-      {messages.length > 0 && shown.length === 0 && <p className="traces-none">Nothing matches.</p>}
-      {groupByDay(shown, ({ at }) => at).map(({ label, items }) => (
-        <section key={`${label} ${items[0]!.id}`} aria-label={label}>
-          <h4 className="list-group">{label}</h4>
-          {items.map(card)}
-        </section>
-      ))}
-    </section>
+      {messages.length > 0 && shown.length === 0 && <p className="tab-none">Nothing matches.</p>}
+      <Days items={shown} timeOf={({ at }) => at}>
+        {card}
+      </Days>
+    </TabPage>
   );
 }

@@ -92,6 +92,8 @@ interface SegmentsProps<T> {
 
 /** One choice of a few, all in sight; the arrow keys choose. */
 export function Segments<T extends string>({ className = "", label, value, choices, onChange }: SegmentsProps<T>) {
+  // Before anything is chosen the keyboard comes in at the first.
+  const entry = choices.find((choice) => choice.value === value) ?? choices[0];
   return (
     <div
       className={`seg ${className}`}
@@ -110,7 +112,7 @@ export function Segments<T extends string>({ className = "", label, value, choic
           role="radio"
           aria-checked={choice.value === value}
           aria-label={choice.name}
-          tabIndex={choice.value === value ? 0 : -1}
+          tabIndex={choice === entry ? 0 : -1}
           data-hint={choice.hint}
           onClick={() => onChange(choice.value)}
         >

@@ -1,4 +1,14 @@
 import type { View } from "../state/views";
+import { watchWaits } from "../state/waits";
 import { followWorkflows } from "../state/workflows";
+import { WorkflowGates } from "./gates/WorkflowGates";
+import { hearReceipts, isReceipt, Receipt } from "./Receipt";
 
-export const workflows: View = { start: followWorkflows };
+function start(): () => void {
+  const stops = [watchWaits(), followWorkflows(), hearReceipts()];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+export const workflows: View = { start, chat: { Asks: WorkflowGates, message: { is: isReceipt, Card: Receipt } } };

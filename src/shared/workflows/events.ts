@@ -128,6 +128,8 @@ export function runEvent(line: unknown): RunEvent | undefined {
 /** Whoever reads a run goes through these; a line without them was not written by this app. */
 function isWhole(event: RunEvent): boolean {
   switch (event.k) {
+    case "begin":
+      return !event.workflow || Array.isArray(event.workflow.steps);
     case "workflow":
       return Array.isArray(event.workflow?.steps);
     case "plan":

@@ -22,6 +22,8 @@ export function lanesOf(run: Run, ctx: StepCtx): Lane[] {
   if (!workflow || steps.length === 0) return [];
   const round = latestRound(run);
   const join = workflow.steps[steps.length]?.id;
+  // Checks and reviews are of the whole branch: the person's word on one counts for all work.
+  const shared = new Set(steps.flatMap(({ id, kind }) => (kind === "check" || kind === "audit" ? id : [])));
   return run.items.flatMap(({ title, t }, at) => {
     if (t < round.startedAt) return [];
     const item = at + 2;
@@ -31,7 +33,9 @@ export function lanesOf(run: Run, ctx: StepCtx): Lane[] {
       ...round,
       plan: round.plan && round.plan.submittedAt >= t ? round.plan : undefined,
       starts: undefined,
-      steps: round.steps.filter((entry) => entry.item === item).map(({ item: _, ...entry }) => entry),
+      steps: round.steps
+        .filter((entry) => entry.item === item || (entry.item === undefined && shared.has(entry.step)))
+        .map(({ item: _, ...entry }) => entry),
     };
     const states = stepStates({ ...run, workflow: { ...workflow, steps }, rounds: [own] }, ctx);
     return { item, title, at: t, ...(fork && { fork }), ...(join && { join }), steps: states };

@@ -96,3 +96,21 @@ export const answersOf = ({ questions }: PlanReadback, answers: Answers): PlanAn
   questions
     .map((question) => ({ question: question.text, answer: answerTo(question, answers) }))
     .filter(({ answer }) => answer);
+
+/** "2 given · 1 guessed · 1 question open" */
+export function planCounts(plan: PlanReadback, answers: Answers): string {
+  const of = (kind: string) => plan.assumptions.filter((assumption) => assumption.kind === kind).length;
+  const open = unanswered(plan, answers).length;
+  const parts = [
+    [of("given"), "given"],
+    [of("guessed"), "guessed"],
+    [plan.outOfScope.length, "out of scope"],
+    [open, `question${open === 1 ? "" : "s"} open`],
+  ] as const;
+  return (
+    parts
+      .filter(([count]) => count > 0)
+      .map((part) => part.join(" "))
+      .join(" · ") || "nothing to check"
+  );
+}

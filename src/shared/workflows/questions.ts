@@ -1,5 +1,5 @@
 // What the office and the window ask of a run besides its steps.
-import { isSkippable, type WorkflowStep } from "./definition";
+import { isSkippable, type RunStep } from "./definition";
 import { latestRound, type Round, type Run } from "./run";
 import { entriesFor, LATER, type StepCtx, stepOn, stepStates, stepsLeft } from "./steps";
 
@@ -59,7 +59,7 @@ export const noWorkRecorded = ({ items, rounds }: Run): boolean =>
   );
 
 /** The steps that wait for the person's Run. */
-export const toRunSteps = (runs: readonly Run[], ctxFor: (run: Run) => StepCtx): { run: Run; step: WorkflowStep }[] =>
+export const toRunSteps = (runs: readonly Run[], ctxFor: (run: Run) => StepCtx): { run: Run; step: RunStep }[] =>
   runs
     .filter(({ status, workflow }) => status !== "stopped" && workflow)
     .flatMap((run) => {

@@ -177,6 +177,13 @@ describe("work added to an open task", () => {
     expect(lanes([...events, submitted()])[1]).toContain("plan waiting");
   });
 
+  test("isn't held by a check that the person passed over", () => {
+    const events = [step("build"), { k: "item", title: "Window" } as Told, step("test", "skipped")];
+    const plain = flow({ id: "build", kind: "work" }, { id: "test", kind: "check" }, { id: "tidy", kind: "work" });
+    const [lane] = lanesOf(runOf(plain, [...events, step("build", "done", { item: 2 })]), ctx);
+    expect(told(lane!.steps)).toBe("build passed, test skipped, tidy running");
+  });
+
   test("belongs to its round: a follow-up doesn't bring it back", () => {
     const later = [...planned, item("Window"), { k: "done" }, { k: "round" }, item("Roof")] as Told[];
     expect(lanes(later).map((lane) => lane.slice(0, 6))).toEqual(["3 Roof"]);

@@ -1,5 +1,4 @@
-// What the office types into an agent when the person acts on its steps. The chat reads these sentences back
-// (`workflowMessage.ts`): both change together.
+// What the office types into an agent when the person acts on its steps.
 import { listed } from "../words";
 import type { StepKind } from "./definition";
 import type { PlanAnswer } from "./events";

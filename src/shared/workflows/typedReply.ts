@@ -105,11 +105,14 @@ export function howToReply({ code, replies }: ReplyGate): string {
   return `reply ${[ways.slice(0, -1).join(", "), ...ways.slice(-1)].filter(Boolean).join(" or ")}`;
 }
 
+/** Begins what is told besides to an agent whose person may be on a phone. */
+export const REMOTE_HINT = "\n\nThis agent is under remote control";
+
 /** Has the agent tell the person what waits, and the words that decide it. */
 export function remoteHint(gates: readonly ReplyGate[]): string {
   if (gates.length === 0) return "";
   const waiting = gates.map((gate) => ` For ${gate.label}: ${howToReply(gate)}.`);
-  return `\n\nThis agent is under remote control, so the person may be on a phone: tell them in the conversation what is waiting, and ask them to type one of the replies below exactly as written.${waiting.join("")}`;
+  return `${REMOTE_HINT}, so the person may be on a phone: tell them in the conversation what is waiting, and ask them to type one of the replies below exactly as written.${waiting.join("")}`;
 }
 
 export const UNPROVEN =

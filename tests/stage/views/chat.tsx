@@ -89,7 +89,8 @@ const framed = (chat: ReactNode) => (
   </main>
 );
 
-const scene = (items: readonly ChatItem[], more?: Partial<ChatViewProps>, play?: Scene["play"]): Scene => ({
+/** The chat of one agent, as other folders' scenes show it, too. */
+export const chatScene = (items: readonly ChatItem[], more?: Partial<ChatViewProps>, play?: Scene["play"]): Scene => ({
   answers: answers(items),
   view: () => framed(<ChatView {...props(more)} />),
   play,
@@ -215,7 +216,7 @@ const SERVICE: ChatParts = {
 
 export const scenes: Record<string, Scene> = {
   parts: {
-    ...scene(
+    ...chatScene(
       talker()
         .you("[Quillmoor] Plan approved")
         .call("mcp__quillmoor__todo_add", { title: "Check the code" }, "Added.")
@@ -242,7 +243,7 @@ export const scenes: Record<string, Scene> = {
     view: () => framed(<Live />),
   },
   twice: {
-    ...scene(turn().items),
+    ...chatScene(turn().items),
     view: () => (
       <main style={{ display: "flex", height: "100%" }}>
         <ChatView {...props()} />
@@ -250,12 +251,12 @@ export const scenes: Record<string, Scene> = {
       </main>
     ),
   },
-  "rows-50": scene(rowsOf(50)),
-  "rows-5000": scene(rowsOf(5000)),
-  turn: scene(turn().items),
-  working: scene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }),
-  reply: scene(talker().you("Where should the total be worked out?").says(REPLY).items),
-  queue: scene(working.items, { activity: "implementing", detail: "src/invoice.ts" }, () =>
+  "rows-50": chatScene(rowsOf(50)),
+  "rows-5000": chatScene(rowsOf(5000)),
+  turn: chatScene(turn().items),
+  working: chatScene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }),
+  reply: chatScene(talker().you("Where should the total be worked out?").says(REPLY).items),
+  queue: chatScene(working.items, { activity: "implementing", detail: "src/invoice.ts" }, () =>
     later(async () => {
       for (const text of ["Keep the old rounding for refunds", "and tell me which customers are affected"]) {
         write(text);
@@ -265,14 +266,14 @@ export const scenes: Record<string, Scene> = {
       write("Then **stop** and");
     }),
   ),
-  side: scene(working.items, { activity: "running" }, (stage) =>
+  side: chatScene(working.items, { activity: "running" }, (stage) =>
     stage.push("btw", agent.id, {
       question: "which branch are you on?",
       answer: "I'm on `qm/ann`, two commits ahead of **main**.",
     }),
   ),
   error: {
-    ...scene(turn().items, {}, () =>
+    ...chatScene(turn().items, {}, () =>
       later(() => {
         write("Run the tests again");
         press("Enter");
@@ -285,9 +286,9 @@ export const scenes: Record<string, Scene> = {
       },
     },
   },
-  empty: scene([]),
-  asleep: scene(turn().items, { activity: "asleep" }),
-  search: scene(turn().items, {}, () =>
+  empty: chatScene([]),
+  asleep: chatScene(turn().items, { activity: "asleep" }),
+  search: chatScene(turn().items, {}, () =>
     later(() => {
       press("f", { ctrlKey: true });
       later(() => {
@@ -299,12 +300,12 @@ export const scenes: Record<string, Scene> = {
   ...Object.fromEntries(
     ["Permission mode", "Model and effort", "Context and usage", "More actions"].map((menu) => [
       menu.split(" ")[0]!.toLowerCase(),
-      scene(turn().items, {}, () =>
+      chatScene(turn().items, {}, () =>
         later(() => document.querySelector<HTMLElement>(`.composer button[aria-label="${menu}"]`)!.click()),
       ),
     ]),
   ),
-  asking: scene(turn().items, {}, () =>
+  asking: chatScene(turn().items, {}, () =>
     later(async () => {
       const reply = document.querySelector(".msg.assistant p")!;
       getSelection()!.selectAllChildren(reply);
@@ -312,14 +313,14 @@ export const scenes: Record<string, Scene> = {
       document.querySelector<HTMLElement>(".ask-selection button")!.click();
     }),
   ),
-  help: scene(turn().items, {}, () =>
+  help: chatScene(turn().items, {}, () =>
     later(() => {
       write("/help");
       press("Enter");
       press("Enter");
     }),
   ),
-  prompt: scene(working.items, {
+  prompt: chatScene(working.items, {
     activity: "permission",
     need: {
       kind: "permission",
@@ -328,15 +329,15 @@ export const scenes: Record<string, Scene> = {
     moreNeeds: 2,
   }),
   loading: {
-    ...scene([]),
+    ...chatScene([]),
     answers: {
       ...answers([]),
       "chat:get": () => ({ sessionId: "s", items: [], loading: true, more: false, bytes: 41_000_000 }),
     },
   },
-  commands: scene(turn().items, {}, () => later(() => write("/re"))),
-  files: scene(turn().items, {}, () => later(() => write("Look at @to"))),
-  composed: scene(turn().items, {}, (_stage: Stage) =>
+  commands: chatScene(turn().items, {}, () => later(() => write("/re"))),
+  files: chatScene(turn().items, {}, () => later(() => write("Look at @to"))),
+  composed: chatScene(turn().items, {}, (_stage: Stage) =>
     later(() => {
       const quote = "The discount is rounded per line and the tax per order, so the two can disagree.";
       document
@@ -355,7 +356,7 @@ export const scenes: Record<string, Scene> = {
       write("# Plan\n- look at `round` and **every** caller\n- then @src/tax.ts\n");
     }),
   ),
-  everything: scene(
+  everything: chatScene(
     talker()
       .you(
         '> rounded per line\n\nWhy?\n\n@"/home/kim/notes.pdf"\nCode from src/tax.ts, line 7:\n```ts\nround(n)\n```\nSee https://example.com/a.',

@@ -2,7 +2,7 @@ import { Delegation } from "../../../src/renderer/chat/cards/delegation/Delegati
 import type { DelegationCall } from "../../../src/renderer/chat/row";
 import { App } from "../../../src/renderer/shell/App";
 import { openSubagent } from "../../../src/renderer/state/besideChat";
-import { showView } from "../../../src/renderer/state/layout";
+import { showPanel, showView } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
 import type { MailMessage } from "../../../src/shared/agents";
 import type { SubagentInfo } from "../../../src/shared/chat";
@@ -188,6 +188,7 @@ export const scenes: Record<string, Scene> = {
     play(stage) {
       stir(stage, 3);
       showView("tools");
+      showPanel();
     },
   },
   traces: {
@@ -196,6 +197,7 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       for (const message of mail) stage.push("agent-message", message);
       showView("traces");
+      showPanel();
     },
   },
   handoff: {

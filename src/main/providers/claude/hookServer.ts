@@ -9,6 +9,7 @@ import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
+import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { parseStatus, statusText } from "./status";
 import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
@@ -154,8 +155,12 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   if (hook === "PostCompact") options.onCompact?.(agentId);
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
-    const fromProgram = async () => port !== undefined && (await options.callerIsProgram?.(agentId, port)) === true;
-    const reminder = await options.reminderFor?.(agentId, textOf(payload.prompt) ?? "", { fromProgram });
+    const prompt = textOf(payload.prompt) ?? "";
+    const fromProgram = async () =>
+      port !== undefined &&
+      (await options.callerIsProgram?.(agentId, port)) === true &&
+      !(await wasScheduled(textOf(payload.transcript_path) ?? "", prompt));
+    const reminder = await options.reminderFor?.(agentId, prompt, { fromProgram });
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;

@@ -23,10 +23,7 @@ test.each([
     '<pre><code class="language-bash">ls\ncd ..\n</code></pre>',
     '<pre data-lang="bash"><code class="language-bash">ls\ncd ..\n</code></pre>',
   ],
-  [
-    '<pre><code class="language-Bash">ls\n</code></pre>',
-    '<pre data-lang="Bash"><code class="language-Bash">ls\n</code></pre>',
-  ],
+  ['<pre><code class="language-Bash">ls\n</code></pre>', '<pre><code class="language-Bash">ls\n</code></pre>'],
   ["<li><strong>Cart</strong> adds</li>", '<li class="has-term"><strong class="term">Cart</strong> adds</li>'],
   ['<ol start="3"><li>c</li></ol>', '<ol start="3" style="counter-reset: step 2"><li>c</li></ol>'],
 ])("%s", (html, shaped) => expect(shapeReply(html)).toBe(shaped));

@@ -36,8 +36,12 @@ function closingCommand(all: string, lead: string, code: string): string {
 }
 
 function labelled(_all: string, cmd: string | undefined, language: string, text: string): string {
-  const row = cmd || (SHELLS.includes(language) && !text.replace(/\n$/, "").includes("\n"));
-  return `<pre${row ? ' class="cmd"' : ""} data-lang="${language}"><code class="language-${language}">${text}</code></pre>`;
+  const isLine = !text.replace(/\n$/, "").includes("\n");
+  const row = cmd || (SHELLS.includes(language) && isLine);
+  const code = `<code class="language-${language}">${text}</code></pre>`;
+  // Over a single line its language would cover it.
+  if (isLine && !row) return `<pre>${code}`;
+  return `<pre${row ? ' class="cmd"' : ""} data-lang="${language}">${code}`;
 }
 
 /** A heading over a column of numbers stands over their right edge. */

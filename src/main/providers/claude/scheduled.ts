@@ -1,0 +1,34 @@
+// An agent can have its program say something to it later, which then looks like a message of the person's.
+import { open } from "node:fs/promises";
+import { setTimeout as pause } from "node:timers/promises";
+import { parseJson, recordOf, textOf } from "./json";
+
+/** The program notes what it is about to say right before; behind that there is at most a turn that was still going on. */
+const END_BYTES = 1024 * 1024;
+/** It writes its lines a moment late. */
+const LATE_MS = 250;
+
+/** Whether the conversation tells of a scheduled prompt with these words; `transcript` is its file. */
+export async function wasScheduled(transcript: string, prompt: string): Promise<boolean> {
+  await pause(LATE_MS);
+  const said = prompt.trim();
+  return (await endOf(transcript)).split("\n").some((line) => {
+    if (!line.includes('"scheduled_task_fire"')) return false;
+    const { subtype, prompt: scheduled } = recordOf(parseJson(line));
+    return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === said;
+  });
+}
+
+/** Empty where nothing was said yet. */
+async function endOf(path: string): Promise<string> {
+  const file = await open(path).catch(() => undefined);
+  if (!file) return "";
+  try {
+    const { size } = await file.stat();
+    const length = Math.min(size, END_BYTES);
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, size - length);
+    return buffer.toString("utf8", 0, bytesRead);
+  } finally {
+    await file.close();
+  }
+}

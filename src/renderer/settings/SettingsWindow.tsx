@@ -1,0 +1,12 @@
+import { Room } from "../ui/Room";
+import { WorkflowsSetting } from "./WorkflowsSetting";
+
+export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
+  <Room title="Settings" slim onClose={onClose}>
+    <div className="room-main settings">
+      <h3>Features</h3>
+      <p>What agents are given besides your words. Each costs some tokens; the figures say how many.</p>
+      <WorkflowsSetting asks />
+    </div>
+  </Room>
+);

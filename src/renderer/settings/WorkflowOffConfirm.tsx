@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { errText } from "../../bridge/errors";
+import { counted } from "../../shared/words";
+import type { Run } from "../../shared/workflows/run";
+import { Modal } from "../ui/Modal";
+
+export const runLabel = ({ name, title, rounds }: Run): string =>
+  `${name}: ${title}${rounds.length > 1 ? ` (round ${rounds.length})` : ""}`;
+
+interface WorkflowOffConfirmProps {
+  /** The open runs. */
+  open: readonly Run[];
+  onFinish(): void;
+  /** Fails with the refusal. */
+  onStop(): Promise<void>;
+  onCancel(): void;
+}
+
+/** Asked when workflows are switched off while tasks still follow one. */
+export function WorkflowOffConfirm({ open, onFinish, onStop, onCancel }: WorkflowOffConfirmProps) {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const stop = async () => {
+    setBusy(true);
+    try {
+      await onStop();
+    } catch (failure) {
+      setError(errText(failure));
+      setBusy(false);
+    }
+  };
+  return (
+    <Modal label="Turn off workflows" className="confirm workflows-off" role="alertdialog" onClose={onCancel}>
+      <div className="ask" data-confirm="">
+        <h2>
+          Turn off workflows? {counted(open.length, "run")} {open.length === 1 ? "is" : "are"} still open.
+        </h2>
+        <ul>
+          {open.map((run) => (
+            <li key={run.id}>{runLabel(run)}</li>
+          ))}
+        </ul>
+        {error && (
+          <p className="wrong" role="alert">
+            {error}
+          </p>
+        )}
+        <div className="choices">
+          <button type="button" className="btn primary" disabled={busy} onClick={onFinish}>
+            Let them finish, then hide
+          </button>
+          <button type="button" className="btn danger soft" disabled={busy} onClick={stop}>
+            Stop them now
+          </button>
+          {/* Enter must never stop anything. */}
+          <button type="button" className="btn" autoFocus onClick={onCancel}>
+            Cancel
+          </button>
+        </div>
+        <p className="note">
+          Until they finish no new runs start, and the Workflows button stays, marked as winding down.
+        </p>
+      </div>
+    </Modal>
+  );
+}

@@ -1,0 +1,107 @@
+import type { ReactNode } from "react";
+import { IconButton } from "../../ui/Icons";
+import { late } from "../../ui/late";
+import { useDraft, useFold } from "./drafts";
+import { NoteField } from "./NoteField";
+
+export const Markdown = late(() => import("../../text/markdown/Markdown").then((text) => text.Markdown));
+
+const COMMENT_MAX = 500;
+
+/** The first words of a text, for one line. */
+export const gistOf = (text = ""): string =>
+  text
+    .replace(/[`*_#>]/g, "")
+    .replace(/\s+/g, " ")
+    .trim();
+
+interface FoldButtonProps {
+  folded: boolean;
+  open: string;
+  close: string;
+  closeTip: string;
+  onFold(folded: boolean): void;
+}
+
+export const FoldButton = ({ folded, open, close, closeTip, onFold }: FoldButtonProps) => (
+  <IconButton
+    icon="chevron"
+    className={`small fold ${folded ? "" : "up"}`}
+    label={folded ? open : close}
+    tip={folded ? open : closeTip}
+    expanded={!folded}
+    onClick={() => onFold(!folded)}
+  />
+);
+
+export interface GateCardProps {
+  /** What was written and folded is kept under it. */
+  id: string;
+  /** Changes when the same card asks anew. */
+  about: string;
+  label: string;
+  tag: string;
+  /** Something went wrong or changed. */
+  warning?: boolean;
+  title: string;
+  /** Its one line when it is folded. */
+  gist: string;
+  /** The answers; each takes the comment along, when there is one. */
+  answers(comment: string | undefined): ReactNode;
+  children: ReactNode;
+  /** A field that is being written in: the card can't fold, and takes no comment. */
+  note?: ReactNode;
+  error: string;
+  commentable?: boolean;
+}
+
+/** The frame of the cards that ask about a step. The text scrolls, the answers stay in sight. */
+export function GateCard(props: GateCardProps) {
+  const { id, about, label, tag, warning, title, gist, answers, children, note, error, commentable } = props;
+  const [folded, fold] = useFold(id);
+  const [{ comment, commenting }, change] = useDraft(`${id} comment`, about);
+  const words = comment.trim();
+  const isLine = folded && !note && !words;
+  const buttons = <div className="answers">{answers(words || undefined)}</div>;
+  return (
+    <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label}>
+      <header>
+        <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
+        <strong className={isLine ? "cut" : "grow"}>{title}</strong>
+        {isLine && (
+          <span className="gist cut" title={gist}>
+            {gist}
+          </span>
+        )}
+        {isLine && buttons}
+        <FoldButton
+          folded={isLine}
+          open="Open the card"
+          close="Fold the card to one line"
+          closeTip="Fold to one line, keep the buttons"
+          onFold={() => fold(!folded)}
+        />
+      </header>
+      {!isLine && <div className="read">{children}</div>}
+      {note}
+      {!isLine && commentable && !note && (
+        <NoteField
+          label="Comment for the agent (optional)"
+          rows={2}
+          maxLength={COMMENT_MAX}
+          placeholder="Anything you want it to know with your answer"
+          value={comment}
+          onChange={(text) => change({ comment: text })}
+          opener={commenting ? undefined : "Add a comment"}
+          onOpen={() => change({ commenting: true })}
+        />
+      )}
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
+      {!isLine && buttons}
+    </section>
+  );
+}

@@ -1,0 +1,233 @@
+import type { ReactNode } from "react";
+import { counted } from "../../../shared/words";
+import { checkText } from "../../../shared/workflows/cost";
+import type { PlanQuestion } from "../../../shared/workflows/events";
+import { answersOf, planCounts, unanswered } from "../../../shared/workflows/plan";
+import type { Round, Run } from "../../../shared/workflows/run";
+import { Segments } from "../../ui/Controls";
+import { qm } from "../../ui/qm";
+import { useDraft, useFold } from "./drafts";
+import { FoldButton, Markdown } from "./GateCard";
+import { NoteField, toField } from "./NoteField";
+import { useAnswer } from "./useAnswer";
+
+interface RowProps {
+  label: string;
+  /** It waits for an answer. */
+  open?: boolean;
+  className?: string;
+  title?: string;
+  children: ReactNode;
+}
+
+const Row = ({ label, open, className, title, children }: RowProps) => (
+  <>
+    <dt className={open ? "ask" : undefined} title={title}>
+      {label}
+    </dt>
+    <dd className={className}>{children}</dd>
+  </>
+);
+
+interface AnswerProps {
+  question: PlanQuestion;
+  value: string;
+  onAnswer(answer: string): void;
+}
+
+function Answer({ question: { text, options }, value, onAnswer }: AnswerProps) {
+  if (options.length === 0)
+    return (
+      <input
+        className="field"
+        aria-label={text}
+        placeholder="Your answer"
+        value={value}
+        onChange={(event) => onAnswer(event.target.value)}
+      />
+    );
+  const choices = [...new Set(options)].map((option) => ({ value: option, label: option }));
+  return <Segments className="picks" label={text} value={value} choices={choices} onChange={onAnswer} />;
+}
+
+/** An agent's plan, read back: the person confirms what it understood before it edits anything. */
+export function PlanGate({ id, agentName, run, round }: { id: string; agentName: string; run: Run; round: Round }) {
+  const plan = round.plan!;
+  const { readback, submittedAt } = plan;
+  const [folded, fold] = useFold(`${run.id}:${submittedAt}`);
+  const [draft, change] = useDraft(id, `${round.n} ${plan.sentBack ?? 0}`);
+  const { note, noting, asking, answers } = draft;
+  const { busy, error, send } = useAnswer(id);
+
+  const open = unanswered(readback, answers);
+  const given = answersOf(readback, answers);
+  const words = note.trim();
+  const title = `Check what ${agentName} understood before the build starts`;
+  const decide = (state: "approved" | "changes" | "released", more: object = {}) =>
+    send(() => qm.workflows.decide(run.id, state, { ...more, submittedAt }));
+
+  const text = (markdown: string) => <Markdown text={markdown} agentId={run.agent} />;
+  const approve = (
+    <span title={open.length > 0 ? "Answer the open question first" : undefined}>
+      <button
+        type="button"
+        className="btn primary"
+        disabled={busy || open.length > 0}
+        onClick={() => decide("approved", { ...(words && { note: words }), answers: given })}
+      >
+        Approve plan
+      </button>
+    </span>
+  );
+  const askForChanges = (
+    <button
+      type="button"
+      className="btn"
+      disabled={busy}
+      onClick={(event) => {
+        fold(false);
+        change({ asking: true });
+        toField(event);
+      }}
+    >
+      Request changes
+    </button>
+  );
+  return (
+    <section className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`}>
+      <header>
+        <span className="pill ask">Plan gate</span>
+        <strong className="grow cut" title={title}>
+          {title}
+        </strong>
+        <FoldButton
+          folded={folded}
+          open="Open the plan"
+          close="Collapse the plan"
+          closeTip="Collapse the plan, keep the buttons"
+          onFold={fold}
+        />
+      </header>
+      {folded ? (
+        <div className="summary">
+          <div className="goal">
+            <span className="note">Goal</span>
+            {text(readback.goal)}
+            <span className="note counts">{planCounts(readback, answers)}</span>
+          </div>
+          <div className="answers">
+            {approve}
+            {askForChanges}
+          </div>
+        </div>
+      ) : (
+        <dl className="read">
+          <dd className="whole">{run.title}</dd>
+          <Row label="Goal">{text(readback.goal)}</Row>
+          {readback.assumptions.map((assumption, i) => (
+            <Row
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
+              key={i}
+              label={assumption.kind === "given" ? "Given" : "Guessed"}
+              className={assumption.kind === "given" ? "known" : undefined}
+            >
+              {text(assumption.text)}
+            </Row>
+          ))}
+          {readback.outOfScope.length > 0 && (
+            <Row label="Out of scope" className="known">
+              {text(readback.outOfScope.join(" "))}
+            </Row>
+          )}
+          {readback.questions.map((question, i) => {
+            const added = question.source === "check";
+            return (
+              <Row
+                // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
+                key={i}
+                label={added ? "From check" : "Open"}
+                open={open.includes(question.text)}
+                className="question"
+                title={added ? "Found by the intent check, comparing your request with the plan" : undefined}
+              >
+                {text(question.text)}
+                <Answer
+                  question={question}
+                  value={answers[question.text] ?? ""}
+                  onAnswer={(answer) => change({ answers: { ...answers, [question.text]: answer } })}
+                />
+              </Row>
+            );
+          })}
+          {readback.questions.length === 0 && (
+            <Row label="Open" className="known">
+              {agentName} asked no questions.
+            </Row>
+          )}
+        </dl>
+      )}
+      {!folded && (
+        <NoteField
+          label={asking ? "What should change?" : `A note for ${agentName}`}
+          rows={3}
+          placeholder={`Anything ${agentName} should know before it builds`}
+          value={note}
+          onChange={(next) => change({ note: next, noting: true })}
+          // A note that was written goes along with an approval, too: it stays in sight.
+          opener={asking || noting || words ? undefined : `Add a note for ${agentName}`}
+          onOpen={() => change({ noting: true })}
+        />
+      )}
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
+      {!folded && (
+        <>
+          <div className="answers">
+            {asking ? (
+              <>
+                <button
+                  type="button"
+                  className="btn primary"
+                  disabled={busy || (!words && given.length === 0)}
+                  onClick={() => decide("changes", { note: words, answers: given })}
+                >
+                  Send back
+                </button>
+                <button type="button" className="btn" disabled={busy} onClick={() => change({ asking: false })}>
+                  Cancel
+                </button>
+              </>
+            ) : (
+              <>
+                {approve}
+                {askForChanges}
+              </>
+            )}
+            <button
+              type="button"
+              className="btn small quiet last"
+              title="Let the agent edit without approving this plan"
+              disabled={busy}
+              onClick={() => decide("released")}
+            >
+              Let {agentName} edit without approval
+            </button>
+          </div>
+          <p className="note">
+            {plan.check && (
+              <>
+                {checkText(plan.check)}
+                <br />
+              </>
+            )}
+            {open.length > 0 && `${counted(open.length, "open question")} block approval · `}
+            <code>{plan.path || "plan.md"}</code>
+          </p>
+        </>
+      )}
+    </section>
+  );
+}

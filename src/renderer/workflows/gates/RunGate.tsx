@@ -1,0 +1,84 @@
+import type { RunStep } from "../../../shared/workflows/definition";
+import { qm } from "../../ui/qm";
+import { GateCard, gistOf } from "./GateCard";
+import { canSkip, notNowTip, SKIP_TIP, StepBody, type StepCardProps } from "./StepGate";
+import { useAnswer } from "./useAnswer";
+
+function wordsFor({ kind, run }: RunStep, name: string): string {
+  switch (kind) {
+    case "audit":
+      return `a reviewer reads ${name}'s branch against the plan when you press Run audit. Nothing starts before that.`;
+    case "plan":
+    case "work":
+      return `${name} is waiting. It starts this step when you press Run, and edits nothing before that.`;
+    default:
+      return `the app runs ${run ? `\`${run}\` ` : "the check "}in ${name}'s worktree when you press Run. Nothing has run yet.`;
+  }
+}
+
+/** A step that starts only when the person presses Run. */
+export function RunGate({ id, about, agentName, run, step }: StepCardProps) {
+  const { busy, error, send } = useAnswer(id);
+  const isAudit = step.kind === "audit";
+  const isAgents = step.kind === "plan" || step.kind === "work";
+  const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName)}`;
+
+  const begin = (comment: string | undefined) => {
+    if (isAudit) return qm.finishAudit(run.agent);
+    return isAgents ? qm.workflows.startStep(run.id, step.id, comment) : qm.workflows.runCheck(run.id, step.id);
+  };
+  const skip = (comment: string | undefined) =>
+    isAudit ? qm.finishAside(run.agent) : qm.workflows.skipStep(run.id, step.id, comment);
+
+  return (
+    <GateCard
+      id={id}
+      about={about}
+      label={`Run ${step.name} for ${agentName}`}
+      tag="Your turn to run"
+      title={step.name}
+      gist={gistOf(step.brief) || sentence}
+      commentable={isAgents}
+      error={error}
+      answers={(comment) => (
+        <>
+          <button type="button" className="btn primary" disabled={busy} onClick={() => send(() => begin(comment))}>
+            {isAudit ? "Run audit" : "Run"}
+          </button>
+          <button
+            type="button"
+            className="btn"
+            title={notNowTip(step, agentName)}
+            disabled={busy}
+            onClick={() => send(() => qm.workflows.declineStep(run.id, step.id, comment))}
+          >
+            Not now
+          </button>
+          {!isAudit && !isAgents && (
+            <button
+              type="button"
+              className="btn"
+              disabled={busy}
+              onClick={() => send(() => qm.workflows.skipCheck(run.id, step.id))}
+            >
+              Skip this check
+            </button>
+          )}
+          {(isAudit || step.kind === "work") && canSkip(step) && (
+            <button
+              type="button"
+              className="btn"
+              title={SKIP_TIP}
+              disabled={busy}
+              onClick={() => send(() => skip(comment))}
+            >
+              Skip
+            </button>
+          )}
+        </>
+      )}
+    >
+      <StepBody run={run} step={step} sentence={sentence} />
+    </GateCard>
+  );
+}

@@ -1,0 +1,103 @@
+// The cards that ask what an agent's tasks wait for. None hides itself: it goes when its task no longer asks.
+import { pendingPlans, refusedAsk, toRunSteps } from "../../../shared/workflows/questions";
+import { latestRound, type Run } from "../../../shared/workflows/run";
+import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
+import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
+import type { Here } from "../../chat/parts";
+import { useReadFirst } from "../../prompts/useReadFirst";
+import { perRun, useCtxFor, useRunsOf } from "../../state/workflows";
+import { CheckGate } from "./CheckGate";
+import { PlanGate } from "./PlanGate";
+import { RunGate } from "./RunGate";
+import { RefusedGate, SkipGate } from "./SkipGate";
+import { StepGate } from "./StepGate";
+import "./gates.css";
+
+/** What one task asks, a card of each kind at most. */
+function asksIn(run: Run, ctx: StepCtx) {
+  const ctxFor = () => ctx;
+  return {
+    plan: pendingPlans([run])[0],
+    check: checkPanels([run], ctxFor)[0],
+    skip: run.skipAsk && run.status !== "stopped" ? run : undefined,
+    refused: refusedAsk(run, ctx),
+    toRun: toRunSteps([run], ctxFor)[0]?.step,
+    step: waitingSteps([run], ctx)[0]?.step,
+  };
+}
+
+const asksOf = perRun(asksIn);
+type Asks = ReturnType<typeof asksIn>;
+
+/** So often was the step heard of: the same card asks anew when that grows. */
+const turnOf = (run: Run, step: string) => `${run.rounds.length} ${entriesFor(latestRound(run), step).length}`;
+
+export function WorkflowGates({ agentId, agentName }: Here) {
+  const runs = useRunsOf(agentId);
+  const ctxFor = useCtxFor();
+  const all = runs.map((run) => ({ run, asks: asksOf(run, ctxFor(run)) }));
+  /** The oldest task's question of that kind. */
+  const first = <Kind extends keyof Asks>(kind: Kind) => {
+    const found = all.find(({ asks }) => asks[kind]);
+    return found && { run: found.run, ask: found.asks[kind] as NonNullable<Asks[Kind]> };
+  };
+
+  const plan = first("plan");
+  const check = first("check");
+  const skip = first("skip");
+  const refused = skip ? undefined : first("refused");
+  const toRun = skip ? undefined : first("toRun");
+  const step = skip ? undefined : first("step");
+
+  const cards = [
+    plan && {
+      id: `plan-${plan.run.id}`,
+      about: String(plan.ask.round.plan?.submittedAt),
+      card: (id: string) => <PlanGate key={id} id={id} agentName={agentName} {...plan.ask} />,
+    },
+    check && {
+      id: `check-${check.run.id}-${check.ask.step.id}-${check.ask.kind}`,
+      about: turnOf(check.run, check.ask.step.id),
+      card: (id: string, about: string) => (
+        <CheckGate key={id} id={id} about={about} agentName={agentName} panel={check.ask} />
+      ),
+    },
+    skip && {
+      id: `skip-${skip.run.id}`,
+      about: String(skip.ask.skipAsk?.t),
+      card: (id: string, about: string) => (
+        <SkipGate key={id} id={id} about={about} agentName={agentName} run={skip.run} />
+      ),
+    },
+    refused && {
+      id: `refused-${refused.run.id}-${refused.ask.id}`,
+      about: turnOf(refused.run, refused.ask.id),
+      card: (id: string, about: string) => (
+        <RefusedGate key={id} id={id} about={about} agentName={agentName} run={refused.run} ask={refused.ask} />
+      ),
+    },
+    toRun && {
+      id: `run-${toRun.run.id}-${toRun.ask.id}`,
+      about: turnOf(toRun.run, toRun.ask.id),
+      card: (id: string, about: string) => (
+        <RunGate key={id} id={id} about={about} agentName={agentName} run={toRun.run} step={toRun.ask} />
+      ),
+    },
+    step && {
+      id: `step-${step.run.id}-${step.ask.id}`,
+      about: turnOf(step.run, step.ask.id),
+      card: (id: string, about: string) => (
+        <StepGate key={id} id={id} about={about} agentName={agentName} run={step.run} step={step.ask} />
+      ),
+    },
+  ].filter((card) => card !== undefined);
+
+  // One that comes or goes moves the others under the hand.
+  const readFirst = useReadFirst(cards.map(({ id, about }) => `${id} ${about}`).join("\n"));
+  if (cards.length === 0) return null;
+  return (
+    <div className="gates" {...readFirst}>
+      {cards.map(({ id, about, card }) => card(id, about))}
+    </div>
+  );
+}

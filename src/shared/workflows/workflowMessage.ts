@@ -1,0 +1,140 @@
+// Reads back what the office types into an agent when the person decides something of its task, so that the chat can
+// show it as what it is. `texts.ts` makes these sentences: both change together.
+import { OFFICE_MARK } from "../mail";
+import { listed } from "../words";
+import { REMOTE_HINT } from "./typedReply";
+
+export interface OfficeNoteCard {
+  /** ok: approved or passed; back: sent back or kept; skip: skipped or put off; go: begun; no: refused or ended. */
+  tone: "ok" | "back" | "skip" | "go" | "no";
+  icon: "tick" | "run" | "skip" | "cross" | "push" | "back";
+  title: string;
+  sub?: string;
+  /** All that was typed. */
+  told: string;
+  /** The step that follows one which the person marked done, and whether it waits for their Run. */
+  next?: string;
+  nextWaits?: true;
+  /** What the person wrote with their answer. */
+  note?: string;
+}
+
+type Said = Omit<OfficeNoteCard, "told" | "sub"> & { sub?: string | undefined };
+/** `rest` is what follows the words that were matched; the groups come in their order. */
+type Form = [words: RegExp, card: (rest: string, ...groups: string[]) => Said];
+
+const NAME = '"([^"\\n]+)"';
+const TITLE = '"(.+?)"';
+const form = (words: string, card: Form[1]): Form => [new RegExp(`^${words}`), card];
+const COMMIT = String.raw`(\S+) \(([0-9a-f]{7})\)`;
+
+/** Typed as if the person had written them. */
+const GO_AHEAD: Form[] = [
+  form(String.raw`The person approved the push of ${COMMIT}\.`, (_, branch, head) => ({
+    ...{ tone: "ok", icon: "push", title: "Push approved" },
+    sub: `${branch} at ${head}`,
+  })),
+  form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) => ({
+    ...{ tone: "ok", icon: "push", title: "Audit passed" },
+    sub: `${branch} at ${head}`,
+  })),
+];
+
+const skipped = (what = ""): Said => ({ tone: "skip", icon: "skip", title: `Skipped ${what}` });
+const refused = (title: string, sub?: string): Said => ({ tone: "no", icon: "cross", title, sub });
+
+const FORMS: Form[] = [
+  form(String.raw`Your plan was approved\. Go ahead and build it\.(?:\s+Their note:)?`, (rest) => ({
+    ...{ tone: "ok", icon: "tick", title: "Plan approved" },
+    sub: rest,
+  })),
+  form(String.raw`The person asked for changes to your plan\.`, (rest) => ({
+    ...{ tone: "back", icon: "back", title: "Plan sent back" },
+    // The last time: their note may hold the same words.
+    sub: rest.slice(0, rest.lastIndexOf("\nRevise .quillmoor/plan.md")),
+  })),
+  form("The person lifted the hold on your edits", () => ({ tone: "skip", icon: "skip", title: "Hold lifted" })),
+  form(String.raw`The person pressed Run: start your step ${NAME} now\.`, (_, name) => ({
+    ...{ tone: "go", icon: "run", title: "Run" },
+    sub: name,
+  })),
+  form(`The person marked your step ${NAME} done themselves: do not report it\\.`, (rest, name = "") => {
+    const [words, next] = new RegExp(`^ Next step: ${NAME}`).exec(rest) ?? [""];
+    const waits = rest.slice(words.length).includes("it starts when the person presses Run");
+    return {
+      ...{ tone: "ok", icon: "tick", title: name, sub: "marked done by you" },
+      ...(next && { next, ...(waits && { nextWaits: true }) }),
+    };
+  }),
+  form(`Your step ${NAME} was skipped by the person`, (_, name) => skipped(name)),
+  form('Your steps ((?:"[^"\\n]+"(?:, | and )?)+) were skipped by the person', (_, names = "") =>
+    skipped(listed([...names.matchAll(/"([^"]+)"/g)].map(([, name = ""]) => name))),
+  ),
+  form(`The person skipped your step ${NAME} and wants the task to go on`, (_, name) => skipped(name)),
+  form(`The person will ask for ${NAME} again later`, (_, name) => ({
+    ...{ tone: "skip", icon: "skip", title: "Ask again later" },
+    sub: name,
+  })),
+  form(`The person dropped your task ${TITLE}: no workflow was needed`, (_, title) =>
+    refused("Dropped this run", title),
+  ),
+  form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
+  form(`Your step ${NAME} was approved\\.(?:\\s+They said:)?`, (rest, name) => ({
+    ...{ tone: "ok", icon: "tick", title: `${name} approved` },
+    sub: rest,
+  })),
+  form(`Your step ${NAME} was sent back`, (rest, name) => ({
+    ...{ tone: "back", icon: "back", title: `${name} sent back` },
+    sub: rest.replace(/^:?\.?\s*/, "").replace(/(?:^|\.?\s)(?:Make the change|Do not push|If that means)[\s\S]*$/, ""),
+  })),
+  form(
+    String.raw`The person approved skipping ([\s\S]+?)(?:: ([\s\S]+?))?\. They are done with\.`,
+    (_, names, why) => ({
+      ...skipped(names),
+      sub: why,
+    }),
+  ),
+  form(`The person ended your task ${TITLE}:`, (_, title) => refused("Ended this run", title)),
+  form("The person wants (.+?) kept, so they stay", (_, names) => ({
+    ...{ tone: "back", icon: "back", title: `Kept ${names}` },
+  })),
+  form(`The person asks for your step ${NAME} again`, (_, name) => ({
+    ...{ tone: "go", icon: "run", title: "Asked again" },
+    sub: name,
+  })),
+  // No longer typed; older conversations hold it.
+  form(`The person did not approve your step ${NAME} yet`, (_, name) => ({
+    ...{ tone: "skip", icon: "skip", title: `Not now: ${name}` },
+  })),
+  form(`The person skipped the check ${NAME}`, (_, name) => skipped(name)),
+];
+
+function read(forms: readonly Form[], text: string): Said | undefined {
+  for (const [words, card] of forms) {
+    const found = words.exec(text);
+    if (found) return card(text.slice(found[0].length), ...found.slice(1));
+  }
+  return undefined;
+}
+
+export function parse(text: string): OfficeNoteCard | undefined {
+  // What a phone's user is told besides is no word of the person's.
+  const [words = ""] = text.split(REMOTE_HINT, 1);
+  const said =
+    read(GO_AHEAD, words) ?? (words.startsWith(OFFICE_MARK) ? read(FORMS, words.slice(OFFICE_MARK.length)) : undefined);
+  if (!said) return undefined;
+  const { sub, ...card } = said;
+  const about = sub?.trim();
+  return { ...card, told: text, ...(about && { sub: about }) };
+}
+
+/** What a message in an agent's conversation tells of the person's decision; undefined for any other message. */
+export function parseWorkflowMessage(text: string): OfficeNoteCard | undefined {
+  const card = parse(text);
+  const [, said] = /\sThey said: ([\s\S]*)$/.exec(text.split(REMOTE_HINT, 1)[0]!) ?? [];
+  const note = card && said?.trim();
+  return note ? { ...card, sub: card.sub ?? note, note } : card;
+}
+
+/** The office typed it, in its own name or the person's: it is no message of theirs. */
+export const isOffices = (text: string): boolean => text.startsWith(OFFICE_MARK) || read(GO_AHEAD, text) !== undefined;
