@@ -159,8 +159,10 @@ test("the agent asks to skip steps, all in one question", () => {
     why: "Nothing changed",
     approved: true,
   });
+  // What they skipped isn't waited for.
+  expect(engine.stepDone("ann", "notes")).toEqual({ done: "notes" });
   // What was done meanwhile stays done.
-  expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, commit passed, notes running, pr skipped");
+  expect(standing(engine.states(engine.byId(id)!))).toBe("build passed, commit passed, notes passed, pr skipped");
   expect(() => engine.answerSkip(id, true)).toThrow("Nothing waits to be skipped.");
 });
 

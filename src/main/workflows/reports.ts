@@ -40,21 +40,25 @@ export function createReports(core: Core): OwnStepReports {
   ) => append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, ...entry });
   const reopenRun = (run: Run) => append({ k: "reopen", t: deps.now(), run: run.id });
 
-  function nextAfter({ workflow }: Run, id: string): NextStep | undefined {
-    const next = workflow?.steps[workflow.steps.findIndex((step) => step.id === id) + 1];
+  /** What is through already, or was skipped, is passed over: nobody must wait for it. */
+  function nextAfter(run: Run, id: string, lane: readonly StepView[] = []): NextStep | undefined {
+    const steps = run.workflow?.steps ?? [];
+    const from = steps.findIndex((step) => step.id === id) + 1;
+    const views = [...lane, ...states(run).slice(lane.length)];
+    const next = steps.find((_, at) => at >= from && !isMet(views[at]!));
     return next && shape(next);
   }
-  const follows = (run: Run, id: string) => {
-    const next = nextAfter(run, id);
+  const follows = (run: Run, id: string, lane?: Lane) => {
+    const next = nextAfter(run, id, lane?.steps);
     return next ? { next } : {};
   };
 
-  function skip(run: Run, step: RunStep, why: string, item?: number): StepDoneResult {
+  function skip(run: Run, step: RunStep, why: string, lane?: Lane): StepDoneResult {
     if (!step.optional) throw new Refusal(`"${step.name}" is not optional: do it, or ask the person.`);
     const note = why.trim().slice(0, REASON_MAX);
     if (!note) throw new Refusal("Say why in a few words: a skipped step needs a reason.");
-    logStep(run, { step: step.id, state: "skipped", note, ...(item && { item }) });
-    return { done: step.id, skipped: true, ...follows(run, step.id) };
+    logStep(run, { step: step.id, state: "skipped", note, ...(lane && { item: lane.item }) });
+    return { done: step.id, skipped: true, ...follows(run, step.id, lane) };
   }
 
   /** A report for one piece of added work; without an id for what is under way there, or what has to wait. */
@@ -73,9 +77,9 @@ export function createReports(core: Core): OwnStepReports {
     const before = stepOn(steps.slice(0, steps.indexOf(view)));
     if (before) throw new Refusal(`"${before.name}" comes before ${named}: ${howToMeet(before, ".")}`);
     const step = stepOf(run.workflow, view.id)!;
-    if (o.skipped) return skip(run, step, o.why ?? "", item);
+    if (o.skipped) return skip(run, step, o.why ?? "", lane);
     logStep(run, { step: step.id, state: "done", item });
-    return { done: step.id, ...follows(run, step.id) };
+    return { done: step.id, ...follows(run, step.id, lane) };
   }
 
   /** The main line's step that a report is for, or the added work that takes it. */
