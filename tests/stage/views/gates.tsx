@@ -1,6 +1,7 @@
 // What the agents' tasks ask in their chats.
 import { fillChats } from "../../../src/renderer/chat/parts";
 import { workflows } from "../../../src/renderer/workflows/entry";
+import { RestartBanner } from "../../../src/renderer/workflows/RestartBanner";
 import { OFFICE_MARK } from "../../../src/shared/mail";
 import { type RunWorkflow, STANDARD, toRunWorkflow, type WorkflowStep } from "../../../src/shared/workflows/definition";
 import type { PlanReadback } from "../../../src/shared/workflows/events";
@@ -86,6 +87,12 @@ const scene = (runs: Run[], more?: Answers, play?: () => void, talk = TALK): Sce
     },
   };
 };
+/** Held by the tests: what an agent's task comes to while its chat is open, and how answers end. */
+export interface LiveGates {
+  tell(what: keyof typeof STATES): void;
+  refuse(sentence: string): void;
+}
+
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 
 const built = [submitted(), { k: "plan", state: "approved" } as const, step("build")];
@@ -115,6 +122,44 @@ const RECEIPTS = [
   texts.stepSkipped("Review", "Pull request"),
   texts.stepDeclined("Pull request"),
 ].reduce((talk, text) => talk.you(OFFICE_MARK + text), talker());
+
+const asked = step("try");
+const STATES = {
+  plan: [task(standard, [submitted(plan)])],
+  another: [task(standard, [submitted(plan), submitted(plan)])],
+  verdict: [task(verdict, [asked])],
+  skips: [task(verdict, [asked, { ...skip, steps: ["try"] }])],
+  kept: [task(verdict, [asked, { ...skip, steps: ["try"] }, { k: "skipans", state: "declined" }])],
+};
+
+const live = (): Scene => {
+  let now: keyof typeof STATES = "plan";
+  let refusal = "";
+  const answer = async () => {
+    if (refusal) throw new Error(refusal);
+  };
+  return {
+    ...scene([], {
+      "workflows:summary": () => ({ version: now, runs: STATES[now], open: 1, spend: {}, unapproved: [] }),
+      "workflows:decide": answer,
+      "workflows:approve-step": answer,
+      "workflows:skip-answer": answer,
+    }),
+    play(stage) {
+      workflows.start!();
+      const gates: LiveGates = {
+        tell(what) {
+          now = what;
+          stage.push("workflows");
+        },
+        refuse: (sentence) => {
+          refusal = sentence;
+        },
+      };
+      Object.assign(window, { gates });
+    },
+  };
+};
 
 export const scenes: Record<string, Scene> = {
   plan: scene([
@@ -164,6 +209,15 @@ export const scenes: Record<string, Scene> = {
       },
     ]),
   ]),
+  live: live(),
+  restart: {
+    answers: { "workflows:stale": () => ["ann", "bob"].map((name) => ({ id: name, name })) },
+    view: () => (
+      <div style={{ width: 480, padding: 12 }}>
+        <RestartBanner folder={FOLDER} />
+      </div>
+    ),
+  },
   receipts: scene([], {}, () => press(".receipt summary"), RECEIPTS),
   several: scene([
     task(standard, [submitted(plan)]),

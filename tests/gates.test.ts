@@ -1,0 +1,81 @@
+// The cards that ask what an agent's task waits for, in a real browser over a made-up main process.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import type { LiveGates } from "./stage/views/gates";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+type Live = { gates: LiveGates };
+const tell = (what: Parameters<LiveGates["tell"]>[0]) =>
+  page.evaluate((what) => (window as unknown as Live).gates.tell(what), what);
+const refuse = (sentence: string) =>
+  page.evaluate((sentence) => (window as unknown as Live).gates.refuse(sentence), sentence);
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const asked = (channel: string) => askedOf(page, channel);
+/** Longer than a card needs to be read. */
+const read = () => page.waitForTimeout(700);
+
+test("a plan is approved once every question has its answer, and a refusal loses none of them", async () => {
+  page = await stage.open("gates/live");
+  await button("Approve plan").waitFor();
+  await read();
+  await page.getByRole("radio", { name: "After tax" }).click();
+  await page.getByRole("radio", { name: "Only one" }).click();
+  await page.getByRole("textbox", { name: "How long is the rest kept?" }).fill("  ");
+  await page.getByRole("radio", { name: "With an account" }).click();
+  expect(await button("Approve plan").isDisabled()).toBe(true);
+  expect(await page.getByText("1 open question block approval").count()).toBe(1);
+  await page.getByRole("textbox", { name: "How long is the rest kept?" }).fill("Three years");
+
+  // Another plan comes under the hand: what was on its way to the first one answers nothing.
+  await tell("another");
+  await page.waitForTimeout(100);
+  await button("Approve plan").click();
+  expect(await asked("workflows:decide")).toEqual([]);
+
+  await read();
+  await refuse("No plan is waiting.");
+  await button("Approve plan").click();
+  await page.getByRole("alert").getByText("No plan is waiting.").waitFor();
+  await read();
+  await refuse("");
+  await button("Request changes").click();
+  await page.keyboard.type("Mind the rest.");
+  await button("Cancel").click();
+  await read();
+  await button("Approve plan").click();
+  const answers = ["After tax", "Only one", "Three years", "With an account"];
+  const [, [run, state, said]] = (await asked("workflows:decide")) as [unknown, [string, string, object]];
+  expect([run, state]).toEqual(["r", "approved"]);
+  expect(said).toMatchObject({
+    note: "Mind the rest.",
+    answers: answers.map((answer) => ({ answer })),
+    submittedAt: 3,
+  });
+});
+
+test("what was written on a card outlasts another that pushes itself in front", async () => {
+  page = await stage.open("gates/live");
+  await tell("verdict");
+  await button("Something is off").waitFor();
+  await read();
+  await button("Something is off").click();
+  expect(await button("Something is off").isDisabled()).toBe(true);
+  await page.keyboard.type("The second card is charged twice.");
+  await tell("skips");
+  await button("Keep it").waitFor();
+  expect((await button("It works").count()) + (await button("Something is off").count())).toBe(0);
+  await tell("kept");
+  await button("Something is off").waitFor();
+  await read();
+  await button("Something is off").click();
+  expect(await asked("workflows:approve-step")).toEqual([["r", "try", "changes", "The second card is charged twice."]]);
+});
