@@ -351,6 +351,19 @@ test("a double click asks once, and its second half is no answer", async () => {
   expect(await asked("code:merge")).toHaveLength(1);
 });
 
+test("a branch is pushed and proposed from the menu beside the merge", async () => {
+  page = await stage.open("code/branch");
+  await button("More ways to finish").click();
+  // The first row has the keyboard.
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  const question = page.getByRole("alertdialog");
+  await question.getByText("Push qm/ann to origin and open a pull request against main?").waitFor();
+  await question.getByRole("button", { name: "Push" }).click();
+  await page.getByText("Pull request: https://github.com/example/shop/pull/7").waitFor();
+  expect([await asked("code:pr"), await asked("code:merge")]).toEqual([[[]], []]);
+});
+
 test("the list's edge stays where a quick drag lets it go", async () => {
   page = await stage.open("code/files");
   const edge = page.getByRole("separator", { name: "Resize the list" });

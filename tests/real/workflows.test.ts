@@ -1,26 +1,87 @@
-// A task's way through the window, with the real agent program: its plan, a refused push, and its end.
-import { mkdirSync } from "node:fs";
+// A task's whole way with the real agent program and a real remote: what is held, what the person decides, what is pushed.
+import { appendFileSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { gitIn, newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import type { ChatSnapshot } from "../../src/shared/chat";
+import { latestRound, type Run } from "../../src/shared/workflows/run";
+import { codeOf } from "../../src/shared/workflows/typedReply";
+import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "../support/app";
 import { type Model, startModel } from "../support/model";
 import { claudeHome, installClaude } from "./program";
 
-let app: RunningApp;
-let model: Model;
 let home: string;
-let project: string;
+let model: Model;
+let app: RunningApp;
+let env: Record<string, string>;
+let origin: string;
+let id: string;
+let cwd: string;
+
+const SOON = { timeout: 60_000 };
+const office = (tool: string, args: object = {}) => `call mcp__quillmoor__${tool} ${JSON.stringify(args)}`;
+const shell = (command: string) => `call Bash ${JSON.stringify({ command, description: "Work" })}`;
+const write = (path: string, content: string) =>
+  `call Write ${JSON.stringify({ file_path: join(cwd, path), content })}`;
+const plan = (goal: string) =>
+  write(
+    ".quillmoor/plan.md",
+    `## Goal\n${goal}\n## Assumptions\nnone\n## Out of scope\nnone\n## Open questions\nnone\n`,
+  );
+
+const atRest = () => expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity), SOON).toBe("idle");
+const run = async (): Promise<Run> => (await app.ask((qm) => qm.workflows.summary()))!.runs.at(-1)!;
+/** All that the agent's tools answered since the last look. */
+let read = 0;
+const answers = () => {
+  const said = model.requests.slice(read).map(({ results }) => results);
+  read = model.requests.length;
+  return said.join("\n");
+};
+
+let scripts = 0;
+/** Has the agent do that, one step after the other, as soon as `say` has told it; gives what its tools answered. */
+async function does(steps: string[], say: (script: string) => Promise<unknown> = tell): Promise<string> {
+  scripts += 1;
+  const last = `That was script ${scripts}.`;
+  await say([...steps, `say ${last}`].join("\nthen\n"));
+  const isSaid = ({ items }: ChatSnapshot) => items.some((item) => item.kind === "assistant" && item.text === last);
+  await expect.poll(async () => isSaid(await app.ask((qm, id) => qm.chatGet(id), id)), SOON).toBe(true);
+  await atRest();
+  return answers();
+}
+const tell = (text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+/** The agent reads the note of the person's decision on its plan, and does what stands there. */
+const decides = (state: "approved" | "changes", steps: string[]) =>
+  does(steps, async (script) => {
+    const note = `so:\n${script}`;
+    await app.ask((qm, run, state, note) => qm.workflows.decide(run, state, { note }), (await run()).id, state, note);
+  });
+const isAsked = async (prompt: RegExp | string) => {
+  await expect.poll(() => model.requests.at(-1)!.prompt, SOON).toMatch(prompt);
+  await atRest();
+};
 
 beforeAll(async () => {
   home = freshHome();
-  project = join(home, "shop");
-  mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
   model = await startModel();
-  const env = claudeHome(join(home, "person"), model.url, [project]);
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+  const project = newRepo(join(home, "shop"));
+  project.commit("first", { "door.ts": "1\n" });
+  origin = join(home, "origin.git");
+  gitIn(home, "clone", "-q", "--bare", project.dir, origin);
+  project.git("remote", "add", "origin", origin);
+  const allow = ["Bash", "Write", "Edit"];
+  env = {
+    ...claudeHome(join(home, "person"), model.url, [project.dir], { permissions: { allow } }),
+    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
+  };
+  app = await startApp(home, env);
+  await app.ask((qm) => qm.setPrefs({ workflows: { enabled: true } } as never));
+  const agent = await app.ask(
+    (qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "fox"),
+    project.dir,
+  );
+  ({ id, cwd } = agent);
 });
 afterAll(async () => {
   await app?.quit();
@@ -29,59 +90,111 @@ afterAll(async () => {
   removeTempFolders();
 });
 
-const LONG = { timeout: 60_000 };
-const call = (tool: string, input: object = {}) => `call mcp__quillmoor__${tool} ${JSON.stringify(input)}`;
-const PLAN = `## Goal
-A gift card pays for an order.
-## Assumptions
-- [guessed] In full only.
-## Out of scope
-none
-## Open questions
-- Before or after tax?
-  - Before tax
-  - After tax
-`;
+test("a task goes through Standard, and nothing leaves before the person lets it", async () => {
+  const begun = await does([
+    office("task_begin", { title: "Mend the door" }),
+    write("door.ts", "2\n"),
+    shell("echo 2 > door.ts; git commit -qam Early; git checkout -q door.ts"),
+  ]);
+  expect(begun).toMatch(/Task begun: Mend the door\n\nWorkflow: Standard\./);
+  // From its start, and with the message.
+  const { body } = model.requests[0]!;
+  expect(body).toContain("This office records tasks. When you start a task");
+  expect(body).toContain("Before acting: if this request changes code or takes several steps");
+  expect(begun.match(/Not yet: this office wants your plan approved first/g)).toHaveLength(2);
+  expect(await does([plan("Mend the door."), office("plan_submit")])).toContain("Plan handed in");
+  await decides("changes", [plan("Mend the whole door."), office("plan_submit")]);
+  const push = shell("git push -q origin HEAD");
+  const built = await decides("approved", [
+    write("door.ts", "3\n"),
+    shell("git commit -qam 'Mend the door'"),
+    office("step_done"),
+    office("step_done"),
+    push,
+  ]);
+  expect(built).toContain('Step "review" reported done. Next step: "Pull request"');
+  // Behind what a failed command printed the program says something of its own.
+  expect(model.requests.at(-1)!.body).toContain(
+    "Quillmoor: this push is held. Not yet: 'Pull request' has not been approved.",
+  );
+  expect([gitIn(origin, "branch").trim(), (await run()).status]).toEqual(["* main", "open"]);
+  expect(await app.ask((qm) => qm.landingHolds())).toHaveLength(1);
 
-test("a plan is answered in the chat, a push is refused, and the task ends", async () => {
-  const { page } = app;
-  await page.reload();
-  const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await button("Settings").click(LONG);
-  await page.getByRole("switch", { name: "Workflows" }).click();
-  await expect.poll(() => app.ask(async (qm) => (await qm.getPrefs()).workflows.enabled), LONG).toBe(true);
-  await button("Close").click();
+  await app.ask((qm, run) => qm.workflows.approveStep(run, "pr", "approved"), (await run()).id);
+  await isAsked(/^The person approved the push of qm\/fox/);
+  await does([push]);
+  expect(gitIn(origin, "log", "--format=%s", "qm/fox")).toBe("Mend the door\nfirst\n");
+  expect(await run()).toMatchObject({
+    status: "done",
+    landed: { how: "checked" },
+    rounds: [{ plan: { sentBack: 1 } }],
+  });
+});
 
-  const { id, cwd } = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
-  await page.reload();
-  await page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
-  const say = (...steps: string[]) =>
-    app.ask((qm, id, text) => qm.chatSend(id, text), id, [...steps, "say RESULT"].join("\nthen\n"));
-  const card = async (name: string) => {
-    const shown = page.getByRole("region", { name, exact: true });
-    await shown.waitFor(LONG);
-    // Nothing is answered before it can have been read.
-    await page.waitForTimeout(800);
-    return shown;
-  };
-  const receipt = (words: string) => page.locator(".receipt", { hasText: words }).waitFor(LONG);
+test("an app that is killed finds the task where it was, and a message from a phone decides", async () => {
+  await does([office("task_begin", { title: "Paint the door" }), plan("Paint the door."), office("plan_submit")]);
+  const task = await run();
+  app.process.kill("SIGKILL");
+  await exitOf(app.process);
+  // From now on the person follows the agent from elsewhere.
+  const records = join(home, "agents.json");
+  const agents = JSON.parse(readFileSync(records, "utf8"));
+  agents[0].options.remote = true;
+  writeFileSync(records, JSON.stringify(agents));
+  app = await startApp(home, env);
+  expect(await run()).toEqual(task);
 
-  const file = { file_path: join(cwd, ".quillmoor/plan.md"), content: PLAN };
-  await say(call("task_begin", { title: "Gift cards" }), `call Write ${JSON.stringify(file)}`, call("plan_submit"));
-  const plan = await card("Plan from ann");
-  expect(await plan.getByRole("button", { name: "Approve plan" }).isDisabled()).toBe(true);
-  await plan.getByRole("radio", { name: "After tax" }).click();
-  await plan.getByRole("button", { name: "Approve plan" }).click();
-  await plan.waitFor({ state: "detached", ...LONG });
-  await receipt("Plan approved");
-  const told = () => model.requests.map(({ prompt }) => prompt).join("\n");
-  await expect.poll(told, LONG).toContain("Before or after tax? After tax");
+  const { submittedAt } = latestRound(task).plan!;
+  const typed = `approve ${codeOf(`plan:${task.id}:${submittedAt}`)}`;
+  await tell(typed);
+  await isAsked(typed);
+  expect(model.requests.at(-1)!.body).toContain(`The person replied \`${typed}\`. Your plan was approved.`);
+  expect(latestRound(await run()).plan?.state).toBe("approved");
+});
 
-  await say(call("step_done", { step: "build" }), call("step_done", { step: "review" }));
-  await (await card("Step from ann")).getByRole("button", { name: "Not now" }).click();
-  await receipt("Refused Pull request");
-  await (await card("Pull request was refused for ann")).getByRole("button", { name: "Stop here" }).click();
-  await receipt("Ended this run");
-  expect(await page.locator("[data-user-msg]", { hasText: "[Quillmoor]" }).count()).toBe(0);
-  expect(told()).not.toContain("The person ended your task");
-}, 240_000);
+test("work is added to an open task, and a step that the person refused is skipped", async () => {
+  const added = await does([
+    office("task_begin", { title: "Paint the window" }),
+    plan("Paint both."),
+    office("plan_submit"),
+  ]);
+  expect(added).toContain('This is item 2 of "Paint the door"');
+  const both = ["build", "review"].flatMap((step) => [{ step }, { step, item: 2 }]);
+  await decides(
+    "approved",
+    both.map((report) => office("step_done", report)),
+  );
+  const { id: task } = await run();
+  await app.ask((qm, run) => qm.workflows.declineStep(run, "pr"), task);
+  await app.ask((qm, run) => qm.workflows.refusedAnswer(run, "pr", "skip"), task);
+  await expect.poll(async () => (await run()).status, SOON).toBe("done");
+});
+
+test("a task of an older workflow has its checks run by the app, and its branch reviewed", async () => {
+  const at = { t: Date.now(), run: "older" };
+  const steps = [
+    { id: "build", kind: "work", name: "Build" },
+    { id: "test", kind: "check", name: "Tests", run: "test -f tested.txt || (pwd; exit 4)", gate: "pass" },
+    { id: "audit", kind: "audit", name: "Review" },
+    { id: "merge", kind: "merge", name: "Land" },
+  ];
+  const workflow = { id: "older", name: "Older", scope: "project", hash: "0123456789abcdef", steps };
+  const readback = { goal: "Test the door.", assumptions: [], outOfScope: [], questions: [] };
+  const events = [
+    { k: "begin", ...at, agent: id, name: "fox", project: join(home, "shop"), title: "Test the door", workflow },
+    { k: "plan", ...at, round: 1, state: "submitted", path: "plan.md", readback },
+    { k: "plan", ...at, round: 1, state: "approved" },
+  ];
+  appendFileSync(join(home, "runs.jsonl"), events.map((event) => `${JSON.stringify(event)}\n`).join(""));
+
+  await does([office("step_done")]);
+  await isAsked(/The check "Tests" waits for the person to approve its commands/);
+  const { commands, hash } = await app.ask((qm) => qm.workflows.checkApproval("older"));
+  expect(commands).toEqual([steps[1]!.run]);
+  await app.ask((qm, hash) => qm.workflows.approveChecks("older", hash), hash);
+  await isAsked(/The check "Tests" failed \(try 1 of 3\): .* exited with 4\. What it printed last:\n\/.*\/fox\n/);
+  await does([shell("touch tested.txt && git add tested.txt && git commit -qm Test"), office("step_done")]);
+  const reviewed = { state: "failed", reason: "The reply was not a list of findings." };
+  await expect.poll(async () => (await run()).audit, SOON).toMatchObject(reviewed);
+  expect(latestRound(await run()).checks.map(({ ok }) => ok)).toEqual([false, true]);
+});

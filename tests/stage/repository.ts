@@ -215,6 +215,7 @@ export function codeAnswers(repo: Repository): Answers {
     },
     "code:commit-staged": commit,
     "code:merge": () => repo.changes.base,
+    "code:pr": () => "https://github.com/example/shop/pull/7",
     "code:log": (_id, { limit = 50, skip = 0, search = "" } = {}) => {
       const found = repo.log.filter((one) => one.subject.toLowerCase().includes(search.toLowerCase()));
       return {

@@ -107,6 +107,7 @@ export const scenes: Record<string, Scene> = {
     },
     steps: ["Merge into main"],
   }),
+  finish: code({ steps: ["More ways to finish"] }),
   many: code({
     change(repo) {
       repo.changes.files = Array.from({ length: 650 }, (_, i) => ({

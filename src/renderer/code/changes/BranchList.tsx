@@ -5,6 +5,8 @@ import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
 import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
+import { OutlineIcon } from "../../ui/Icons";
+import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
 import type { Run } from "../useErrors";
@@ -197,7 +199,7 @@ export function BranchList(props: BranchListProps) {
   );
 }
 
-/** Committing everything, and merging the branch. */
+/** Committing everything, and the ways in which the branch comes to its base. */
 function Finish({ agentId, changes, act, run }: BranchListProps) {
   const ask = useContext(AskContext);
   const base = changes?.base ?? "base";
@@ -218,12 +220,49 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
       await act("Merged into", () => qm.code.merge(agentId));
   };
 
+  const openPr = async () => {
+    if (!changes) return;
+    const title = `Push ${changes.branch} to origin and open a pull request against ${base}?`;
+    if (await ask({ title, confirm: "Push" })) await act("Pull request", () => qm.code.pr(agentId));
+  };
+  const ways = [
+    { label: `Merge into ${base}`, how: "in your checkout, keeping each commit", go: merge },
+    { label: "Push & open PR", how: `against ${base}`, go: openPr },
+  ];
+
   return (
     <div className="finish">
       <CommitBox label="Commit all" onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))} />
-      <button type="button" className="btn merge" onClick={() => void merge()}>
-        <span className="cut">Merge into {base}</span>
-      </button>
+      <div className="ways">
+        <button type="button" className="btn merge" onClick={() => void merge()}>
+          <span className="cut">Merge into {base}</span>
+        </button>
+        <DropMenu
+          label="More ways to finish"
+          button={<OutlineIcon name="chevron" size={12} />}
+          className="btn more"
+          place="end above"
+        >
+          {(close) =>
+            changes &&
+            ways.map(({ label, how, go }) => (
+              <button
+                key={how}
+                type="button"
+                role="menuitem"
+                className="menu-item way"
+                onClick={() => {
+                  close();
+                  void go();
+                }}
+              >
+                {label}
+                <small>{how}</small>
+              </button>
+            ))
+          }
+        </DropMenu>
+      </div>
     </div>
   );
 }

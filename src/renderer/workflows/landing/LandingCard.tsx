@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { useReadFirst } from "../../prompts/useReadFirst";
+import "./landing.css";
+
+interface LandingCardProps {
+  label: string;
+  tag: string;
+  tone?: "bad" | "ok";
+  title: string;
+  /** Changes with what the card asks: its answers wait until that is read. */
+  shown: string;
+  /** One line that only tells. */
+  quiet?: boolean;
+  busy?: boolean;
+  answers?: ReactNode;
+  children?: ReactNode;
+}
+
+/** The frame of what an agent's branch still needs, at the end of its conversation. */
+export function LandingCard({ label, tag, tone, title, shown, quiet, busy, answers, children }: LandingCardProps) {
+  const guard = useReadFirst(shown);
+  return (
+    <section
+      className={`landing-card ${quiet ? "quiet" : ""}`}
+      role={quiet ? "note" : "region"}
+      aria-label={label}
+      aria-busy={busy}
+      {...guard}
+    >
+      <header>
+        <span className={`pill ${tone ?? ""}`}>{tag}</span>
+        <strong>{title}</strong>
+      </header>
+      {children}
+      {answers && <div className="answers">{answers}</div>}
+    </section>
+  );
+}
