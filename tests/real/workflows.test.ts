@@ -97,6 +97,10 @@ test("a task goes through Standard, and nothing leaves before the person lets it
     shell("echo 2 > door.ts; git commit -qam Early; git checkout -q door.ts"),
   ]);
   expect(begun).toMatch(/Task begun: Mend the door\n\nWorkflow: Standard\./);
+  // From its start, and with the message.
+  const { body } = model.requests[0]!;
+  expect(body).toContain("This office records tasks. When you start a task");
+  expect(body).toContain("Before acting: if this request changes code or takes several steps");
   expect(begun.match(/Not yet: this office wants your plan approved first/g)).toHaveLength(2);
   expect(await does([plan("Mend the door."), office("plan_submit")])).toContain("Plan handed in");
   await decides("changes", [plan("Mend the whole door."), office("plan_submit")]);

@@ -21,8 +21,8 @@ export function createApprovals(file: string) {
   return {
     has: (hash: string | undefined): boolean => hash !== undefined && approved.has(hash),
     approve(hash: string, approval: Approval): void {
+      writeJson(file, { approved: { ...Object.fromEntries(approved), [hash]: approval } });
       approved.set(hash, approval);
-      writeJson(file, { approved: Object.fromEntries(approved) });
     },
     /** What was approved last for another version of that workflow. */
     previous(id: string, hash: string): (Approval & { hash: string }) | undefined {

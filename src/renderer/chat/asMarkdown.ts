@@ -1,4 +1,5 @@
 import { counted } from "../../shared/words";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { ChatRow, ToolRun } from "./row";
 
 function callText({ name, input }: ToolRun): string {
@@ -12,7 +13,7 @@ function callText({ name, input }: ToolRun): string {
 function block(row: ChatRow, agentName: string): string | undefined {
   switch (row.kind) {
     case "user":
-      return `**You:** ${row.text}`;
+      return isOffices(row.text) ? row.text : `**You:** ${row.text}`;
     case "assistant":
       return `**${agentName}:** ${row.text}`;
     case "shell": {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { IconButton } from "../../ui/Icons";
 import { late } from "../../ui/late";
-import { useDraft, useFold } from "./drafts";
+import { commentOn, useDraft, useFold } from "./drafts";
 import { NoteField } from "./NoteField";
 
 export const Markdown = late(() => import("../../text/markdown/Markdown").then((text) => text.Markdown));
@@ -59,7 +59,7 @@ export interface GateCardProps {
 export function GateCard(props: GateCardProps) {
   const { id, about, label, tag, warning, title, gist, answers, children, note, error, commentable } = props;
   const [folded, fold] = useFold(id);
-  const [{ comment, commenting }, change] = useDraft(`${id} comment`, about);
+  const [{ comment, commenting }, change] = useDraft(commentOn(id), about);
   const words = comment.trim();
   const isLine = folded && !note && !words;
   const buttons = <div className="answers">{answers(words || undefined)}</div>;

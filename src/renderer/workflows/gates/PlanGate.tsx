@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { counted } from "../../../shared/words";
 import { checkText } from "../../../shared/workflows/cost";
 import type { PlanQuestion } from "../../../shared/workflows/events";
@@ -54,8 +54,10 @@ function Answer({ question: { text, options }, value, onAnswer }: AnswerProps) {
 export function PlanGate({ id, agentName, run, round }: { id: string; agentName: string; run: Run; round: Round }) {
   const plan = round.plan!;
   const { readback, submittedAt } = plan;
-  const [folded, fold] = useFold(`${run.id}:${submittedAt}`);
-  const [draft, change] = useDraft(id, `${round.n} ${plan.sentBack ?? 0}`);
+  // A plan that is handed in again while it waits leaves the card as it is; after a decision it comes on a new one.
+  const [foldKey] = useState(`${run.id}:${submittedAt}`);
+  const [folded, fold] = useFold(foldKey);
+  const [draft, change] = useDraft(id, `${round.n} ${plan.sentBack ?? 0} ${plan.waitedMs ?? 0}`);
   const { note, noting, asking, answers } = draft;
   const { busy, error, send } = useAnswer(id);
 

@@ -28,8 +28,14 @@ export function useDraft(card: string, about: string): [Draft, (change: Partial<
   return [draft, (change) => set({ ...draft, ...change })];
 }
 
-/** It was sent. */
-export const forgetDraft = (card: string): void => void sheets.delete(card);
+/** It was sent, with the comment. */
+export function forgetDraft(card: string): void {
+  sheets.delete(card);
+  sheets.delete(commentOn(card));
+}
+
+/** The frame keeps the comment, whatever else its card has to be written on. */
+export const commentOn = (card: string): string => `${card} comment`;
 
 const useFolds = create<Readonly<Record<string, boolean>>>(() => ({}));
 

@@ -1,0 +1,87 @@
+// A task's way through the window, with the real agent program: its plan, a refused push, and its end.
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let app: RunningApp;
+let model: Model;
+let home: string;
+let project: string;
+
+beforeAll(async () => {
+  home = freshHome();
+  project = join(home, "shop");
+  mkdirSync(project);
+  newRepo(project).commit("first", { "a.txt": "a" });
+  model = await startModel();
+  const env = claudeHome(join(home, "person"), model.url, [project]);
+  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+const LONG = { timeout: 60_000 };
+const call = (tool: string, input: object = {}) => `call mcp__quillmoor__${tool} ${JSON.stringify(input)}`;
+const PLAN = `## Goal
+A gift card pays for an order.
+## Assumptions
+- [guessed] In full only.
+## Out of scope
+none
+## Open questions
+- Before or after tax?
+  - Before tax
+  - After tax
+`;
+
+test("a plan is answered in the chat, a push is refused, and the task ends", async () => {
+  const { page } = app;
+  await page.reload();
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  await button("Settings").click(LONG);
+  await page.getByRole("switch", { name: "Workflows" }).click();
+  await expect.poll(() => app.ask(async (qm) => (await qm.getPrefs()).workflows.enabled), LONG).toBe(true);
+  await button("Close").click();
+
+  const { id, cwd } = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
+  await page.reload();
+  await page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
+  const say = (...steps: string[]) =>
+    app.ask((qm, id, text) => qm.chatSend(id, text), id, [...steps, "say RESULT"].join("\nthen\n"));
+  const card = async (name: string) => {
+    const shown = page.getByRole("region", { name, exact: true });
+    await shown.waitFor(LONG);
+    // Nothing is answered before it can have been read.
+    await page.waitForTimeout(800);
+    return shown;
+  };
+  const receipt = (words: string) => page.locator(".receipt", { hasText: words }).waitFor(LONG);
+
+  const file = { file_path: join(cwd, ".quillmoor/plan.md"), content: PLAN };
+  await say(call("task_begin", { title: "Gift cards" }), `call Write ${JSON.stringify(file)}`, call("plan_submit"));
+  const plan = await card("Plan from ann");
+  expect(await plan.getByRole("button", { name: "Approve plan" }).isDisabled()).toBe(true);
+  await plan.getByRole("radio", { name: "After tax" }).click();
+  await plan.getByRole("button", { name: "Approve plan" }).click();
+  await plan.waitFor({ state: "detached", ...LONG });
+  await receipt("Plan approved");
+  const told = () => model.requests.map(({ prompt }) => prompt).join("\n");
+  await expect.poll(told, LONG).toContain("Before or after tax? After tax");
+
+  await say(call("step_done", { step: "build" }), call("step_done", { step: "review" }));
+  await (await card("Step from ann")).getByRole("button", { name: "Not now" }).click();
+  await receipt("Refused Pull request");
+  await (await card("Pull request was refused for ann")).getByRole("button", { name: "Stop here" }).click();
+  await receipt("Ended this run");
+  expect(await page.locator("[data-user-msg]", { hasText: "[Quillmoor]" }).count()).toBe(0);
+  expect(told()).not.toContain("The person ended your task");
+}, 240_000);
