@@ -1,5 +1,6 @@
 import { symlinkSync, utimesSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { afterEach, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
@@ -48,4 +49,23 @@ test("finds what was committed, left lying and written where git doesn't look, b
   expect(commits).toEqual([{ sha: expect.any(String), subject: "Start" }]);
   expect(files).toEqual([".gitignore", "new.ts", "old.ts", "left.ts", "made.log"]);
   expect(await workSince("owl", since)).toEqual({ commits: [], files: [] });
+});
+
+test("what lay there uncommitted before isn't new work", async () => {
+  const repo = newRepo();
+  repo.commit("Start", { "moved.ts": "1" });
+  repo.write("before.ts", "1");
+  // The system's clock for files runs in steps.
+  await sleep(50);
+  const since = Date.now();
+  await sleep(50);
+  repo.git("mv", "moved.ts", "there.ts");
+  const workSince = createWorkSince({
+    byId: () => ({ cwd: repo.dir }) as AgentRecord,
+    itemsOf: () => [],
+    on: createServices().on,
+  });
+  const { files } = await workSince("fox", since);
+  expect(files).toContain("there.ts");
+  expect(files).not.toContain("before.ts");
 });

@@ -1,5 +1,5 @@
 // What an agent did since a time: for whoever has to know whether there is work, and which.
-import { stat } from "node:fs/promises";
+import { lstat, stat } from "node:fs/promises";
 import { join, relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
@@ -47,10 +47,10 @@ export function createWorkSince({ byId, itemsOf, on }: WorkDeps): WorkSince {
     const edited = filesBelow([...editsIn(itemsOf(agentId)), ...(edits.get(agentId) ?? [])], cwd, since);
     const [{ commits, files }, uncommitted, written] = await Promise.all([
       commitsSince(cwd, since),
-      uncommittedFiles(cwd),
-      Promise.all(edited.map(async (file) => ((await isWritten(join(cwd, file), since)) ? file : []))),
+      uncommittedFiles(cwd).then((files) => those(files, (file) => isTouched(join(cwd, file), since))),
+      those(edited, (file) => isWritten(join(cwd, file), since)),
     ]);
-    return { commits, files: [...new Set([...files, ...uncommitted, ...written.flat()])] };
+    return { commits, files: [...new Set([...files, ...uncommitted, ...written])] };
   };
 }
 
@@ -72,6 +72,18 @@ export function filesBelow(edits: readonly Edit[], folder: string, since: number
   }
   return [...found];
 }
+
+async function those(files: readonly string[], fit: (file: string) => Promise<boolean>): Promise<string[]> {
+  const fits = await Promise.all(files.map(fit));
+  return files.filter((_, at) => fits[at]);
+}
+
+/** What lay there uncommitted before is none of that work. Of a file that is gone nobody knows since when. */
+const isTouched = (file: string, since: number): Promise<boolean> =>
+  lstat(file).then(
+    ({ ctimeMs }) => ctimeMs >= since,
+    () => true,
+  );
 
 /** An edit that was refused left the file as it was. */
 const isWritten = (file: string, since: number): Promise<boolean> =>

@@ -66,7 +66,8 @@ it("moves the branch's own commits, keeps the old branch, and puts it back", asy
   fox.write(".env", "KEY=1");
   fox.write(".quillmoor/plan.md", "plan");
   // A commit that the base has by now becomes empty, and is passed over.
-  const moved = await move(own);
+  const moved = await move(own, { env: { GIT_AUTHOR_NAME: "Fox", GIT_COMMITTER_NAME: "Fox" } });
+  expect(fox.git("log", "-1", "--format=%an, %cn")).toBe("Ada Lovelace, Fox\n");
   expect(moved).toMatchObject({ moved: 2, backup: `qm/backup/fox-${stamp(new Date())}`, head: head() });
   expect(subjects()).toEqual(["lock", "door", "shared", "rewritten start"]);
   expect(fox.git("status", "--porcelain").trim()).toBe("?? .quillmoor/");

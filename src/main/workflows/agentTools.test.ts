@@ -18,6 +18,7 @@ function tools() {
     skills: () => ({}),
     workSince: async () => ({ commits: [], files: [] }),
     followUp: { kickChecks: async () => {}, autoAudit: async () => {} },
+    attachCommits: async () => {},
     hint,
   });
   const { reopenStep, askSkip } = engine;

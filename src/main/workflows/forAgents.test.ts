@@ -29,6 +29,7 @@ function office(given: Parameters<typeof testEngine>[0] = {}) {
       kickChecks: async () => void followed.push("checks"),
       autoAudit: async () => void followed.push("audit"),
     },
+    attachCommits: async () => {},
     hint: () => "",
   });
   return { engine, agents, cwd, work, followed };

@@ -27,6 +27,8 @@ export interface ForAgentsDeps {
   skills(workflow: RunWorkflow, project: string): SkillStates;
   workSince: WorkSince;
   followUp: Pick<FollowUp, "kickChecks" | "autoAudit">;
+  /** Attaches the agent's new commits to its tasks. */
+  attachCommits(agentId: string): Promise<void>;
   /** How the person can answer from elsewhere; added to what waits for them. */
   hint(agentId: string): string;
 }
@@ -47,7 +49,7 @@ const NONE_APPLIES =
 export type ForAgents = ReturnType<typeof createForAgents>;
 
 export function createForAgents(deps: ForAgentsDeps) {
-  const { workflows, byId, itemsOf, skills, workSince, followUp, hint } = deps;
+  const { workflows, byId, itemsOf, skills, workSince, followUp, attachCommits, hint } = deps;
 
   function addedBrief({ title, items, workflow }: Run, agentId: string, planFirst: boolean): string {
     const steps = workflow ? laneStepIds(workflow).filter((id) => stepOf(workflow, id)?.kind !== "plan") : [];
@@ -99,6 +101,8 @@ export function createForAgents(deps: ForAgentsDeps) {
       o?: Parameters<Workflows["stepDone"]>[2],
     ): StepDoneResult & { hint: string } {
       const done = workflows.stepDone(agentId, step, o);
+      // The person may decide at once, and has to know what about.
+      void attachCommits(agentId);
       void (done.checking ? followUp.kickChecks(agentId) : followUp.autoAudit(agentId));
       return { ...done, hint: hint(agentId) };
     },

@@ -78,6 +78,10 @@ export function startWorkflows(app: Needs) {
     hint: (id) => gates.hint(id),
   });
   const { askForPr } = git;
+  const attachCommits = async (id: string) => {
+    const agent = byId(id);
+    if (agent) await git.attachCommits(agent);
+  };
   office.offer({ hook: git.hook });
   dispatch.handle(landingRequests({ workflows, held, push, nudge: git.nudge }));
   const changed = () => push("workflows");
@@ -102,10 +106,7 @@ export function startWorkflows(app: Needs) {
       tell,
       hint: gates.hint,
       approved: askForPr,
-      async attachCommits(id) {
-        const agent = byId(id);
-        if (agent) await git.attachCommits(agent);
-      },
+      attachCommits,
     }),
   );
   dispatch.handle(
@@ -131,6 +132,7 @@ export function startWorkflows(app: Needs) {
     skills,
     workSince,
     followUp,
+    attachCommits,
     hint: gates.hint,
   });
   const { reopenStep, askSkip } = workflows;

@@ -47,7 +47,11 @@ export function createLand(deps: LandDeps) {
       await mergeInto(repoPath, branch, base, { squash: options.squash, message: options.message, head });
       await landed.record(agent, head, "merge");
       if (!options.cleanup) return { base, removed: false };
-      return { base, removed: (await deps.remove(agentId, head)).ok };
+      const removed = await deps.remove(agentId, head).catch((error) => {
+        console.error("removing an agent whose work has landed:", error);
+        return { ok: false };
+      });
+      return { base, removed: removed.ok };
     },
 
     /** The Code tab merged that commit. A task that ends with a merge would wait for it for ever. */

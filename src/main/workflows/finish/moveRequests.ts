@@ -10,8 +10,8 @@ import { plainWords } from "../../git/sentences";
 
 export interface MoveRequestsDeps {
   byId(agentId: string): AgentRecord | undefined;
-  /** The agent is in the midst of a turn. */
-  isWorking(agentId: string): boolean;
+  /** Somebody is in the midst of a turn in the agent's folder. */
+  isWorking(agent: AgentRecord): boolean;
   /** Under whom a project's agents commit. */
   identityFor(folder: string): Promise<Record<string, string>>;
   attachCommits(agent: AgentRecord): Promise<void>;
@@ -28,16 +28,17 @@ export function moveRequests(deps: MoveRequestsDeps): Handlers {
   const { worktreeOf } = createLookup(deps.byId);
 
   const assertIdle =
-    ({ id, name }: AgentRecord, then = "") =>
+    (agent: AgentRecord, then = "") =>
     () => {
-      if (isWorking(id)) throw new MoveError({ kind: "working", message: `${name} is working${then}.` });
+      if (isWorking(agent)) throw new MoveError({ kind: "working", message: `${agent.name} is working${then}.` });
     };
 
   async function planFor(id: string): Promise<MovePlan> {
-    const { cwd, branch, base } = await worktreeOf(id);
+    const agent = await worktreeOf(id);
+    const { cwd, branch, base } = agent;
     const head = (await branchHead(cwd, branch)) ?? "";
     const [plan, count] = [await unrelatedPlan(cwd, branch, base), (await uncommittedIn(cwd)).length];
-    if (isWorking(id)) return { branch, base, head, ...plan, blocked: { kind: "working" } };
+    if (isWorking(agent)) return { branch, base, head, ...plan, blocked: { kind: "working" } };
     return { branch, base, head, ...plan, ...(count > 0 && { blocked: { kind: "uncommitted", count } }) };
   }
 

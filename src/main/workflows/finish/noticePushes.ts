@@ -18,10 +18,12 @@ export interface NoticePushesDeps {
 export function createNoticePushes({ workflows, agents, landed, askForPr }: NoticePushesDeps) {
   async function look(agent: AgentRecord & { branch: string }): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
-    await askForPr(id);
     const head = await branchHead(cwd, branch);
+    // Most agents are done, and cost no more than that.
+    if (!head || workflows.landedHead(id, head)) return;
+    await askForPr(id);
     const [run] = workflows.mine(id);
-    if (!head || !run || workflows.landedHead(id, head)) return;
+    if (!run) return;
     const base = agent.base || (await currentBase(repoPath));
     if ((await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0") return;
     const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];

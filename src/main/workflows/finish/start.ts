@@ -58,7 +58,8 @@ export function startFinish(app: Needs) {
       "code:pr": (_, id) => land.openPr(id),
       ...moveRequests({
         ...{ byId, attachCommits, push },
-        isWorking: (id) => WORKING.includes(agents.turnOf(id)?.activity),
+        isWorking: ({ cwd }) =>
+          records.all().some((other) => other.cwd === cwd && WORKING.includes(agents.turnOf(other.id)?.activity)),
         identityFor: identity.envFor,
         tell: agents.mailbox.fromOffice,
       }),

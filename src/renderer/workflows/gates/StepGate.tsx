@@ -1,5 +1,5 @@
 import { isSkippable, type RunStep } from "../../../shared/workflows/definition";
-import type { Run } from "../../../shared/workflows/run";
+import { latestRound, type Run } from "../../../shared/workflows/run";
 import { qm } from "../../ui/qm";
 import { useDraft } from "./drafts";
 import { GateCard, gistOf, Markdown } from "./GateCard";
@@ -56,6 +56,7 @@ export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
   const yes = (byPerson && step.confirm) || (toRun ? "Run" : "Approve");
   const no = (byPerson && step.reject) || "Send back";
   const words = note.trim();
+  const newest = latestRound(run).commits.at(-1)?.sha ?? "";
 
   return (
     <GateCard
@@ -93,7 +94,7 @@ export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
               type="button"
               className="btn primary"
               disabled={busy}
-              onClick={() => send(() => qm.workflows.approveStep(run.id, step.id, "approved", comment))}
+              onClick={() => send(() => qm.workflows.approveStep(run.id, step.id, "approved", comment, newest))}
             >
               {yes}
             </button>
