@@ -55,7 +55,6 @@ const deps: SubagentsDeps = {
     return child;
   },
   async launch({ id }) {
-    await Promise.resolve();
     turns.set(id, { since: now });
   },
   deliver: (_parent, child, text) => void told.set(child.id, text),
@@ -188,6 +187,14 @@ describe("a turn's end", () => {
     now += passed;
     expect(await service.wait("otto", [id])).toMatchObject(expected);
   });
+});
+
+test("one that is stopped while it is being made never begins", async () => {
+  const service = createSubagents(deps);
+  const spawn = service.spawn("otto", request());
+  service.stopAll("otto");
+  expect(await spawn).toMatchObject({ status: "stopped", report: "The subagent was stopped before it answered." });
+  expect([turns.has("sub1"), told.size, announced]).toEqual([false, 0, []]);
 });
 
 test("a stopped one stops with all that work for it, and stays stopped whatever its conversation says", async () => {
