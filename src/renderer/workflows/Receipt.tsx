@@ -44,18 +44,18 @@ export function Receipt({ row: { id, text, at, pending } }: { row: UserRow }) {
           <span className="line">
             <Tile tone={tone} icon={icon} />
             <b>{title}</b>
-            {sub && <span className="about cut">· {sub}</span>}
+            {sub && <span className="receipt-more cut">· {sub}</span>}
             {at !== undefined && <time>· {clockLabel(at)}</time>}
           </span>
           {next && (
             <span className="line">
               <Tile tone="go" icon="run" />
               <b>{next}</b>
-              <span className="about">· {nextWaits ? "starts when you press Run" : "starts now"}</span>
+              <span className="receipt-more">· {nextWaits ? "starts when you press Run" : "starts now"}</span>
             </span>
           )}
         </summary>
-        <div className="words">
+        <div className="receipt-told">
           <b>{local ? "Not told to the agent" : "Told to the agent"}</b>
           <p>{local ? "Nothing was left of the workflow, so the agent was not woken." : told}</p>
         </div>
