@@ -130,6 +130,8 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       const at = { repoPath: folder, name, rootDir };
       const worktree = await place(at);
       return settled(at, worktree, () => {
+        // It may have been removed meanwhile: nobody would know of its subagent.
+        if (parent && roster.byId(parent)?.leaving !== false) throw new Refusal("Unknown agent.");
         const provider = deps.providerOf({ provider: newcomer.provider });
         const { account, ...options } = newcomer.options;
         const record: AgentRecord = {

@@ -34,13 +34,13 @@ export function createRemove({ home, chats, services }: RemoveDeps, roster: Rost
   async function removeOne(id: string, mode: RemovalMode | undefined, merged: boolean | string): Promise<Removal> {
     const agent = roster.byId(id);
     if (!agent) return { ok: true };
-    // One that has to stay doesn't hold the others up.
+    // From here on it gets no new subagents. One that has to stay doesn't hold the others up.
+    agent.leaving = true;
     for (const { record } of roster.all()) {
       if (record.parent === id)
         await remove(record.id, mode, merged === true).catch((error) => console.error("remove:", error));
     }
 
-    agent.leaving = true;
     // What it still writes on its way out counts as work.
     await launcher.stop(agent);
     const { record } = agent;

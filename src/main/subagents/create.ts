@@ -4,7 +4,7 @@ import type { Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { SpawnRequest } from "../../shared/subagents";
 import type { Agents } from "../agents";
-import { cleanName } from "../agents/names";
+import { checkName } from "../agents/names";
 import { makesBranch, nameTaken, worktreeFor } from "../git/worktrees";
 import type { AgentProvider } from "../providers/provider";
 
@@ -27,7 +27,8 @@ export async function createSubagent(
   }
 
   const folder = parent.repoPath;
-  const name = cleanName(request.branch?.replace(/^qm\//, ""));
+  // A name of which nothing would be left is refused; who else has it is looked at when it is taken.
+  const name = request.branch ? checkName(request.branch.replace(/^qm\//, ""), []) : "";
   const ownBranch = request.worktree !== false && (await makesBranch({ repoPath: folder }));
   const { plan, full, edit } = program.autonomy;
   const isFree = agents.modeOf(parent.id) === programOf(parent.provider)?.autonomy.full;

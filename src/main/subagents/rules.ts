@@ -7,7 +7,7 @@ import { above } from "../agents/family";
 
 export const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */
-const SETTLE_MS = 500;
+export const SETTLE_MS = 500;
 /** A command in the background that takes longer may be a server. */
 const SERVER_MS = 600_000;
 

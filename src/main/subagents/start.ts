@@ -4,6 +4,7 @@ import type { Detection } from "../../shared/providers";
 import type { Agents } from "../agents";
 import { arrival } from "../agents/family";
 import { quietly, type Records } from "../agents/records";
+import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
 import type { Office } from "../office/start";
@@ -18,11 +19,13 @@ interface Needs extends Frame {
   agents: Agents;
   office: Office;
   records: Records;
+  services: Services;
   detect(provider: AgentProvider): Promise<Detection>;
 }
 
 /** Agents that other agents start, and what the windows see of them. */
-export function startSubagents({ agents, records, detect, office, prefs, push, quit, dispatch }: Needs): void {
+export function startSubagents(app: Needs): void {
+  const { agents, records, services, detect, office, prefs, push, quit, dispatch } = app;
   const subagents = createSubagents({
     agents: records.all,
     create: (parent, request) => createSubagent(parent, request, { agents, providers: providers(), detect }),
@@ -47,6 +50,9 @@ export function startSubagents({ agents, records, detect, office, prefs, push, q
     save: () => quietly(records.persist),
   });
   office.offer({ subagents });
+  services.on("turnEnded", (agent) => {
+    if (agent.parent) subagents.turnEnded(agent).catch((error) => console.error("subagents:", error));
+  });
   dispatch.handle(subagentRequests({ subagents, byId: records.byId, providerOf }));
 
   const clearOld = () => {

@@ -55,7 +55,6 @@ const deps: SubagentsDeps = {
     return child;
   },
   async launch({ id }) {
-    await Promise.resolve();
     turns.set(id, { since: now });
   },
   deliver: (_parent, child, text) => void told.set(child.id, text),
@@ -190,6 +189,14 @@ describe("a turn's end", () => {
   });
 });
 
+test("one that is stopped while it is being made never begins", async () => {
+  const service = createSubagents(deps);
+  const spawn = service.spawn("otto", request());
+  service.stopAll("otto");
+  expect(await spawn).toMatchObject({ status: "stopped", report: "The subagent was stopped before it answered." });
+  expect([turns.has("sub1"), told.size, announced]).toEqual([false, 0, []]);
+});
+
 test("a stopped one stops with all that work for it, and stays stopped whatever its conversation says", async () => {
   const service = createSubagents(deps);
   const { id } = await service.spawn("otto", request({ background: true }));
@@ -200,6 +207,25 @@ test("a stopped one stops with all that work for it, and stays stopped whatever 
   ends(id, "Half of it");
   const report = "The subagent was stopped before it answered.";
   expect(await service.wait("otto", [id])).toMatchObject({ status: "stopped", report });
+});
+
+test("who works for a subagent is listed, read and stopped from the agent at the top, too", async () => {
+  const service = createSubagents(deps);
+  const { id } = await service.spawn("otto", request({ background: true }));
+  const below = (await service.spawn(id, request({ background: true }))).id;
+  const other = (await service.spawn("otto", request({ background: true }))).id;
+  ends(below, "Found it");
+  const infos = await service.infos("otto");
+  expect(infos.map(({ agentId, toolUseId, spawns }) => [agentId, toolUseId, spawns])).toEqual([
+    [id, `spawn:${id}`, [`spawn:${below}`]],
+    [other, `spawn:${other}`, []],
+    [below, `spawn:${below}`, []],
+  ]);
+  expect(await service.conversation("otto", below)).toHaveLength(2);
+  expect(await service.conversation(other, below)).toEqual([]);
+  await expect(service.wait("otto", [below])).rejects.toThrow(`${below} is not your subagent.`);
+  expect(() => service.stop(other, below)).toThrow(`${below} is not your subagent.`);
+  expect(service.stop("otto", below)).toBe(`Stopped ${below}.`);
 });
 
 test("records go an hour after the end, but not under the feet of others", () => {

@@ -7,8 +7,9 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
+import { above } from "../agents/family";
 import { progressOf } from "./progress";
-import { checkSpawn, finalReport, isThrough } from "./rules";
+import { checkSpawn, finalReport, isThrough, SETTLE_MS } from "./rules";
 
 const POLL_MS = 1_500;
 /** Agent programs wait a minute for a tool; this leaves room for the answer. */
@@ -18,7 +19,7 @@ export interface SubagentsDeps {
   agents(): readonly AgentRecord[];
   /** Makes the subagent; its program doesn't run yet. */
   create(parent: AgentRecord, request: SpawnRequest): Promise<AgentRecord>;
-  /** Starts its program; one that can't be started leaves no subagent behind. */
+  /** Starts its program, which counts as running at once; one that can't be started leaves no subagent behind. */
   launch(child: AgentRecord): Promise<void>;
   /** Tells it something in the name of the agent that it works for. */
   deliver(parent: AgentRecord, child: AgentRecord, text: string): void;
@@ -47,19 +48,20 @@ export function createSubagents(deps: SubagentsDeps) {
   const here = new Set<string>();
   /** Whose end the agent that asked has been told. */
   const told = new Set<string>();
-  /** For whom one is being made: it counts before there is a record of it. */
-  const making: string[] = [];
-  const launching = new Set<AgentRecord>();
+  /** One that is being made counts, and can be stopped, before there is a record of it. */
+  const making = new Set<{ for: string; stopped: boolean }>();
 
   const byId = (id: string | undefined) => agents().find((agent) => agent.id === id);
   const childrenOf = (id: string) => agents().filter(({ parent }) => parent === id);
-  const works = (child: AgentRecord) => !child.taskEnd && (launching.has(child) || turnOf(child.id) !== undefined);
+  const isUnder = (id: string, topId: string) => above(agents(), id).some((agent) => agent.id === topId);
+  /** All that work for an agent, also by way of others: its own ones first. */
+  const familyOf = (id: string) => {
+    const under = agents().filter((agent) => agent.parent && isUnder(agent.id, id));
+    return [...under.filter(({ parent }) => parent === id), ...under.filter(({ parent }) => parent !== id)];
+  };
+  const works = (child: AgentRecord) => !child.taskEnd && turnOf(child.id) !== undefined;
 
-  function childOf(callerId: string, id: string): AgentRecord {
-    const child = byId(id);
-    if (!child || child.parent !== callerId) throw new Refusal(`${id} is not your subagent.`);
-    return child;
-  }
+  const notYours = (id: string | undefined) => new Refusal(`${id} is not your subagent.`);
 
   function end(child: AgentRecord, how: TaskEnd["how"], text = ""): TaskEnd {
     if (!child.taskEnd) {
@@ -70,9 +72,8 @@ export function createSubagents(deps: SubagentsDeps) {
   }
 
   /** How its task ended, kept once it is known: a later turn, or a restart, changes nothing. Nothing while it works. */
-  async function endOf(child: AgentRecord): Promise<TaskEnd | undefined> {
-    if (child.taskEnd || launching.has(child)) return child.taskEnd;
-    const turn = turnOf(child.id);
+  async function endOf(child: AgentRecord, turn = turnOf(child.id)): Promise<TaskEnd | undefined> {
+    if (child.taskEnd) return child.taskEnd;
     if (!turn) return end(child, "silent");
     if (!isThrough(turn, now())) return undefined;
     const report = finalReport(await deps.items(child));
@@ -103,28 +104,63 @@ export function createSubagents(deps: SubagentsDeps) {
     const done = await firstDone(ids);
     if (done) return resultOf(done);
     const still = ids.flatMap((id) => byId(id) ?? []).find(({ taskEnd }) => !taskEnd);
-    if (!still) throw new Refusal(`${ids[0]} is not your subagent.`);
+    if (!still) throw notYours(ids[0]);
     const note = `Still working. Call await_subagents with the id ${still.id} to keep waiting for it; do not start it again.`;
     return { ...resultOf(still), note };
   }
 
-  async function make(callerId: string, request: SpawnRequest) {
-    const running = childrenOf(callerId).filter(works).length + making.filter((id) => id === callerId).length;
+  async function make(callerId: string, request: SpawnRequest): Promise<AgentRecord> {
+    const mine = [...making].filter((one) => one.for === callerId);
+    const running = childrenOf(callerId).filter(works).length + mine.length;
     const refusal = checkSpawn(agents(), callerId, running, deps.limits());
     if (refusal) throw new Refusal(refusal);
     const parent = byId(callerId)!;
-    making.push(callerId);
-    const child = await deps.create(parent, request).finally(() => making.splice(making.indexOf(callerId), 1));
-    launching.add(child);
-    await deps.launch(child).finally(() => launching.delete(child));
-    return { parent, child };
+    const attempt = { for: callerId, stopped: false };
+    making.add(attempt);
+    const child = await deps.create(parent, request).finally(() => making.delete(attempt));
+    if (attempt.stopped) end(child, "stopped");
+    else await begin(parent, child);
+    return child;
+  }
+
+  async function begin(parent: AgentRecord, child: AgentRecord): Promise<void> {
+    here.add(child.id);
+    deps.announce("start", parent, child);
+    const launched = deps.launch(child);
+    // At once: whatever it were told before would be taken for its task.
+    if (turnOf(child.id)) deps.deliver(parent, child, subagentPrompt(parent.name, child.task ?? "", child.branch));
+    try {
+      await launched;
+    } catch (error) {
+      here.delete(child.id);
+      deps.announce("stop", parent, child);
+      throw error;
+    }
   }
 
   function stop(child: AgentRecord): void {
     end(child, "stopped");
     deps.stop(child.id);
     // Nobody is left who could use what they find.
-    for (const below of childrenOf(child.id)) stop(below);
+    stopAll(child.id);
+  }
+
+  function stopAll(parentId: string): void {
+    for (const attempt of making) if (attempt.for === parentId) attempt.stopped = true;
+    for (const child of childrenOf(parentId)) stop(child);
+  }
+
+  /** Notes who has ended, and ends the programs of those that have answered. */
+  async function tick(): Promise<void> {
+    await Promise.all(
+      agents().map(async (child) => {
+        if (!child.parent || !(await endOf(child)) || !here.delete(child.id)) return;
+        const parent = byId(child.parent);
+        if (parent) deps.announce("stop", parent, child);
+        if (turnOf(child.id)) deps.stop(child.id);
+      }),
+    );
+    for (const id of here) if (!byId(id)) here.delete(id);
   }
 
   async function infoOf(child: AgentRecord): Promise<SubagentInfo> {
@@ -143,9 +179,9 @@ export function createSubagents(deps: SubagentsDeps) {
       done,
       calls,
       result: taskEnd?.text ?? "",
-      depth: 1,
+      depth: above(agents(), id).length,
       background: false,
-      spawns: [],
+      spawns: childrenOf(id).map((below) => `spawn:${below.id}`),
       stopped: !done && !isAtWork,
       ...(model && { model }),
     };
@@ -153,54 +189,44 @@ export function createSubagents(deps: SubagentsDeps) {
 
   return {
     async spawn(callerId: string, request: SpawnRequest): Promise<SubagentResult> {
-      const { parent, child } = await make(callerId, request);
-      here.add(child.id);
-      deps.announce("start", parent, child);
-      // A program that has ended already can't be told anything.
-      if (turnOf(child.id)) deps.deliver(parent, child, subagentPrompt(parent.name, request.task, child.branch));
+      const child = await make(callerId, request);
       return request.background ? resultOf(child) : waitFor([child.id]);
     },
 
     async wait(callerId: string, ids: readonly string[]): Promise<SubagentResult> {
-      for (const id of ids) childOf(callerId, id);
+      for (const id of ids) if (byId(id)?.parent !== callerId) throw notYours(id);
       return waitFor(ids);
     },
 
+    /** The person may ask an agent to stop one that a subagent of it started. */
     stop(callerId: string, id: string): string {
-      const child = childOf(callerId, id);
+      if (!isUnder(id, callerId)) throw notYours(id);
+      const child = byId(id)!;
       stop(child);
-      told.add(id);
+      if (child.parent === callerId) told.add(id);
       return `Stopped ${child.name}.`;
     },
 
     /** Stops all that work for an agent, in the person's name. */
-    stopAll(parentId: string): void {
-      for (const child of childrenOf(parentId).filter(works)) stop(child);
-    },
+    stopAll,
+    tick,
 
-    /** Notes who has ended, and ends the programs of those that have answered. */
-    async tick(): Promise<void> {
-      await Promise.all(
-        agents().map(async (child) => {
-          if (!child.parent || !(await endOf(child)) || !here.delete(child.id)) return;
-          const parent = byId(child.parent);
-          if (parent) deps.announce("stop", parent, child);
-          if (turnOf(child.id)) deps.stop(child.id);
-        }),
-      );
-      for (const id of here) if (!byId(id)) here.delete(id);
+    /** What it said last is its answer, whatever mail waits for it and starts the next turn. */
+    async turnEnded(child: AgentRecord): Promise<void> {
+      const turn = turnOf(child.id);
+      await sleep(SETTLE_MS + 10);
+      if (turn && (await endOf(child, turn))) await tick();
     },
 
     async infos(parentId: string): Promise<SubagentInfo[]> {
       const infos: SubagentInfo[] = [];
       // One after the other: all their conversations at once would hold everything else up.
-      for (const child of childrenOf(parentId)) infos.push(await infoOf(child));
+      for (const child of familyOf(parentId)) infos.push(await infoOf(child));
       return infos;
     },
 
     async conversation(parentId: string, id: string): Promise<ChatItem[]> {
-      const child = byId(id);
-      return child?.parent === parentId ? deps.items(child) : [];
+      return isUnder(id, parentId) ? deps.items(byId(id)!) : [];
     },
   };
 }

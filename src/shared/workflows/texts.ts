@@ -1,4 +1,5 @@
-// What the office types into an agent when the person acts on its steps.
+// What the office types into an agent when the person acts on its steps. The chat reads these sentences back
+// (`workflowMessage.ts`): both change together.
 import { listed } from "../words";
 import type { StepKind } from "./definition";
 import type { PlanAnswer } from "./events";

@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { Records } from "../../src/main/agents/records";
+import type { OwnServices } from "../../src/main/agents/services";
+import type { SubagentService } from "../../src/main/office/options";
+import { startSubagents } from "../../src/main/subagents/start";
+import type { AgentRecord } from "../../src/shared/agents";
+import { DEFAULT_PREFS } from "../../src/shared/preferences";
+import { type Office, openOffice } from "../support/office";
+
+let office: Office;
+let records: Records;
+let services: OwnServices;
+let subagents: SubagentService;
+let parent: AgentRecord;
+let ends: (() => unknown)[];
+
+beforeEach(async () => {
+  ends = [];
+  office = await openOffice({}, (deps) => ({ records, services } = deps));
+  startSubagents({
+    records,
+    services,
+    agents: office.agents,
+    detect: async () => ({ state: "ready" }),
+    office: { offer: (members: { subagents: SubagentService }) => ({ subagents } = members) },
+    prefs: { get: () => DEFAULT_PREFS },
+    push: () => {},
+    quit: { onEnd: (end: () => unknown) => ends.push(end) },
+    dispatch: { handle: () => {} },
+  } as never);
+  parent = await office.ask("add-agent", office.project, {}, "otto");
+  await office.ready(parent.id);
+});
+afterEach(async () => {
+  for (const end of ends) await end();
+  await office.close();
+});
+
+test("only what it says about its task is its answer, whatever mail came before or waits for its turn's end", async () => {
+  const { mailbox } = office.agents;
+  // Others may write to it as soon as it is there.
+  services.addToLaunch((agent) => {
+    if (agent.parent) mailbox.broadcast(parent.id, "say Noted.", { expectsReply: false });
+    return undefined;
+  });
+  const task = "wait 2000\nsay All green.";
+  const { id } = await subagents.spawn(parent.id, { provider: "claude", task, background: true });
+  expect(await subagents.wait(parent.id, [id])).toMatchObject({ status: "done", report: "All green." });
+});
+
+test("an agent that is removed leaves no subagent behind, not even one that is just being made", async () => {
+  const request = { provider: "claude", task: "wait 60000", background: true } as const;
+  const { id } = await subagents.spawn(parent.id, request);
+  const late = subagents.spawn(parent.id, request);
+  await Promise.all([office.agents.remove(parent.id), expect(late).rejects.toThrow("Unknown agent.")]);
+  expect([records.all(), office.agents.running()]).toEqual([[], []]);
+  await expect(subagents.wait(parent.id, [id])).rejects.toThrow(`${id} is not your subagent.`);
+});
