@@ -134,11 +134,11 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
   const [since] = useState(Date.now);
   const column = useRef<HTMLElement>(null);
   const tabs = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another subagent is another selected tab
+  const infoOf = (id: string) => infos.find((info) => info.agentId === id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another subagent is another selected tab, and its name makes it longer
   useEffect(() => {
     tabs.current?.querySelector("[data-selected]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [active]);
-  const infoOf = (id: string) => infos.find((info) => info.agentId === id);
+  }, [active, infoOf(active)?.description]);
 
   // Its record is cleared away some time after its end, and its conversation with it.
   const known = useSubagentRecords(agentId, (_infos, known) => known);
