@@ -13,6 +13,7 @@ import { startClock, whileShown } from "../ui/clock";
 import { Grip } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
+import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { askToStop } from "./CrewPanel";
 import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversation";
@@ -192,7 +193,13 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
         onReset={() => settle(undefined)}
       />
       <div className="sub-tabs">
-        <div ref={tabs} className="tabs" role="tablist" aria-label="Subagents opened">
+        <div
+          ref={tabs}
+          className="tabs"
+          role="tablist"
+          aria-label="Subagents opened"
+          onKeyDown={(event) => moveFocus(event, "[role=tab]")}
+        >
           {ids.map((id) => {
             const info = infoOf(id);
             const name = info ? tabLabel(info) : id.slice(0, 7);
