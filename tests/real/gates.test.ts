@@ -11,6 +11,7 @@ let app: RunningApp;
 let model: Model;
 let home: string;
 let project: string;
+let env: Record<string, string>;
 
 beforeAll(async () => {
   home = freshHome();
@@ -18,9 +19,9 @@ beforeAll(async () => {
   mkdirSync(project);
   newRepo(project).commit("first", { "a.txt": "a" });
   model = await startModel();
-  const env = claudeHome(join(home, "person"), model.url, [project]);
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+  env = { ...claudeHome(join(home, "person"), model.url, [project]), QM_CLAUDE_BIN: await installClaude() };
+  env.QM_NO_SETUP = "1";
+  app = await startApp(home, env);
 });
 afterAll(async () => {
   await app?.quit();
@@ -43,31 +44,67 @@ none
   - After tax
 `;
 
-test("a plan is answered in the chat, a push is refused, and the task ends", async () => {
-  const { page } = app;
-  await page.reload();
-  const button = (name: string) => page.getByRole("button", { name, exact: true });
+const button = (name: string) => app.page.getByRole("button", { name, exact: true });
+
+/** The card of that name, once it can have been read: nothing is answered before. */
+async function card(name: string) {
+  const shown = app.page.getByRole("region", { name, exact: true });
+  await shown.waitFor(LONG);
+  await app.page.waitForTimeout(800);
+  return shown;
+}
+const receipt = (words: string) => app.page.locator(".receipt", { hasText: words }).waitFor(LONG);
+
+/** Goes there as the keyboard does. */
+async function reach(words: string): Promise<void> {
+  const { keyboard } = app.page;
+  for (let i = 0; i < 60; i++) {
+    const at = await app.page.evaluate(() => {
+      const { activeElement: element } = document;
+      return element?.getAttribute("aria-label") ?? element?.textContent;
+    });
+    if (at === words) return;
+    await keyboard.press("Tab");
+  }
+  throw new Error(`The keyboard doesn't reach "${words}".`);
+}
+
+async function open(): Promise<void> {
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+  await app.page.reload();
+}
+
+test("a plan is sent back, answered after a restart and approved; a push is refused, and the task ends", async () => {
+  await open();
   await button("Settings").click(LONG);
-  await page.getByRole("switch", { name: "Workflows" }).click();
+  await app.page.getByRole("switch", { name: "Workflows" }).click();
   await expect.poll(() => app.ask(async (qm) => (await qm.getPrefs()).workflows.enabled), LONG).toBe(true);
   await button("Close").click();
 
   const { id, cwd } = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
-  await page.reload();
-  await page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
   const say = (...steps: string[]) =>
     app.ask((qm, id, text) => qm.chatSend(id, text), id, [...steps, "say RESULT"].join("\nthen\n"));
-  const card = async (name: string) => {
-    const shown = page.getByRole("region", { name, exact: true });
-    await shown.waitFor(LONG);
-    // Nothing is answered before it can have been read.
-    await page.waitForTimeout(800);
-    return shown;
-  };
-  const receipt = (words: string) => page.locator(".receipt", { hasText: words }).waitFor(LONG);
+  await open();
+  await app.page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
 
+  // By keyboard alone.
   const file = { file_path: join(cwd, ".quillmoor/plan.md"), content: PLAN };
   await say(call("task_begin", { title: "Gift cards" }), `call Write ${JSON.stringify(file)}`, call("plan_submit"));
+  await card("Plan from ann");
+  const { keyboard } = app.page;
+  await app.page.getByRole("textbox", { name: /Message/ }).focus();
+  await reach("Request changes");
+  await keyboard.press("Enter");
+  await keyboard.type("In part, too.\nAnd refunds.");
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  await receipt("Plan sent back");
+
+  await say(call("plan_submit"));
+  await card("Plan from ann");
+  await app.quit();
+  app = await startApp(home, env);
+  await open();
   const plan = await card("Plan from ann");
   expect(await plan.getByRole("button", { name: "Approve plan" }).isDisabled()).toBe(true);
   await plan.getByRole("radio", { name: "After tax" }).click();
@@ -82,6 +119,6 @@ test("a plan is answered in the chat, a push is refused, and the task ends", asy
   await receipt("Refused Pull request");
   await (await card("Pull request was refused for ann")).getByRole("button", { name: "Stop here" }).click();
   await receipt("Ended this run");
-  expect(await page.locator("[data-user-msg]", { hasText: "[Quillmoor]" }).count()).toBe(0);
+  expect(await app.page.locator("[data-user-msg]", { hasText: "[Quillmoor]" }).count()).toBe(0);
   expect(told()).not.toContain("The person ended your task");
 }, 240_000);

@@ -1,5 +1,6 @@
 // What the agents' tasks ask in their chats.
 import { fillChats } from "../../../src/renderer/chat/parts";
+import { App } from "../../../src/renderer/shell/App";
 import { workflows } from "../../../src/renderer/workflows/entry";
 import { RestartBanner } from "../../../src/renderer/workflows/RestartBanner";
 import { OFFICE_MARK } from "../../../src/shared/mail";
@@ -8,7 +9,7 @@ import type { PlanReadback } from "../../../src/shared/workflows/events";
 import { flow, runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
 import type { Run } from "../../../src/shared/workflows/run";
 import * as texts from "../../../src/shared/workflows/texts";
-import { FOLDER } from "../crew";
+import { crew, FOLDER } from "../crew";
 import type { Answers, Scene } from "../stage";
 import { talker } from "../talk";
 import { chatScene } from "./chat";
@@ -209,6 +210,23 @@ export const scenes: Record<string, Scene> = {
       },
     ]),
   ]),
+  window: {
+    answers: {
+      ...crew({ resting: true }),
+      "workflows:summary": () => ({
+        version: "1",
+        runs: [
+          task(standard, [submitted(plan)], { run: "r1", agent: "agent-1", name: "bob" }),
+          task(standard, [...built, step("review")], { run: "r2", agent: "agent-2", name: "cleo" }),
+        ],
+        open: 2,
+        spend: {},
+        unapproved: [],
+      }),
+    },
+    memory: { "qm.selected": "agent-0" },
+    view: () => <App />,
+  },
   live: live(),
   restart: {
     answers: { "workflows:stale": () => ["ann", "bob"].map((name) => ({ id: name, name })) },
