@@ -82,8 +82,10 @@ test("three subagents of one reply work side by side, and their branches are mer
   expect(cards.map(({ detail }) => detail)).toContainEqual(expect.stringMatching(/^one \(subagent\) wants: echo one/));
 
   // On a busy machine the third may still be at it when its parent is told to ask again.
-  await expect.poll(async () => (await subagents()).map(({ done }) => done), LONG).toEqual([true, true, true]);
-  const infos = await subagents();
+  await expect.poll(async () => (await subagents()).map(({ done }) => done), LONG).toEqual([true, true, true, true]);
+  // The one below stands under the one that started it.
+  const [below, ...infos] = (await subagents()).toReversed();
+  expect([below?.result, infos.flatMap(({ spawns }) => spawns)]).toEqual(["from below", [below?.toolUseId]]);
   const results = infos.map(({ result }) => result);
   expect(results).toEqual(
     expect.arrayContaining(["one is written", "two is written", expect.stringContaining("from below")]),
@@ -110,8 +112,9 @@ test("a restarted app knows who answered, who failed, and who was still at work"
     "done",
     "stopped",
     "stopped",
+    "done",
   ]);
-  const last = infos.slice(3).map(({ result }) => result);
+  const last = infos.slice(3, 5).map(({ result }) => result);
   expect(last.sort()).toEqual(["", expect.stringContaining("no such model")]);
 });
 

@@ -212,6 +212,25 @@ test("a stopped one stops with all that work for it, and stays stopped whatever 
   expect(await service.wait("otto", [id])).toMatchObject({ status: "stopped", report });
 });
 
+test("who works for a subagent is listed, read and stopped from the agent at the top, too", async () => {
+  const service = createSubagents(deps);
+  const { id } = await service.spawn("otto", request({ background: true }));
+  const below = (await service.spawn(id, request({ background: true }))).id;
+  const other = (await service.spawn("otto", request({ background: true }))).id;
+  ends(below, "Found it");
+  const infos = await service.infos("otto");
+  expect(infos.map(({ agentId, toolUseId, spawns }) => [agentId, toolUseId, spawns])).toEqual([
+    [id, `spawn:${id}`, [`spawn:${below}`]],
+    [other, `spawn:${other}`, []],
+    [below, `spawn:${below}`, []],
+  ]);
+  expect(await service.conversation("otto", below)).toHaveLength(2);
+  expect(await service.conversation(other, below)).toEqual([]);
+  await expect(service.wait("otto", [below])).rejects.toThrow(`${below} is not your subagent.`);
+  expect(() => service.stop(other, below)).toThrow(`${below} is not your subagent.`);
+  expect(service.stop("otto", below)).toBe(`Stopped ${below}.`);
+});
+
 test("records go an hour after the end, but not under the feet of others", () => {
   const end = (minutes: number) => ({ how: "answered" as const, text: "", at: now - minutes * MINUTE });
   const list = [

@@ -7,6 +7,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
+import { above } from "../agents/family";
 import { progressOf } from "./progress";
 import { checkSpawn, finalReport, isThrough, SETTLE_MS } from "./rules";
 
@@ -52,13 +53,15 @@ export function createSubagents(deps: SubagentsDeps) {
 
   const byId = (id: string | undefined) => agents().find((agent) => agent.id === id);
   const childrenOf = (id: string) => agents().filter(({ parent }) => parent === id);
+  const isUnder = (id: string, topId: string) => above(agents(), id).some((agent) => agent.id === topId);
+  /** All that work for an agent, also by way of others: its own ones first. */
+  const familyOf = (id: string) => {
+    const under = agents().filter((agent) => agent.parent && isUnder(agent.id, id));
+    return [...under.filter(({ parent }) => parent === id), ...under.filter(({ parent }) => parent !== id)];
+  };
   const works = (child: AgentRecord) => !child.taskEnd && turnOf(child.id) !== undefined;
 
-  function childOf(callerId: string, id: string): AgentRecord {
-    const child = byId(id);
-    if (!child || child.parent !== callerId) throw new Refusal(`${id} is not your subagent.`);
-    return child;
-  }
+  const notYours = (id: string | undefined) => new Refusal(`${id} is not your subagent.`);
 
   function end(child: AgentRecord, how: TaskEnd["how"], text = ""): TaskEnd {
     if (!child.taskEnd) {
@@ -105,7 +108,7 @@ export function createSubagents(deps: SubagentsDeps) {
     const done = await firstDone(ids, left);
     if (done) return resultOf(done);
     const still = ids.flatMap((id) => byId(id) ?? []).find(({ taskEnd }) => !taskEnd);
-    if (!still) throw new Refusal(`${ids[0]} is not your subagent.`);
+    if (!still) throw notYours(ids[0]);
     const note = `Still working. Call await_subagents with the id ${still.id} to keep waiting for it; do not start it again.`;
     return { ...resultOf(still), note };
   }
@@ -180,9 +183,9 @@ export function createSubagents(deps: SubagentsDeps) {
       done,
       calls,
       result: taskEnd?.text ?? "",
-      depth: 1,
+      depth: above(agents(), id).length,
       background: false,
-      spawns: [],
+      spawns: childrenOf(id).map((below) => `spawn:${below.id}`),
       stopped: !done && !isAtWork,
       ...(model && { model }),
     };
@@ -195,14 +198,16 @@ export function createSubagents(deps: SubagentsDeps) {
     },
 
     async wait(callerId: string, ids: readonly string[], left?: AbortSignal): Promise<SubagentResult> {
-      for (const id of ids) childOf(callerId, id);
+      for (const id of ids) if (byId(id)?.parent !== callerId) throw notYours(id);
       return waitFor(ids, left);
     },
 
+    /** The person may ask an agent to stop one that a subagent of it started. */
     stop(callerId: string, id: string): string {
-      const child = childOf(callerId, id);
+      if (!isUnder(id, callerId)) throw notYours(id);
+      const child = byId(id)!;
       stop(child);
-      told.add(id);
+      if (child.parent === callerId) told.add(id);
       return `Stopped ${child.name}.`;
     },
 
@@ -220,13 +225,12 @@ export function createSubagents(deps: SubagentsDeps) {
     async infos(parentId: string): Promise<SubagentInfo[]> {
       const infos: SubagentInfo[] = [];
       // One after the other: all their conversations at once would hold everything else up.
-      for (const child of childrenOf(parentId)) infos.push(await infoOf(child));
+      for (const child of familyOf(parentId)) infos.push(await infoOf(child));
       return infos;
     },
 
     async conversation(parentId: string, id: string): Promise<ChatItem[]> {
-      const child = byId(id);
-      return child?.parent === parentId ? deps.items(child) : [];
+      return isUnder(id, parentId) ? deps.items(byId(id)!) : [];
     },
   };
 }

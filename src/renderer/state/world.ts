@@ -89,12 +89,12 @@ export function useActivity(id: string): AgentActivity {
   return useWorld(({ world }) => world.get(id)?.activity ?? "asleep");
 }
 
-const waitingIn = (world: WorldState, id: string) =>
-  [...(world.get(id)?.interns ?? [])].flatMap(([sub, { activity }]) => (activity === "permission" ? sub : []));
-
-/** The agent's subagents that wait for the person to allow something. */
-export const useWaitingSubagents = (id: string): readonly string[] =>
-  useWorld(useShallow(({ world }) => waitingIn(world, id)));
-/** Those of all agents. */
-export const useAllWaiting = (): readonly string[] =>
-  useWorld(useShallow(({ world }) => [...world.keys()].flatMap((id) => waitingIn(world, id))));
+/** The subagents, of all agents, that wait for the person to allow something. */
+export const useWaitingSubagents = (): readonly string[] =>
+  useWorld(
+    useShallow(({ world }) =>
+      [...world.values()].flatMap(({ interns }) =>
+        [...interns].flatMap(([id, { activity }]) => (activity === "permission" ? id : [])),
+      ),
+    ),
+  );

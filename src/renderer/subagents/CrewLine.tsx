@@ -12,7 +12,7 @@ import { CrewPanel } from "./CrewPanel";
 /** How many subagents of the agent work, in the row above its message box. */
 export function CrewLine({ agentId, agentName }: Here) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
-  const waiting = useWaitingSubagents(agentId);
+  const waiting = useWaitingSubagents();
   const [opened, setOpen] = useState(false);
   useSubagentPoll(agentId, true);
   const at = Date.now();

@@ -6,20 +6,20 @@ import { chatOf } from "../chat/agentChats";
 import { StateBar, StateDot, SubagentRowView } from "../chat/cards/delegation/SubagentRow";
 import { openSubagent } from "../state/besideChat";
 import { qm } from "../ui/qm";
-import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText } from "./crew";
+import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText, stopTool } from "./crew";
 import "./subagents.css";
 
 /** As many may work at once. */
 const LIMIT = 20;
 
 /** Asks the main agent to stop one: its program can't be told from outside. Gives what to say about it. */
-export const askToStop = (agentId: string, name: string, info: SubagentInfo): Promise<string> =>
-  qm.chatSend(agentId, stopRequestText(info)).then(() => `Asked ${name} to stop “${info.description}”.`, errText);
+export const askToStop = (agentId: string, name: string, info: SubagentInfo, what = "it"): Promise<string> =>
+  qm.chatSend(agentId, stopRequestText(info)).then(() => `Asked ${name} to stop ${what}.`, errText);
 
-function StopAsk({ name, onSend }: { name: string; onSend(): void }) {
+function StopAsk({ name, tool, onSend }: { name: string; tool: string; onSend(): void }) {
   const [sure, setSure] = useState(false);
   if (!sure) {
-    const why = "Only the agent that started it can stop just one, so this asks it to";
+    const why = `Claude Code has no way to stop just one from outside, so this asks the main agent to run its ${tool} tool`;
     return (
       <button type="button" className="btn small" title={why} onClick={() => setSure(true)}>
         Ask {name} to stop this one
@@ -109,7 +109,11 @@ export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewP
               Open conversation
             </button>
             {state === "working" ? (
-              <StopAsk name={name} onSend={() => void askToStop(agentId, name, info).then(say)} />
+              <StopAsk
+                name={name}
+                tool={stopTool(info)}
+                onSend={() => void askToStop(agentId, name, info, `“${info.description}”`).then(say)}
+              />
             ) : (
               <button
                 type="button"

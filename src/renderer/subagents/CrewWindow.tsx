@@ -3,7 +3,7 @@ import { useClock } from "../chat/useClock";
 import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { useAllSubagents } from "../state/subagentRecords";
-import { useAllWaiting } from "../state/world";
+import { useWaitingSubagents } from "../state/world";
 import { Empty, Room } from "../ui/Room";
 import { CrewPanel } from "./CrewPanel";
 import { crewCounts } from "./crew";
@@ -15,7 +15,7 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
   const agents = useAgentsHere();
   const ids = agents.map(({ id }) => id);
   const all = useAllSubagents(ids);
-  const waiting = useAllWaiting();
+  const waiting = useWaitingSubagents();
   const now = useClock(true);
   const groups = agents
     .map((agent, i) => {
@@ -40,21 +40,20 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
   return (
     <Room title="Subagents" lead="Every agent's subagents together" slim onClose={onClose}>
       <div className="room-main crews">
-        {groups.length === 0 ? (
+        <dl className="crew-facts">
+          {facts.map(([name, count, about]) => (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd>
+                <b>{count}</b> <small>{about}</small>
+              </dd>
+            </div>
+          ))}
+        </dl>
+        {groups.length === 0 && (
           <Empty icon="crew" title="No subagents">
             No agent has started subagents in this session yet.
           </Empty>
-        ) : (
-          <dl className="crew-facts">
-            {facts.map(([name, count, about]) => (
-              <div key={name}>
-                <dt>{name}</dt>
-                <dd>
-                  <b>{count}</b> <small>{about}</small>
-                </dd>
-              </div>
-            ))}
-          </dl>
         )}
         {groups.map(({ agent: { id, name }, infos, waiting }) => {
           const show = () => {

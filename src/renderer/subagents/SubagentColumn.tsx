@@ -140,6 +140,13 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
   }, [active]);
   const infoOf = (id: string) => infos.find((info) => info.agentId === id);
 
+  // Its record is cleared away some time after its end, and its conversation with it.
+  const known = useSubagentRecords(agentId, (_infos, known) => known);
+  useEffect(() => {
+    if (!known) return;
+    for (const id of ids) if (!infos.some((info) => info.agentId === id)) closeSubagent(agentId, id);
+  }, [known, ids, infos, agentId]);
+
   useEffect(() => {
     if (!following) return;
     const now = Date.now();

@@ -62,9 +62,10 @@ export function crewCounts(infos: readonly SubagentInfo[], now: number): CrewCou
 const named = ({ type, description, agentId }: SubagentInfo) => `${type} “${description}” (agent id ${agentId})`;
 
 /** Its own program stops one of its subagents, the office one that it started. */
-export function stopRequestText(info: SubagentInfo): string {
-  const tool = info.toolUseId.startsWith("spawn:") ? "stop_subagent" : "TaskStop";
-  return `Please stop the subagent ${named(info)} with the ${tool} tool, and leave the others running.`;
-}
+export const stopTool = ({ toolUseId }: SubagentInfo) =>
+  toolUseId.startsWith("spawn:") ? "stop_subagent" : "TaskStop";
+
+export const stopRequestText = (info: SubagentInfo): string =>
+  `Please stop the subagent ${named(info)} with the ${stopTool(info)} tool, and leave the others running.`;
 
 export const followUpText = (info: SubagentInfo): string => `Subagent ${named(info)}`;

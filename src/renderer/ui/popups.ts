@@ -32,6 +32,11 @@ export function useDismiss(ref: RefObject<Element | null>, open: boolean, onClos
   }, [open, ref]);
 }
 
+/** What a button opened goes from under the keyboard: the button takes it back. */
+export function takeBackKeyboard(wrap: Element | null): void {
+  if (wrap?.contains(document.activeElement)) wrap.querySelector("button")?.focus();
+}
+
 /**
  * Esc closes what `ref` marks, and nothing that lies around it. What stands deeper in the same dialog and has its own way
  * out goes first, unless this is to go `before` all of it.
@@ -123,8 +128,7 @@ export function useHoverMenu<E extends HTMLElement>() {
   const menu = holder.current;
 
   useDismiss(wrap, state.open, () => {
-    // The menu goes from under the keyboard: its button takes it back.
-    if (wrap.current?.contains(document.activeElement)) wrap.current.querySelector("button")?.focus();
+    takeBackKeyboard(wrap.current);
     menu.away();
   });
 

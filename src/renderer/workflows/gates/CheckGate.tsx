@@ -102,6 +102,7 @@ function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGat
       title={declined ? "You did not approve these commands" : `${wants} ${count}`}
       gist={commands.length ? showUnseen(commands.slice(0, 3).join(" · ")) : `Commands from ${file}`}
       error={error}
+      late={commands.join("\n")}
       answers={() => (
         <>
           <button

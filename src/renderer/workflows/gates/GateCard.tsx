@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { useReadFirst } from "../../prompts/useReadFirst";
 import { IconButton } from "../../ui/Icons";
 import { late } from "../../ui/late";
 import { commentOn, useDraft, useFold } from "./drafts";
@@ -53,18 +54,21 @@ export interface GateCardProps {
   note?: ReactNode;
   error: string;
   commentable?: boolean;
+  /** What came after the card stood already, and has to be read before an answer. */
+  late?: string;
 }
 
 /** The frame of the cards that ask about a step. The text scrolls, the answers stay in sight. */
 export function GateCard(props: GateCardProps) {
   const { id, about, label, tag, warning, title, gist, answers, children, note, error, commentable } = props;
+  const readFirst = useReadFirst(props.late ?? "");
   const [folded, fold] = useFold(id);
   const [{ comment, commenting }, change] = useDraft(commentOn(id), about);
   const words = comment.trim();
   const isLine = folded && !note && !words;
   const buttons = <div className="answers">{answers(words || undefined)}</div>;
   return (
-    <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label}>
+    <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label} {...readFirst}>
       <header>
         <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
         <strong className={isLine ? "cut" : "grow"}>{title}</strong>
