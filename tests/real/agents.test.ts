@@ -184,17 +184,23 @@ test("the conversation goes back to before a message, and from there to before a
     await send(text);
     await atRest();
   }
-  const goBack = async (text: string, place: number) => {
+  const confirm = async (text: string, place: number, wanted: RegExp) => {
     const menus = (await heard("onTerminalMenu")).length;
-    const texts = (await heard("onComposerPrefill")).length;
     const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
     const said = items.filter((item) => item.kind === "user" && item.text === text);
     await app.ask((qm, id, text, message) => qm.rewindTo(id, text, message), id, text, said[place]!.id);
     const [, menu] = (await hears("onTerminalMenu", menus + 1)).at(-1) as [string, { options: string[] }];
-    const restore = menu.options.findIndex((option) => /^Restore conversation/.test(option));
-    await app.ask((qm, id, option) => qm.answerMenu(id, option), id, restore);
+    const option = menu.options.findIndex((option) => wanted.test(option));
+    await app.ask((qm, id, option) => qm.answerMenu(id, option), id, option);
+  };
+  const goBack = async (text: string, place: number) => {
+    const texts = (await heard("onComposerPrefill")).length;
+    await confirm(text, place, /^Restore conversation/);
     expect((await hears("onComposerPrefill", texts + 1)).at(-1)).toEqual([id, text, "rewind"]);
   };
+  // Who thinks better of it finds the message box, not the list again.
+  await confirm("say again", 1, /^Never mind/);
+  await atRest();
   await goBack("say again", 2);
   await goBack("say again", 1);
   await send("say after");

@@ -103,6 +103,16 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
   const asRead = <T>(stint: Stint, io: ScreenIo, job: () => Promise<T>): Promise<T> =>
     stint.menus.isWhole() ? stint.withRoom(io, job) : job();
 
+  /** Behind a rewind's confirmation stands the list again, which has no card. */
+  async function leaveRewindList(io: ScreenIo, { screen: ui, keys }: AgentProvider, withinMs: number) {
+    for (let waited = 0; waited < withinMs; waited += NEED_LOOK_MS) {
+      await io.sleep(NEED_LOOK_MS);
+      const screen = io.screen();
+      if (ui.rewindList(screen)) return io.write(keys.cancel);
+      if (ui.inputReady(screen)) return;
+    }
+  }
+
   async function giveFeedback(io: ScreenIo, { keys }: AgentProvider, feedback: string) {
     await io.sleep(FEEDBACK_MS);
     io.write(keys.paste(feedback));
@@ -153,7 +163,8 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
     },
     async answer(agent, option, read) {
       const stint = running(agent);
-      const { screen: ui } = providerOf(agent.record);
+      const provider = providerOf(agent.record);
+      const { screen: ui } = provider;
       const choose = async (io: ScreenIo) => {
         const menu = ui.genericMenu(io.screen());
         if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
@@ -165,13 +176,15 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
         if (!(option in menu.options)) return false;
         const answered = await ui.answerMenu(io, detect, option);
         if (answered) stint.menus.answered();
+        if (answered && stint.rewind) await leaveRewindList(io, provider, NEED_WAIT_MS);
         return answered;
       };
       const took = await stint.keyboard.take((io) => asRead(stint, io, () => choose(io)));
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },
     async cancel({ stint, record }, read) {
-      const { screen: ui, keys } = providerOf(record);
+      const provider = providerOf(record);
+      const { screen: ui, keys } = provider;
       if (!stint) return;
       const leave = async (io: ScreenIo) => {
         const menu = ui.genericMenu(io.screen());
@@ -179,9 +192,7 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
         if (!menu || !stint.menus.isOffered(menu, read)) return;
         stint.menus.pressed();
         io.write(keys.cancel);
-        await io.sleep(AFTER_CANCEL_MS);
-        // Behind a rewind's confirmation stands the list again, which has no card.
-        if (ui.rewindList(io.screen())) io.write(keys.cancel);
+        await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
       };
       await stint.keyboard.take((io) => asRead(stint, io, () => leave(io)));
     },

@@ -14,6 +14,8 @@ interface Said {
   left: string;
   /** Saved as a message: it may stand for several that the program joined. */
   joins: boolean;
+  /** A command that the program doesn't know: only its name was saved. */
+  unknown?: boolean;
   picture?: boolean;
 }
 
@@ -24,6 +26,8 @@ function saidIn(item: PageItem): Said | undefined {
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };
+  const unknown = item.kind === "note" && /^Unknown command: (\S+)/.exec(item.text)?.[1];
+  if (unknown) return { at, left: unknown, joins: false, unknown: true };
   return undefined;
 }
 
@@ -46,7 +50,7 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   // Whole messages first: a short one must not take a part of another's.
   const left = sent.filter((send) => {
     const words = wordsIn(send);
-    const same = words && sinceSent(send).find((one) => one.left === words);
+    const same = words && sinceSent(send).find((one) => one.left === (one.unknown ? words.split(" ", 1)[0] : words));
     if (same) same.left = "";
     return !same;
   });

@@ -181,7 +181,11 @@ export function Questions(props: QuestionsProps) {
   const choose = (row: number) => {
     if (!question || !draft) return;
     setCursor(row);
-    if (row === question.options.length) return change(ownWords(draft));
+    if (row === question.options.length) {
+      // What is typed next are the words.
+      box.current?.querySelector("input")?.focus();
+      return change(ownWords(draft));
+    }
     change(pick(question, draft, row));
     if (!question.multiSelect) turn(page + 1);
   };

@@ -16,6 +16,7 @@ import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 import { traces } from "../traces/entry";
 import { workflows } from "../workflows/entry";
+import { runs } from "../workflows/ledger/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
@@ -24,6 +25,7 @@ export const VIEWS: readonly View[] = [
   handoff,
   office,
   workflows,
+  runs,
   chat,
   agentTerminals,
   code,

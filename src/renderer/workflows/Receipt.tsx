@@ -38,24 +38,24 @@ export function Receipt({ row: { id, text, at, pending } }: { row: UserRow }) {
     local ? "The agent was not told" : "What the agent was told",
   ].join(". ");
   return (
-    <div className={`msg receipt ${pending ? "pending" : ""}`} data-row={id}>
+    <div className={`receipt ${pending ? "pending" : ""}`} data-row={id}>
       <details>
         <summary aria-label={name}>
           <span className="line">
             <Tile tone={tone} icon={icon} />
             <b>{title}</b>
-            {sub && <span className="sub cut">· {sub}</span>}
+            {sub && <span className="receipt-more cut">· {sub}</span>}
             {at !== undefined && <time>· {clockLabel(at)}</time>}
           </span>
           {next && (
             <span className="line">
               <Tile tone="go" icon="run" />
               <b>{next}</b>
-              <span className="sub">· {nextWaits ? "starts when you press Run" : "starts now"}</span>
+              <span className="receipt-more">· {nextWaits ? "starts when you press Run" : "starts now"}</span>
             </span>
           )}
         </summary>
-        <div className="told">
+        <div className="receipt-told">
           <b>{local ? "Not told to the agent" : "Told to the agent"}</b>
           <p>{local ? "Nothing was left of the workflow, so the agent was not woken." : told}</p>
         </div>

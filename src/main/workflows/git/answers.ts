@@ -1,13 +1,13 @@
 // What the office answers to the hooks of an agent's git: why a commit, a move of a branch or a push has to wait. Git waits
 // for the answer, so it is asked itself only where something may be held.
-import { resolve } from "node:path";
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
+import { git } from "../../git/git";
 import { branchHead, checkedOutBranch, revision } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
-import { type Checkout, createPlaces, real } from "./checkout";
+import { createPlaces } from "./checkout";
 import { syncOutgoing } from "./commitLog";
 import type { Landed } from "./landed";
 import {
@@ -93,12 +93,24 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return files.length > 0 ? workflows.commitBlock(id, top, files) : null;
   }
 
+  /** On no branch, in the project's own folder: any that stands there could take up the work. */
+  async function holdDetached(agent: AgentRecord, top: string, asked: readonly Move[]): Promise<string | null> {
+    const moves = (await standing(top, asked)).filter(({ from }) => from);
+    const reasons = await Promise.all(moves.map((move) => holdWork(agent, top, branchOf(move.ref), move)));
+    return reasons.find((reason) => reason !== null) ?? null;
+  }
+
   /** Another branch, moved to where the agent's own isn't; one may follow its remote. */
-  async function foreignMove(top: string, moves: readonly Move[], head: string | null): Promise<string | undefined> {
+  async function foreignMove(
+    top: string,
+    gitDir: string,
+    moves: readonly Move[],
+    head: string | null,
+  ): Promise<string | undefined> {
     for (const { ref, from, to } of moves) {
       if (!from || !to || from === to || to === head) continue;
       const branch = branchOf(ref);
-      const remotes = await remoteHeads(top, branch);
+      const remotes = await remoteHeads(top, gitDir, branch);
       const follows = await Promise.all(remotes.map((remote) => isPartOf(top, to, remote)));
       if (!follows.includes(true) || !(await isPartOf(top, from, to))) return branch;
     }
@@ -106,12 +118,13 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   }
 
   /** Why the agent's base must not take up its work yet. */
-  async function holdBase(agent: AgentRecord, top: string, head: string, moves: readonly Move[]) {
+  async function holdBase(agent: AgentRecord, top: string, gitDir: string, head: string, moves: readonly Move[]) {
     const { base } = agent;
     const moved = base && moves.find(({ ref }) => ref === headRef(base));
     if (!moved) return null;
-    // Following its remote, it takes nothing of the agent's.
-    const work = await newWork(top, moved, await remoteHeads(top, base));
+    // Following its remote, or its own branch here, it takes nothing of the agent's.
+    const known = (await branchHead(top, base)) ?? [];
+    const work = await newWork(top, moved, (await remoteHeads(top, gitDir, base)).concat(known));
     if (work?.length === 0) return null;
     await deps.attachCommits(agent);
     return holdLanding(agent, head, "lands");
@@ -129,11 +142,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!noWork && asked.every(isOwn)) return null;
 
     const place = await placeOf(agent.cwd, payload);
-    if (!place?.checkout || !branch) return null;
+    if (!place?.checkout) return null;
     const { top } = place.checkout;
+    if (!branch) return noWork && place.own ? holdDetached(agent, top, asked) : null;
     const [moves, head] = await Promise.all([standing(top, asked), branchHead(top, branch)]);
     const others = moves.filter((move) => !isOwn(move));
-    const foreign = lands && place.own && (await foreignMove(top, others, head));
+    const foreign = lands && place.own && (await foreignMove(top, place.gitDir, others, head));
     if (foreign) {
       const why = `the app audits ${branch}, and only audited work goes into a pull request.`;
       const how = `To make a pull request branch, create it from ${branch}'s head and push that.`;
@@ -143,7 +157,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const reason = own && (await holdWork(agent, top, branch, own));
     if (reason) return reason;
 
-    return base && head ? holdBase(agent, top, head, others) : null;
+    return base && head ? holdBase(agent, top, place.gitDir, head, others) : null;
   }
 
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
@@ -152,22 +166,19 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const pushed = movesIn(payload).filter(({ to }) => to);
     if (lands !== "pr" && !pushed.some(({ ref }) => agent.base && ref === headRef(agent.base))) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
-    if (!place?.checkout || !branch) return null;
+    if (!place?.checkout) return null;
     const { top } = place.checkout;
     const attached = agent.branch ? deps.attachCommits(agent) : syncOutgoing(workflows, agent);
-    const [head] = await Promise.all([branchHead(top, branch), attached]);
-    if (lands !== "pr") {
-      // The other end of a push into the same repository asks nobody.
-      const home = agent.branch && (await isHome(agent, place.checkout, payload));
-      return home && head ? holdBase(agent, top, head, pushed) : null;
-    }
-    const foreign = pushed.find(({ to }) => to !== head);
+    const [head] = await Promise.all([headOf(agent, branch), attached]);
+    // Work that a push takes to the base, here or on a remote, has landed.
+    if (lands !== "pr") return agent.branch && head ? holdBase(agent, top, place.gitDir, head, pushed) : null;
+    const foreign = branch && pushed.find(({ to }) => to !== head);
     if (foreign && place.own) {
       const name = branchOf(foreign.ref);
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${name}).`;
       return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    if (!head || !pushed.some(({ to }) => to === head)) return null;
+    if (!head || (branch && !pushed.some(({ to }) => to === head))) return null;
     const reason = holdLanding(agent, head, "is pushed");
     if (reason) return reason;
     landed.mayPush(id, head);
@@ -182,14 +193,19 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const based = isOnBranch(agent) ? moves.find(({ ref }) => ref === headRef(agent.base)) : undefined;
     if (!byPush && !based) return;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
-    if (!place?.checkout || !branch) return;
+    if (!place?.checkout) return;
     const { top } = place.checkout;
-    const head = await branchHead(top, branch);
+    const head = await headOf(agent, branch);
     if (!head) return;
 
     const pushed = byPush ? moves.filter((move) => isRemote(move) && move.to === head) : [];
     const isPushed = (await Promise.all(pushed.map(({ ref }) => pushedAt(top, ref)))).some(Boolean);
     if (!isPushed && !(based && (await broughtWork(top, based, head)))) return;
+    if (!isPushed && workflows.landKind(id) === "pr") {
+      // What the person hasn't let out isn't let out by a merge here.
+      await deps.attachCommits(agent);
+      if (workflows.landingHold(id, head)) return;
+    }
     if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "push" : "merge");
   }
 
@@ -212,18 +228,15 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   };
 }
 
-/** Whether a push goes to the repository that it comes from. */
-async function isHome({ cwd, repoPath }: AgentRecord, checkout: Checkout, { remote, cwd: from }: Payload) {
-  const to = await real(resolve(String(from), String(remote)));
-  const { top, gitDir, commonDir } = checkout;
-  return [top, gitDir, commonDir, ...(await Promise.all([cwd, repoPath].map(real)))].includes(to);
-}
+/** Of the agent's own branch; on none, the commit that is checked out. */
+const headOf = ({ cwd }: AgentRecord, branch: string | undefined): Promise<string | null> =>
+  branch ? branchHead(cwd, branch) : git(cwd, "rev-parse", "--verify", "--quiet", "HEAD").catch(() => null);
 
 const isOnBranch = (agent: AgentRecord): agent is OnBranch => !!agent.branch && !!agent.base;
 
-/** Whether the base has the agent's work only since it moved. */
+/** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */
 async function broughtWork(top: string, { ref, from, to }: Move, head: string): Promise<boolean> {
-  if (!to || !(await holdsWork(top, to, head))) return false;
+  if (!to || !(await isPartOf(top, to, ref)) || !(await holdsWork(top, to, head))) return false;
   return !(await holdsWork(top, from ?? `${ref}@{1}`, head));
 }
 

@@ -64,6 +64,10 @@ test("an agent in a part of the project is held for the whole repository, and it
   const before = head();
   expect(await type("echo 2 >> a.ts && git commit -am door")).toMatch(COMMIT_HELD);
   expect(await type("echo 2 >> ../../door.ts && cd ../.. && git commit --no-verify -am door")).toMatch(BRANCH_HELD);
+  expect(await type("git checkout -q --detach && git commit --no-verify -qam door && git branch -f main HEAD")).toMatch(
+    BRANCH_HELD,
+  );
+  expect(await type("git branch idea main && git checkout -qf main && git branch -D idea")).toBe("");
   const plan = (folder: string) =>
     `mkdir -p ${folder} && echo plan > ${folder}/plan.md && git add ${folder} && git commit ${folder} -m plan`;
   expect(await type(plan("../../.quillmoor"))).toMatch(COMMIT_HELD);
@@ -73,7 +77,7 @@ test("an agent in a part of the project is held for the whole repository, and it
 
 test("work belongs on the agent's own branch, but other branches may be made, deleted and kept up to date", async () => {
   const prefs = { on: true };
-  const { engine, type, project, head } = await agentWithGit({ enabled: () => prefs.on });
+  const { engine, type, project, origin, head } = await agentWithGit({ enabled: () => prefs.on });
   engine.decide(engine.begin("fox", "Door"), "released");
   expect(await type("echo 2 >> door.ts && git commit -qam door && git branch idea HEAD~1")).toBe("");
   const before = head("idea");
@@ -88,11 +92,10 @@ test("work belongs on the agent's own branch, but other branches may be made, de
     );
     expect(head("idea"), command).toBe(before);
   }
-  project.commit("Others");
-  project.git("push", "-q", "origin", "main");
+  // Others pushed, and nothing here knows of it yet.
   project.git("checkout", "-q", "--detach");
-  project.git("reset", "-q", "--hard", "HEAD~1");
-  project.git("branch", "-f", "main", "HEAD");
+  project.commit("Others");
+  project.git("push", "-q", origin, "HEAD:main");
   const free = [
     "git checkout -qf qm/fox && git branch -f idea qm/fox && git branch -D idea",
     "git fetch -q origin main:main",

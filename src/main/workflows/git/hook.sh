@@ -78,8 +78,7 @@ case $qm_name-$1 in
     ;;
   pre-push-*)
     case $qm_input in *' refs/heads/'*)
-      json "$2"
-      ask git-push ",\"remote\":\"$qm_text\"$(branches '^refs/heads/' push)"
+      ask git-push "$(branches '^refs/heads/' push)"
       hold 'this push'
     esac
     ;;

@@ -22,7 +22,7 @@ const PUSH_HELD = [
 const commit = (what = "door") => `echo ${what} >> door.ts && git commit -qam ${what}`;
 
 test("no push of the agent's work goes out before the person lets it, whatever it is called", async () => {
-  const { engine, held, type, head } = await agentWithGit({ workflow: PUSH });
+  const { engine, held, type, head, project } = await agentWithGit({ workflow: PUSH });
   const run = engine.begin("fox", "Door");
   expect(await type(commit())).toBe("");
   for (const command of [
@@ -32,6 +32,8 @@ test("no push of the agent's work goes out before the person lets it, whatever i
     "git push origin HEAD:refs/heads/feature",
     "git checkout -q -b feature && git push -u origin feature",
     "git checkout -q qm/fox && cd packages && git push origin HEAD",
+    // Nor does a merge here let it out.
+    `git -C ${project.dir} merge -q qm/fox && git push origin HEAD`,
   ]) {
     expect(await type(command), command).toBe(PUSH_HELD);
   }
@@ -90,11 +92,19 @@ test("the base takes no work of the agent's before the person lets it", async ()
     `${inProject} git cherry-pick qm/fox`,
     `${inProject} git checkout -q --detach; cd -; git branch -f main HEAD`,
     "git push -q . HEAD:main",
+    "git push -q origin HEAD:main",
   ]) {
     expect(await type(command), command).toMatch(/Quillmoor: .* is held\. Not yet: 'Your look' has not/);
     expect(head("main"), command).toBe(before);
   }
   expect(held.list()).toMatchObject([{ head: head() }]);
+
+  // The agent reports a merge that never was.
+  const move = `"refs":["refs/heads/main"],"olds":["${before}"],"news":["${head()}"]`;
+  const told = `{"cwd":"'$PWD'","repo":"'$(git rev-parse --absolute-git-dir)'",${move}}`;
+  const post = `curl -sf -H "Authorization: Bearer $QM_AGENT_TOKEN" -d '${told}' "\${QM_MCP_URL%/mcp}/hook/git-landed"`;
+  expect(await type(post)).toBe("");
+  expect(engine.byId(run)?.landed).toBeUndefined();
 
   // Following its remote, it takes nothing of the agent's.
   project.git("checkout", "-qf", "main");
@@ -134,7 +144,10 @@ test("in the project's own folder, too, a commit doesn't go out on an earlier ap
   engine.stepDone("fox", "build");
   engine.approveStep(run, "pr", "approved");
   expect(await type(`${commit()} && git push -q origin main`)).toBe(PUSH_HELD);
+  expect(
+    await type("git checkout -q --detach && git commit -q --allow-empty -m x && git push -q origin HEAD:main"),
+  ).toBe(PUSH_HELD);
   engine.approveStep(run, "pr", "approved");
-  expect(await type("git push -q origin main")).toBe("");
+  expect(await type("git checkout -q main && git push -q origin main")).toBe("");
   expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
 });

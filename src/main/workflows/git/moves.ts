@@ -1,4 +1,5 @@
 // What the hooks tell of branches that move, and what git knows about it.
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
 import { tryMerge } from "../../git/incoming";
@@ -39,9 +40,18 @@ export async function standing(folder: string, moves: readonly Move[]): Promise<
   return moves.map((move) => ({ ...move, from: move.from ?? now.get(move.ref) }));
 }
 
-/** The commits that the remotes' branches of that name point at, as far as they were fetched. */
-export const remoteHeads = async (folder: string, branch: string): Promise<string[]> =>
-  lines(await git(folder, "for-each-ref", "--format=%(objectname)", `${REMOTES}*/${branch}`).catch(() => ""));
+/**
+ * The commits that the remotes' branches of that name point at, as far as they were fetched. A fetch straight into a
+ * branch moves that one first: until then only its own notes tell where the commits come from.
+ */
+export async function remoteHeads(folder: string, gitDir: string, branch: string): Promise<string[]> {
+  const [known, fetched] = await Promise.all([
+    git(folder, "for-each-ref", "--format=%(objectname)", `${REMOTES}*/${branch}`).catch(() => ""),
+    readFile(join(gitDir, "FETCH_HEAD"), "utf8").catch(() => ""),
+  ]);
+  const news = lines(fetched).filter((line) => line.includes(`\tbranch '${branch}' of `));
+  return [...lines(known), ...news.flatMap((line) => commitIn(line.split("\t", 1)[0]) ?? [])];
+}
 
 export const isPartOf = (folder: string, commit: string, of: string): Promise<boolean> =>
   gitOk(folder, "merge-base", "--is-ancestor", commit, of);

@@ -317,6 +317,11 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
   );
 }
 
+const questionsAbove = (editor: EditorHandle | null) =>
+  [...document.querySelectorAll<HTMLElement>(".chat-foot .questions")].find((one) =>
+    editor?.isIn(one.closest(".chat-foot")!),
+  );
+
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
   const { agentId, box, asleep, visible, focusTick, onError } = props;
@@ -328,10 +333,15 @@ export function Composer(props: ComposerProps) {
     const frame = requestAnimationFrame(() => {
       // Of several views of the agent the one that is in use keeps it.
       const inUse = document.activeElement?.closest<HTMLElement>(".chat");
-      if (inUse?.dataset.agent !== agentId || editor.current?.isIn(inUse)) editor.current?.focus();
+      if (inUse?.dataset.agent === agentId && !editor.current?.isIn(inUse)) return;
+      const { words, quotes, attachments } = box.parts();
+      // Questions that wait above an empty box have keys of their own.
+      const asked = !words && !quotes.length && !attachments.length && questionsAbove(editor.current);
+      if (asked) asked.contains(document.activeElement) || asked.focus({ preventScroll: true });
+      else editor.current?.focus();
     });
     return () => cancelAnimationFrame(frame);
-  }, [visible, focusTick, focus, agentId]);
+  }, [visible, focusTick, focus, agentId, box]);
   useEffect(() => {
     if (!asleep) offerFocus(box);
   }, [asleep, box]);

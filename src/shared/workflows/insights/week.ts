@@ -40,3 +40,9 @@ export function headline(runs: readonly Run[], ctxFor: CtxFor, tilesOf = gateTil
   const metEvery = finished.filter((run) => tilesOf(run, ctxFor(run)).every(({ kind }) => kind !== "bad"));
   return { finished: finished.length, metEvery: metEvery.length };
 }
+
+/** The first numbers of a run's todos, and how many follow. */
+export const todoChips = (ids: readonly string[] = []) => ({
+  shown: ids.slice(0, 5),
+  more: Math.max(0, ids.length - 5),
+});

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useContext, useMemo, useState } from "react";
+import { showUnseen } from "../../../../shared/unseen";
 import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { AgentIdContext } from "../../../ui/links";
@@ -67,6 +68,7 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
   const { input, result } = run;
   const state = stateOf(run, working);
   const command = textOf(input, "command");
+  const description = textOf(input, "description").trim();
   const tests = useMemo(() => result && testResult(command, result.text), [command, result]);
   const told = tests
     ? joined(`${tests.bad ? "✗" : "✓"} ${tests.text.replace(/^tests /, "")}`, timeOf(run))
@@ -89,12 +91,12 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
           <span className="tc-caret" aria-hidden="true">
             {open ? "▾" : "▸"}
           </span>
-          <span className="tc-line" title={command}>
+          <span className="tc-line" title={showUnseen(command)}>
             <code>
               <span aria-hidden="true">$ </span>
-              {shortCommand(command) || bashTitle(input)}
+              {showUnseen(shortCommand(command) || bashTitle(input))}
             </code>
-            <span className="tc-quiet"> {textOf(input, "description").trim()}</span>
+            <span className="tc-quiet"> {showUnseen(description)}</span>
           </span>
           <span className={`tc-state ${tests && !tests.bad ? "passed" : ""}`}>{told}</span>
         </button>

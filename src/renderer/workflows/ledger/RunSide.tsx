@@ -1,0 +1,135 @@
+import { useState } from "react";
+import { counted } from "../../../shared/words";
+import { timelineOf } from "../../../shared/workflows/insights/story";
+import { type StepLine, stepLines } from "../../../shared/workflows/insights/tallies";
+import { todoChips } from "../../../shared/workflows/insights/week";
+import type { Run, RunCommit, RunSpend } from "../../../shared/workflows/run";
+import { formatDuration, spendText } from "../../../shared/workflows/runStats";
+import type { StepCtx } from "../../../shared/workflows/steps";
+import { Detail } from "../../ui/Room";
+import { EndRun } from "./EndRun";
+import { metaOf } from "./known";
+import { isTrouble, RunStory } from "./RunStory";
+import { StepStrip } from "./StepStrip";
+
+interface RunSideProps {
+  run: Run;
+  spend?: RunSpend;
+  ctx: StepCtx;
+  now: number;
+  onClose(): void;
+}
+
+/** How one run went, beside the table. */
+export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
+  const [onlyTrouble, setOnlyTrouble] = useState(false);
+  const [step, setStep] = useState<string>();
+  const lines = stepLines(run, ctx);
+  const commits = run.rounds.flatMap((round) => round.commits);
+  const story = timelineOf(run, now);
+  const troubles = story.filter(isTrouble).length;
+  const waiting = lines.find(({ state }) => state === "waiting");
+  const figures = [
+    [run.rounds.length, run.rounds.length === 1 ? "round" : "rounds"],
+    [commits.length, commits.length === 1 ? "commit" : "commits"],
+    [formatDuration((run.endedAt ?? now) - run.startedAt), "wall"],
+    [spendText(spend), "cost"],
+  ];
+
+  return (
+    <Detail
+      label={`How ${run.title} went`}
+      line={
+        <>
+          {metaOf(run)}
+          {waiting && (
+            <>
+              {" · "}
+              <b className="asks">{waiting.name} waits for you</b>
+            </>
+          )}
+        </>
+      }
+      title={`${run.name} · ${run.title}`}
+      closeLabel="Hide this run"
+      onClose={onClose}
+    >
+      <div className="figures">
+        {figures.map(([figure, word]) => (
+          <div key={word}>
+            <strong>{figure}</strong>
+            <small>{word}</small>
+          </div>
+        ))}
+      </div>
+      {todoChips(run.todos).more > 0 && (
+        <div className="run-todos" role="group" aria-label="Todos">
+          {run.todos.map((id) => (
+            <span key={id} className="tag">
+              todo#{id}
+            </span>
+          ))}
+        </div>
+      )}
+      <EndRun run={run} />
+      {lines.length > 0 && <Steps lines={lines} pick={step} onPick={setStep} />}
+      <div className="seg small story-filter" role="group" aria-label="Events">
+        <button type="button" aria-pressed={!onlyTrouble} onClick={() => setOnlyTrouble(false)}>
+          All events
+        </button>
+        <button type="button" aria-pressed={onlyTrouble} disabled={troubles === 0} onClick={() => setOnlyTrouble(true)}>
+          Only trouble{troubles > 0 && ` · ${troubles}`}
+        </button>
+      </div>
+      <RunStory story={story} onlyTrouble={onlyTrouble} step={step} />
+      {!run.workflow && <p className="faint">This run followed no workflow: it was started from a commit.</p>}
+      {commits.length > 0 && <Commits commits={commits} />}
+    </Detail>
+  );
+}
+
+interface StepsProps {
+  lines: readonly StepLine[];
+  pick?: string;
+  onPick(step: string | undefined): void;
+}
+
+const Steps = ({ lines, pick, onPick }: StepsProps) => (
+  <div>
+    <StepStrip lines={lines} pick={pick} onPick={onPick} />
+    <div className="strip-words">
+      <span className="cut">{lines[0]!.name}</span>
+      <span>{pick ? `Showing ${pick}` : "Click a step to see only its events"}</span>
+      <span className="cut">{lines.at(-1)!.name}</span>
+    </div>
+  </div>
+);
+
+const CONVENTIONAL = /^(\w+)(?:\(([^)]*)\))?!?:\s*(.*)$/;
+
+function Commits({ commits }: { commits: readonly RunCommit[] }) {
+  const flagged = commits.filter((commit) => commit.flagged).length;
+  return (
+    <details className="run-commits">
+      <summary>
+        {counted(commits.length, "commit")}
+        {flagged > 0 && ` · ${flagged} with no open task`}
+      </summary>
+      <ul aria-label="Commits">
+        {commits.map(({ sha, subject, flagged: outside }) => {
+          const [, type, scope, rest] = CONVENTIONAL.exec(subject) ?? [];
+          return (
+            <li key={sha}>
+              <code>{sha.slice(0, 7)}</code>
+              <span className="grow">
+                {type && <span className={`tag type-${type.toLowerCase()}`}>{type}</span>} {type ? rest : subject}{" "}
+                {scope && <small className="faint">{scope}</small>}
+              </span>
+              <span title={outside ? "Made with no open task" : "Made under an open task"}>{outside ? "–" : "✓"}</span>
+            </li>
+          );
+        })}
+      </ul>
+    </details>
+  );
+}

@@ -1,0 +1,193 @@
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
+import { dayOutcomes, invocations } from "../../../shared/workflows/insights/tallies";
+import { groupRuns, type RunGroup, runsWithin } from "../../../shared/workflows/insights/tiles";
+import { ledgerTotals } from "../../../shared/workflows/insights/time";
+import type { Run, RunSpend } from "../../../shared/workflows/run";
+import { formatCost, formatDuration } from "../../../shared/workflows/runStats";
+import type { StepCtx } from "../../../shared/workflows/steps";
+import { InvokedChart } from "./InvokedChart";
+import { linesOf, rowOf, tilesOf } from "./known";
+import { RunRow } from "./RunRow";
+import { RunSide } from "./RunSide";
+
+export interface RunsProps {
+  /** Oldest first. */
+  runs: readonly Run[];
+  ctxFor(run: Run): StepCtx;
+  now: number;
+  /** How far back. */
+  days: number;
+}
+
+interface RunsLedgerProps extends RunsProps {
+  spend: Readonly<Record<string, RunSpend>>;
+  /** A run that somebody pointed at: another object each time. */
+  initial: { run?: string };
+}
+
+/** So many rows of a group are drawn before somebody asks for all: thousands would stall the window. */
+const FIRST_ROWS = 100;
+
+function summed(
+  runs: readonly Run[],
+  spend: RunsLedgerProps["spend"],
+  ctxFor: RunsProps["ctxFor"],
+  now: number,
+  days: number,
+) {
+  const shown = runsWithin(runs, days, now);
+  const rows = new Map(shown.map((run) => [run.id, rowOf(run, ctxFor(run), now)]));
+  const { medianWallMs, youMs } = ledgerTotals([...rows.values()]);
+  return {
+    shown,
+    rows,
+    youMs,
+    median: medianWallMs === null ? undefined : formatDuration(medianWallMs),
+    usd: shown.reduce((sum, { id }) => sum + (spend[id]?.usd ?? 0), 0),
+    groups: groupRuns(shown, ctxFor, tilesOf),
+    inv: invocations(shown),
+    outcomes: dayOutcomes(shown, days, now, ctxFor, linesOf),
+  };
+}
+
+/** The runs of the last days in figures, charts and a table, and one of them opened beside it. */
+export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedgerProps) {
+  const [openId, setOpenId] = useState(initial.run);
+  useEffect(() => {
+    if (initial.run) setOpenId(initial.run);
+  }, [initial]);
+  const toggle = useCallback((id: string) => setOpenId((open) => (open === id ? undefined : id)), []);
+  const openRun = useCallback((id: string) => setOpenId(id), []);
+  // One that was opened from elsewhere may lie further back.
+  const opened = openId === undefined ? undefined : runs.find(({ id }) => id === openId);
+
+  const sums = useMemo(() => summed(runs, spend, ctxFor, now, days), [runs, spend, ctxFor, now, days]);
+  const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
+  const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
+  const stillOpen = shown.filter(({ status }) => status === "open").length;
+
+  const heading = (name: string, second?: string, num = true) => (
+    <th scope="col" className={num ? "num" : undefined}>
+      {name}
+      {second && <small>{second}</small>}
+    </th>
+  );
+
+  return (
+    <div className="runs-tab">
+      {shown.length === 0 ? (
+        <p className="room-main faint">No runs in the last {days} days.</p>
+      ) : (
+        <div className="room-main">
+          <div className="figures">
+            <div>
+              <span className="caption">Runs</span>
+              <strong>{shown.length}</strong>
+              <small>
+                {shown.length === 1 ? "run" : "runs"} in {days} days
+              </small>
+            </div>
+            <div className={needsYou > 0 ? "asks" : undefined}>
+              <span className="caption">Open</span>
+              <strong>{stillOpen}</strong>
+              <small>
+                still open
+                {needsYou > 0 && (
+                  <>
+                    {" · "}
+                    <b>{needsYou} wait for you</b>
+                  </>
+                )}
+              </small>
+            </div>
+            <div>
+              <span className="caption">Waiting</span>
+              <strong>{formatDuration(youMs)}</strong>
+              <small>you waited{median && `, median run ${median}`}</small>
+            </div>
+            <div>
+              <span className="caption">Cost</span>
+              <strong>{formatCost(usd)}</strong>
+              <small>{formatCost(usd / shown.length)} per run</small>
+            </div>
+          </div>
+          <InvokedChart inv={inv} outcomes={outcomes} days={days} now={now} />
+          <table className="data runs" aria-label="Runs">
+            <thead>
+              <tr>
+                <th scope="col" aria-label="State" />
+                {heading("Run", undefined, false)}
+                {heading("Wall time", median ? `median ${median}` : "no finished run")}
+                {heading("You waited", `${formatDuration(youMs)} in all`)}
+                {heading("Steps", "met, skipped, failed", false)}
+                {heading("Commits")}
+                {heading("Cost", formatCost(usd))}
+              </tr>
+            </thead>
+            {groups.map((group) => (
+              <Group key={group.key} group={group}>
+                {(run) => (
+                  <RunRow
+                    key={run.id}
+                    run={run}
+                    row={rows.get(run.id)!}
+                    group={group.key}
+                    lines={linesOf(run, ctxFor(run))}
+                    spend={spend[run.id]}
+                    open={run === opened}
+                    onToggle={toggle}
+                    onOpen={openRun}
+                  />
+                )}
+              </Group>
+            ))}
+          </table>
+        </div>
+      )}
+      {opened && (
+        <RunSide
+          key={opened.id}
+          run={opened}
+          spend={spend[opened.id]}
+          ctx={ctxFor(opened)}
+          now={now}
+          onClose={() => setOpenId(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+interface GroupProps {
+  group: RunGroup;
+  /** Draws one of its runs. */
+  children(run: Run): ReactNode;
+}
+
+function Group({ group: { title, note, runs }, children }: GroupProps) {
+  const [all, setAll] = useState(false);
+  const drawn = all ? runs : runs.slice(0, FIRST_ROWS);
+  return (
+    <tbody>
+      <tr className="group">
+        <th scope="rowgroup" colSpan={7}>
+          <strong>{title}</strong>{" "}
+          <span className="faint">
+            {runs.length}
+            {note && ` · ${note}`}
+          </span>
+        </th>
+      </tr>
+      {drawn.map(children)}
+      {drawn.length < runs.length && (
+        <tr>
+          <td colSpan={7}>
+            <button type="button" className="btn small quiet" onClick={() => setAll(true)}>
+              Show all {runs.length}
+            </button>
+          </td>
+        </tr>
+      )}
+    </tbody>
+  );
+}

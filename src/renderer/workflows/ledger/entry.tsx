@@ -1,0 +1,63 @@
+import { useEffect } from "react";
+import { counted } from "../../../shared/words";
+import { windingDown } from "../../../shared/workflows/prefs";
+import { useAgentsHere } from "../../state/agents";
+import { OpenButton } from "../../state/OpenButton";
+import { useProjects } from "../../state/projects";
+import type { View } from "../../state/views";
+import { useWaits } from "../../state/waits";
+import { useWorkflows } from "../../state/workflows";
+import { late } from "../../ui/late";
+import { useWorkflowsShown } from "../shown";
+
+declare module "../../state/open" {
+  interface Openable {
+    /** How all tasks went; with a run, that one is opened. */
+    workflows: { run?: string };
+  }
+}
+
+const WorkflowsModal = late(() => import("./WorkflowsModal").then((file) => file.WorkflowsModal));
+
+/** How many runs are still open, and whether workflows are off meanwhile. */
+function useEnding() {
+  const enabled = useProjects(({ prefs }) => prefs?.workflows.enabled);
+  const open = useWorkflows((known) => known.open);
+  return { open, ending: enabled !== undefined && windingDown(enabled, open) };
+}
+
+function WorkflowsButton() {
+  const shown = useWorkflowsShown();
+  const { ending, open } = useEnding();
+  const agents = useAgentsHere();
+  const waits = useWaits((all) => agents.reduce((sum, { id }) => sum + (all[id]?.length ?? 0), 0));
+  if (!shown) return null;
+  const tip =
+    waits > 0
+      ? `${counted(waits, "thing")} waiting for you`
+      : ending
+        ? `Winding down: ${counted(open, "run")} still open`
+        : "Runs and stats of the agents' workflows";
+  return (
+    <OpenButton
+      opens="workflows"
+      icon="workflow"
+      label={waits > 0 ? `Workflows ${waits}` : "Workflows"}
+      tip={tip}
+      badge={waits > 0 ? waits : undefined}
+    />
+  );
+}
+
+/** It goes by itself when the last run ends after workflows were switched off. */
+function WorkflowsWindow({ run, onClose }: { run?: string; onClose(): void }) {
+  const shown = useWorkflowsShown();
+  const { ending, open } = useEnding();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: closing is told once
+  useEffect(() => {
+    if (!shown) onClose();
+  }, [shown]);
+  return shown && <WorkflowsModal focusRun={run} windingDown={ending} open={open} onClose={onClose} />;
+}
+
+export const runs: View = { Header: WorkflowsButton, windows: { workflows: WorkflowsWindow } };
