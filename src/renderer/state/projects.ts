@@ -4,6 +4,7 @@ import { billboardLine, type IdentityLine, profileFor } from "../../shared/ident
 import type { IdentityState, Preferences, PreferencesPatch, Role, WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
 
 interface Surroundings {
   workspaces?: WorkspaceList;
@@ -63,14 +64,21 @@ export function setPrefs(told: Preferences): void {
   useProjects.setState({ prefs: Object.assign({ ...told }, ...sent) });
 }
 
-/** Merges a change into the preferences and sends it; two changes in one turn both land. */
-export function patchPrefs(patch: PreferencesPatch): void {
+/** Merges a change into the preferences and sends it; two changes in one turn both land. One that is refused goes. */
+export async function patchPrefs(patch: PreferencesPatch): Promise<void> {
   const { prefs } = useProjects.getState();
   sent.add(patch);
   if (prefs) setPrefs(prefs);
-  qm.setPrefs(patch)
-    .catch(() => {})
-    .finally(() => sent.delete(patch));
+  await run(async () => {
+    try {
+      await qm.setPrefs(patch);
+      sent.delete(patch);
+    } catch (error) {
+      sent.delete(patch);
+      setPrefs(await qm.getPrefs());
+      throw error;
+    }
+  });
 }
 
 /** Looks for the agent programs again; none counts as ready when that fails. */

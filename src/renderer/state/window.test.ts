@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ListedAgent } from "../../shared/agents";
 import type { AgentEvent, PermissionCard } from "../../shared/events";
+import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { WorkspaceItem } from "../../shared/projects";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
@@ -11,7 +12,7 @@ import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
 import { closeAll, openNow } from "./open";
 import { forgetProject } from "./projectActions";
-import { forgetProjects, setWorkspaces } from "./projects";
+import { forgetProjects, patchPrefs, setPrefs, setWorkspaces, useProjects } from "./projects";
 import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
@@ -234,4 +235,20 @@ test("listed agents begin as they were listed, what happened since stays", () =>
     ["y", "thinking"],
     ["z", "asleep"],
   ]);
+});
+
+test("a change of the preferences holds at once, also over an older record, and not when it is refused", async () => {
+  setPrefs(DEFAULT_PREFS);
+  answers["prefs:get"] = () => DEFAULT_PREFS;
+  answers["prefs:set"] = () => {
+    throw new Error("The disk is full.");
+  };
+  const saving = patchPrefs({ keepAwake: false });
+  // Another window's change, made before this one arrived.
+  setPrefs({ ...DEFAULT_PREFS, wrapUp: false });
+  const kept = () => useProjects.getState().prefs;
+  expect([kept()?.keepAwake, kept()?.wrapUp]).toEqual([false, false]);
+  await saving;
+  expect(kept()?.keepAwake).toBe(true);
+  expect(toastsNow().at(-1)?.text).toBe("The disk is full.");
 });

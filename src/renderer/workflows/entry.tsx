@@ -3,6 +3,7 @@ import { watchWaits } from "../state/waits";
 import { followWorkflows } from "../state/workflows";
 import { WorkflowGates } from "./gates/WorkflowGates";
 import { hearReceipts, isReceipt, Receipt } from "./Receipt";
+import { TaskBar } from "./track/TaskBar";
 
 function start(): () => void {
   const stops = [watchWaits(), followWorkflows(), hearReceipts()];
@@ -11,4 +12,7 @@ function start(): () => void {
   };
 }
 
-export const workflows: View = { start, chat: { Asks: WorkflowGates, message: { is: isReceipt, Card: Receipt } } };
+export const workflows: View = {
+  start,
+  chat: { Top: TaskBar, Asks: WorkflowGates, message: { is: isReceipt, Card: Receipt } },
+};

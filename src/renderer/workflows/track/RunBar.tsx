@@ -1,0 +1,171 @@
+import { type ReactNode, useRef, useState } from "react";
+import { asksYouButNever, type RunStep } from "../../../shared/workflows/definition";
+import { latestRound, type Run } from "../../../shared/workflows/run";
+import { type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
+import type { LandingPill, Track } from "../../../shared/workflows/track";
+import { useReadFirst } from "../../prompts/useReadFirst";
+import { statesOf } from "../../state/workflows";
+import { useEsc } from "../../ui/popups";
+import { qm } from "../../ui/qm";
+import { useAnswer } from "../gates/useAnswer";
+import { RunTrack } from "./RunTrack";
+
+interface RunBarProps {
+  run: Run;
+  ctx: StepCtx;
+  track: Track;
+  agentName: string;
+  landing?: LandingPill;
+}
+
+/** Brings the card that asks in the same chat into sight; whether there is one. */
+function showGate(bar: Element): boolean {
+  const gate = [...(bar.closest(".chat")?.querySelectorAll(".gate") ?? [])].at(-1);
+  if (!gate) return false;
+  gate.querySelector<HTMLElement>("[aria-label='Open the card']")?.click();
+  gate.scrollIntoView({ block: "center" });
+  return true;
+}
+
+/** The task over its agent's chat. The present station opens what the person can do there. */
+export function RunBar({ run, ctx, track, agentName, landing }: RunBarProps) {
+  const bar = useRef<HTMLDivElement>(null);
+  const [open, setOpen] = useState(false);
+  const view = stepOn(statesOf(run, ctx));
+  const step = run.workflow?.steps.find(({ id }) => id === view?.id);
+  return (
+    <div ref={bar}>
+      <RunTrack
+        track={track}
+        agentId={run.agent}
+        agentName={agentName}
+        landing={landing}
+        picked={open}
+        onNow={() => setOpen(!open && !showGate(bar.current!))}
+        onReopen={() => void qm.landingReopen(run.agent).catch(() => {})}
+      />
+      {open && view && step && (
+        <StepWays
+          run={run}
+          view={view}
+          step={step}
+          left={stepsLeft(statesOf(run, ctx)).map(({ name }) => name)}
+          agentName={agentName}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </div>
+  );
+}
+
+interface StepWaysProps {
+  run: Run;
+  step: RunStep;
+  view: StepView;
+  /** The names of the steps that are still to do. */
+  left: string[];
+  agentName: string;
+  onClose(): void;
+}
+
+/** Whose turn it is at the step. */
+function turnOf({ kind, by }: RunStep, { toRun, state }: StepView): "run" | "answer" | "report" | "agent" | "app" {
+  if (toRun) return "run";
+  if (state === "waiting") return "answer";
+  if (kind === "check" || kind === "audit") return "app";
+  return kind === "work" && by !== "person" ? "report" : "agent";
+}
+
+const wordsOf = (name: string): Record<ReturnType<typeof turnOf>, [line: string, text: string]> => ({
+  run: ["waits for you to press Run", `${name} does nothing on it until you press Run.`],
+  answer: ["waits for your answer", `${name} has handed it to you.`],
+  report: [
+    `${name}'s step`,
+    `${name} has not reported this step. If it is finished, close it yourself: ${name} is told and goes on to the next step.`,
+  ],
+  agent: [`${name}'s step`, `${name} has not handed it in yet.`],
+  app: ["the app runs it", "The app is running it; it moves on by itself."],
+});
+
+function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) {
+  const card = useRef<HTMLDivElement>(null);
+  const [ending, setEnding] = useState(false);
+  const { busy, error, send } = useAnswer(`bar-${run.id}`);
+  useEsc(card, onClose, true);
+  const turn = turnOf(step, view);
+  const [line, text] = wordsOf(agentName)[turn];
+  const newest = latestRound(run).commits.at(-1)?.sha ?? "";
+  // It asks something else as soon as the task goes on.
+  const readFirst = useReadFirst([ending, step.id, turn, newest, ...left].join("\n"));
+
+  const button = (words: string, look: string, request: () => Promise<unknown>): ReactNode => (
+    <button
+      type="button"
+      className={`btn ${look}`}
+      disabled={busy}
+      onClick={() =>
+        send(async () => {
+          await request();
+          onClose();
+        })
+      }
+    >
+      {words}
+    </button>
+  );
+  const alert = error && (
+    <p className="wrong" role="alert">
+      {error}
+    </p>
+  );
+
+  if (ending)
+    return (
+      <div ref={card} className="run-card" role="alertdialog" aria-label="End this run" {...readFirst}>
+        <strong>{step.name}</strong>
+        <p>End this run? What is left ({left.join(", ")}) is set aside. This cannot be undone.</p>
+        <div className="answers">
+          {button("End run", "danger", () => qm.workflows.endRun(run.id))}
+          <button type="button" className="btn" disabled={busy} onClick={() => setEnding(false)}>
+            Keep it
+          </button>
+        </div>
+        {alert}
+      </div>
+    );
+  return (
+    <div ref={card} className="run-card" role="group" aria-label={`${step.name}: what you can do`} {...readFirst}>
+      <header>
+        <strong>{step.name}</strong>
+        <small>{line}</small>
+      </header>
+      <p>{text}</p>
+      {turn === "report" && asksYouButNever(step) && (
+        <p className="warning">
+          Its brief asks for your approval, but the step never asks you: press Mark done when you are satisfied.
+        </p>
+      )}
+      <div className="answers">
+        {turn === "run" && button("Run", "primary", () => qm.workflows.startStep(run.id, step.id))}
+        {turn === "answer" && (
+          <>
+            {button(step.confirm ?? "Approve", "primary", () =>
+              qm.workflows.approveStep(run.id, step.id, "approved", undefined, newest),
+            )}
+            {button(step.reject ?? "Send back", "", () => qm.workflows.approveStep(run.id, step.id, "changes"))}
+          </>
+        )}
+        {turn === "report" && button("Mark done", "primary", () => qm.workflows.closeStep(run.id, step.id))}
+        {step.kind === "work" &&
+          step.by !== "person" &&
+          step.optional &&
+          turn !== "answer" &&
+          button("Skip", "", () => qm.workflows.skipStep(run.id, step.id))}
+        <button type="button" className="btn quiet last" disabled={busy} onClick={() => setEnding(true)}>
+          End run…
+        </button>
+      </div>
+      {alert}
+    </div>
+  );
+}

@@ -1,0 +1,189 @@
+// Where a task stands: a station for each of its steps, with the agent's figure.
+import { counted } from "../../../shared/words";
+import type { StepKind } from "../../../shared/workflows/definition";
+import type { LandingPill, Station, Track } from "../../../shared/workflows/track";
+import { PixelSprite } from "../../pixel/PixelImage";
+import { useReadFirst } from "../../prompts/useReadFirst";
+import { whole } from "../../ui/device";
+import { OutlineIcon } from "../../ui/Icons";
+import type { IconName } from "../../ui/icons";
+import { qm } from "../../ui/qm";
+import "./track.css";
+
+const ICON: Record<StepKind, IconName> = {
+  plan: "file",
+  work: "terminal",
+  approve: "tick",
+  check: "tick",
+  audit: "search",
+  pr: "flag",
+  merge: "flag",
+};
+
+const MARK: Partial<Record<Station["state"], IconName>> = {
+  done: "tick",
+  trouble: "tick",
+  failed: "cross",
+  skipped: "forward",
+};
+
+const WORD: Record<Station["state"], string> = {
+  done: "met",
+  trouble: "met after trouble",
+  failed: "failed",
+  now: "here now",
+  next: "not yet",
+  skipped: "skipped",
+};
+
+function wordingOf({ state, tries, kind }: Station): string {
+  if (!tries) return WORD[state];
+  const times = tries === 1 ? "once" : counted(tries, "time");
+  return `${WORD[state]}, ${kind === "plan" ? "sent back" : "failed"} ${times}`;
+}
+
+/** What there is to say of the track, one text at most. */
+const saidOf = ({ waiting, trouble, note }: Track, landing?: LandingPill) =>
+  landing?.text ?? waiting ?? trouble ?? note;
+
+const isBehind = (station?: Station) => !!station && ["done", "trouble", "skipped"].includes(station.state);
+
+/** The figure as the office shows it. */
+const Figure = ({ agentId }: { agentId: string }) => (
+  <span className="figure">
+    {/* biome-ignore lint/a11y/useValidAriaRole: its place in the office */}
+    <PixelSprite name={agentId} role="senior" scale={whole(2)} />
+  </span>
+);
+
+interface StationProps {
+  station: Station;
+  /** What the person can do there is open. */
+  picked: boolean;
+  /** The track waits for somebody. */
+  asks: boolean;
+  onNow(): void;
+}
+
+function StationMark({ station, picked, asks, onNow }: StationProps) {
+  const { name, kind, state, tries } = station;
+  const wording = wordingOf(station);
+  const inside = (
+    <>
+      <OutlineIcon name={MARK[state] ?? ICON[kind]} size={12} />
+      {tries && <b>{tries}</b>}
+      <span className="name cut">{name}</span>
+      <span className="sr"> ({wording})</span>
+    </>
+  );
+  if (state !== "now")
+    return (
+      <span className={`station ${state}`} title={`${name}: ${wording}`}>
+        {inside}
+      </span>
+    );
+  return (
+    <button
+      type="button"
+      className={`station now ${picked ? "picked" : ""} ${asks ? "asks" : ""}`}
+      title={`${name}: ${wording}`}
+      aria-label={`What "${name}" needs`}
+      aria-expanded={picked}
+      onClick={onNow}
+    >
+      {inside}
+    </button>
+  );
+}
+
+interface RunTrackProps {
+  track: Track;
+  agentId: string;
+  agentName: string;
+  landing?: LandingPill;
+  /** What the person can do at the present station is open. */
+  picked: boolean;
+  onNow(): void;
+  onReopen(): void;
+}
+
+/** One row, to stand over the agent's chat. */
+export function RunTrack({ track, agentId, agentName, landing, picked, onNow, onReopen }: RunTrackProps) {
+  const { title, workflow, round, lane, stations } = track;
+  return (
+    <section className="run-bar" aria-label={`${title}: where ${agentName} is`}>
+      <Figure agentId={agentId} />
+      <div className="words">
+        <strong className="cut" title={title}>
+          {title}
+        </strong>
+        <small className="cut">
+          {workflow}
+          {round > 1 && ` · round ${round}`}
+          {lane && (
+            <span title={`Item ${lane.item}: ${lane.title}`}>
+              {" · "}item {lane.item} · {lane.step.name}
+            </span>
+          )}
+        </small>
+      </div>
+      <ol className="stations">
+        {stations.map((station, at) => (
+          <li key={station.id} className={isBehind(stations[at - 1]) ? "lit" : undefined}>
+            <StationMark station={station} picked={picked} asks={!!track.waiting} onNow={onNow} />
+          </li>
+        ))}
+      </ol>
+      <BarEnd track={track} landing={landing} onReopen={onReopen} />
+    </section>
+  );
+}
+
+function BarEnd({ track, landing, onReopen }: Pick<RunTrackProps, "track" | "landing" | "onReopen">) {
+  const { again, waiting } = track;
+  const said = saidOf(track, landing);
+  const guard = useReadFirst(`${landing?.text} ${again}`);
+  if (!said) return null;
+  const end = () => {
+    if (landing?.kind === "notyet")
+      return (
+        <button type="button" className="pill" title="Open the held merge again" onClick={onReopen}>
+          <OutlineIcon name="flag" size={12} />
+          <span className="cut">{said}</span>
+        </button>
+      );
+    if (landing)
+      return (
+        <span className="pill ask" title="The merge into the base branch is held: decide below">
+          <OutlineIcon name="flag" size={12} />
+          <span className="cut">{said}</span>
+        </span>
+      );
+    if (again)
+      return (
+        <>
+          <span className="pill bad" role="status" title={said}>
+            Refused
+          </span>
+          <button
+            type="button"
+            className="btn small"
+            // What comes of it shows in the bar.
+            onClick={() => void qm.workflows.askAgain(track.run, again).catch(() => {})}
+          >
+            Ask again
+          </button>
+        </>
+      );
+    return (
+      <span className={`pill ${waiting ? "ask" : track.trouble ? "bad" : ""}`} role="status" title={said}>
+        <span className="cut">{said}</span>
+      </span>
+    );
+  };
+  return (
+    <div className="run-end" {...guard}>
+      {end()}
+    </div>
+  );
+}

@@ -1,0 +1,83 @@
+// Where an agent's task stands, over its chat.
+import { fillChats } from "../../../src/renderer/chat/parts";
+import { workflows } from "../../../src/renderer/workflows/entry";
+import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
+import { flow, runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
+import type { HeldMerge } from "../../../src/shared/workflows/landing";
+import type { Run } from "../../../src/shared/workflows/run";
+import { FOLDER } from "../crew";
+import type { Answers, Scene } from "../stage";
+import { talker } from "../talk";
+import { chatScene } from "./chat";
+
+const standard: RunWorkflow = { ...toRunWorkflow(STANDARD), name: "Feature" };
+const approved: Told = { k: "plan", state: "approved" };
+const planned = [submitted(), approved];
+const built = [...planned, step("build")];
+
+const task = (events: Told[], workflow = standard): Run =>
+  runOf(workflow, events, { agent: "agent-0", name: "ann", project: FOLDER, title: "Gift cards at checkout" });
+
+const TALK = talker()
+  .you("Let people pay with a gift card.")
+  .says("Splitting a card over two orders makes a second round; here is what I do next.");
+
+const hold = (declined: boolean): HeldMerge => ({ agentId: "agent-0", head: "h", held: ["One thing."], declined });
+
+/** Presses these one after the other, each once it could be read. */
+async function press(...words: string[]): Promise<void> {
+  for (const word of words) {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    const all = [...document.querySelectorAll<HTMLElement>(".chat-top button")];
+    all.find((one) => one.ariaLabel?.startsWith(word) || one.textContent?.startsWith(word))?.click();
+  }
+}
+
+function bar(run: Run, clicks: string[] = [], holds: HeldMerge[] = [], more: Answers = {}): Scene {
+  const chat = chatScene(TALK.items);
+  const summary = { version: "1", runs: [run], open: 1, spend: {}, unapproved: [] };
+  return {
+    answers: {
+      ...chat.answers,
+      "workflows:summary": () => summary,
+      "landing:holds": () => holds,
+      ...more,
+    },
+    view() {
+      fillChats([workflows.chat!]);
+      return chat.view();
+    },
+    async play() {
+      workflows.start!();
+      await press(...clicks);
+    },
+  };
+}
+
+const manual = flow(
+  { id: "plan", kind: "plan", gate: "auto" },
+  { id: "build", kind: "work", name: "Build", optional: true, brief: "Ask for approval when it looks right." },
+  { id: "tests", kind: "check", name: "Tests", run: "npm test" },
+  { id: "land", kind: "merge" },
+);
+const result = (ok: boolean): Told => ({ k: "check", step: "tests", ok, head: "h" });
+const push: Told = { k: "trouble", step: "build", label: "hook", command: "git commit -m x", error: "no" };
+
+export const scenes: Record<string, Scene> = {
+  plan: bar(task([submitted()])),
+  working: bar(task(planned)),
+  round: bar(task([...built, { k: "done" }, { k: "round", round: 2 }, { k: "item", title: "Refunds" }])),
+  trouble: bar(task([submitted(), { k: "plan", state: "changes" }, ...planned, push])),
+  refused: bar(task([...built, step("review", "declined", { note: "later" })])),
+  held: bar(task([...built, step("review")]), [], [hold(false)]),
+  notyet: bar(task(built), [], [hold(true)]),
+  land: bar(task([step("build"), result(false), result(true)], manual)),
+  card: bar(task([], manual), ["What"]),
+  "card-app": bar(task([step("build"), result(false)], manual), ["What"]),
+  "card-end": bar(task([], manual), ["What", "End run"]),
+  "card-wrong": bar(task([step("build"), result(true)], manual), ["What", "Approve"], [], {
+    "workflows:approve-step": async () => {
+      throw new Error("Nothing is waiting for approval there.");
+    },
+  }),
+};
