@@ -39,6 +39,8 @@ export interface Turn {
   activity?: AgentActivity;
   /** Since when its activity is what it is. */
   since: number;
+  /** No event told it: it was read from the screen, which may lag behind. */
+  seen?: boolean;
   /** What went on when its last turn ended; absent while it does something. */
   background?: BackgroundWork;
   /** When it last did something. */
@@ -57,11 +59,12 @@ export interface Turn {
   seenRequests: Set<string>;
 }
 
-export type TurnNow = Pick<Turn, "activity" | "since" | "background">;
+export type TurnNow = Pick<Turn, "activity" | "since" | "seen" | "background">;
 
 export function becomes({ turn }: Agent, activity: AgentActivity | undefined): void {
   if (activity !== turn.activity) turn.since = steadyNow();
   turn.activity = activity;
+  turn.seen = false;
   turn.background = undefined;
 }
 

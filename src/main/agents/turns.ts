@@ -129,6 +129,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;
       becomes(agent, "idle");
+      turn.seen = true;
       // Without this a stopped turn would count as work until the next one ends.
       runClock(agent, "idle");
       attention.refresh();

@@ -89,7 +89,7 @@ const spawnSubagent = (options: McpServerOptions) =>
       background: z.boolean().optional().describe("Return at once with its id instead of waiting for its answer"),
     }),
     readOnly: true,
-    run: async (callerId, request) => JSON.stringify(await options.subagents!.spawn(callerId, request)),
+    run: async (callerId, request, left) => JSON.stringify(await options.subagents!.spawn(callerId, request, left)),
   });
 
 const awaitSubagents = (options: McpServerOptions) =>
@@ -99,7 +99,7 @@ const awaitSubagents = (options: McpServerOptions) =>
       "Wait for the next of your subagents that is still working (started in the background, or reported as still working) to finish, and return its report. It holds on for up to about 45 seconds, then answers working with a note: call it again. Pass the ids spawn_subagent gave you.",
     input: z.object({ ids: z.array(z.string()).min(1).max(10).describe("Subagent ids") }),
     readOnly: true,
-    run: async (callerId, { ids }) => JSON.stringify(await options.subagents!.wait(callerId, ids)),
+    run: async (callerId, { ids }, left) => JSON.stringify(await options.subagents!.wait(callerId, ids, left)),
   });
 
 const stopSubagent = (options: McpServerOptions) =>

@@ -45,14 +45,18 @@ function register(server: McpServer, callerId: string, tool: OfficeTool): void {
     ...(alwaysLoad && { _meta: { "anthropic/alwaysLoad": true } }),
     ...(readOnly && { annotations: { readOnlyHint: true } }),
   };
-  server.registerTool(name, { description, inputSchema: input, ...marks }, async (args): Promise<CallToolResult> => {
+  const answer = async (
+    args: Record<string, unknown>,
+    { signal }: { signal: AbortSignal },
+  ): Promise<CallToolResult> => {
     try {
-      return { content: [contentOf(await tool.run(callerId, args))] };
+      return { content: [contentOf(await tool.run(callerId, args, signal))] };
     } catch (error) {
       const text = error instanceof Error ? error.message : String(error);
       return { isError: true, content: [{ type: "text", text }] };
     }
-  });
+  };
+  server.registerTool(name, { description, inputSchema: input, ...marks }, answer);
 }
 
 const contentOf = (answer: ToolAnswer): CallToolResult["content"][number] =>

@@ -143,6 +143,23 @@ test("an agent gets the tools that are offered to it, marked as its program need
   expect(await bob.call("stop_subagent", { id: "x1" })).toBe("error: x1 is not your subagent.");
 });
 
+test("a wait hears that its agent has gone away", async () => {
+  let left: AbortSignal | undefined;
+  const subagents = {
+    spawn: () => Promise.reject(),
+    stop: () => "",
+    wait(_caller: string, _ids: string[], signal?: AbortSignal) {
+      left = signal;
+      return new Promise<never>(() => {});
+    },
+  };
+  const otto = await agent(await open({ subagents }), "otto");
+  otto.call("await_subagents", { ids: ["x1"] }).catch(() => {});
+  await vi.waitFor(() => expect(left?.aborted).toBe(false));
+  await ends.pop()!();
+  await vi.waitFor(() => expect(left?.aborted).toBe(true));
+});
+
 test("what the tools answer is what the agent should read", async () => {
   const said: unknown[][] = [];
   const url = await open({

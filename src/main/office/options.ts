@@ -53,10 +53,10 @@ export interface OfficeAgent {
 /** How a broadcast went for one agent. */
 export type Told = Omit<BroadcastRow, "id">;
 
-/** An agent's subagents; what is refused is a sentence for the agent. */
+/** An agent's subagents; what is refused is a sentence for the agent. `left`: it doesn't wait any more. */
 export interface SubagentService {
-  spawn(callerId: string, request: SpawnRequest): Promise<SubagentResult>;
-  wait(callerId: string, ids: string[]): Promise<SubagentResult>;
+  spawn(callerId: string, request: SpawnRequest, left?: AbortSignal): Promise<SubagentResult>;
+  wait(callerId: string, ids: string[], left?: AbortSignal): Promise<SubagentResult>;
   /** A sentence. */
   stop(callerId: string, id: string): string | Promise<string>;
 }

@@ -17,8 +17,11 @@ export interface OfficeTool<Input extends ZodObject = ZodObject> {
    * permission for such a tool is asked in its terminal alone: allow it at the launch.
    */
   readOnly?: boolean;
-  /** What it throws is the agent's answer, too, marked as an error: a sentence that says what to do next. */
-  run(callerId: string, args: output<Input>): ToolAnswer | Promise<ToolAnswer>;
+  /**
+   * What it throws is the agent's answer, too, marked as an error: a sentence that says what to do next. `left` tells
+   * that the agent doesn't wait for the answer any more.
+   */
+  run(callerId: string, args: output<Input>, left?: AbortSignal): ToolAnswer | Promise<ToolAnswer>;
 }
 
 /** Lets `run` know its arguments by the fields of `input`. */

@@ -8,6 +8,8 @@ import { above } from "../agents/family";
 export const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */
 export const SETTLE_MS = 500;
+/** On a busy machine a screen may look idle for some seconds while the program works. */
+const SEEN_MS = 15_000;
 /** A command in the background that takes longer may be a server. */
 const SERVER_MS = 600_000;
 
@@ -31,8 +33,8 @@ export function checkSpawn(
 }
 
 /** Nothing goes on in it any more. A turn that leaves work in the background is followed by another one. */
-export function isThrough({ activity, background, since }: TurnNow, now: number): boolean {
-  if (now - since < SETTLE_MS) return false;
+export function isThrough({ activity, background, since, seen }: TurnNow, now: number): boolean {
+  if (now - since < (seen ? SEEN_MS : SETTLE_MS)) return false;
   if (activity === "blocked") return true;
   if (activity !== "idle" && activity !== "waiting") return false;
   return !background?.subagents && (!background?.commands || now - since > SERVER_MS);

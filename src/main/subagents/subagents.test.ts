@@ -135,6 +135,8 @@ test("waiting gives what is new, the first in the order given, and a note when t
   });
   expect(now - began).toBe(45_000);
   ends(a, "First");
+  // The person stopped the agent while it waited: the answer reached nobody.
+  await service.wait("otto", [a, b], AbortSignal.abort());
   expect(await service.wait("otto", [a, b])).toMatchObject({ id: a, report: "First" });
   after(10_000, () => ends(b, "Second"));
   expect(await service.wait("otto", [a, b])).toMatchObject({ id: b, report: "Second" });
@@ -165,6 +167,7 @@ describe("a turn's end", () => {
       11 * MINUTE,
       { status: "done", report: "It runs." },
     ],
+    ["that only its screen shows may be none", "Let me see.", { seen: true }, 5_000, { status: "working" }],
     [
       "that failed says why",
       "API Error: 400",

@@ -82,12 +82,16 @@ export function createSubagents(deps: SubagentsDeps) {
     return end(child, report ? "answered" : "silent", report);
   }
 
-  /** The first that has ended, of those whose end the caller doesn't know yet; nothing when time is up. */
-  async function firstDone(ids: readonly string[]): Promise<AgentRecord | undefined> {
+  /**
+   * The first that has ended, of those whose end the caller doesn't know yet; nothing when time is up, or when the caller
+   * has left: it will ask again.
+   */
+  async function firstDone(ids: readonly string[], left?: AbortSignal): Promise<AgentRecord | undefined> {
     for (const until = now() + waitMs; ; await sleep(POLL_MS)) {
       const children = ids.flatMap((id) => byId(id) ?? []);
       const ended: AgentRecord[] = [];
       for (const child of children) if (await endOf(child)) ended.push(child);
+      if (left?.aborted) return undefined;
       const news = ended.find(({ id }) => !told.has(id));
       if (news || ended.length === children.length) return news ?? ended[0];
       if (now() >= until) return undefined;
@@ -100,8 +104,8 @@ export function createSubagents(deps: SubagentsDeps) {
     return { id, name, status: taskEnd.how === "answered" ? "done" : "stopped", branch, report: reportOf(taskEnd) };
   }
 
-  async function waitFor(ids: readonly string[]): Promise<SubagentResult> {
-    const done = await firstDone(ids);
+  async function waitFor(ids: readonly string[], left?: AbortSignal): Promise<SubagentResult> {
+    const done = await firstDone(ids, left);
     if (done) return resultOf(done);
     const still = ids.flatMap((id) => byId(id) ?? []).find(({ taskEnd }) => !taskEnd);
     if (!still) throw notYours(ids[0]);
@@ -188,14 +192,14 @@ export function createSubagents(deps: SubagentsDeps) {
   }
 
   return {
-    async spawn(callerId: string, request: SpawnRequest): Promise<SubagentResult> {
+    async spawn(callerId: string, request: SpawnRequest, left?: AbortSignal): Promise<SubagentResult> {
       const child = await make(callerId, request);
-      return request.background ? resultOf(child) : waitFor([child.id]);
+      return request.background ? resultOf(child) : waitFor([child.id], left);
     },
 
-    async wait(callerId: string, ids: readonly string[]): Promise<SubagentResult> {
+    async wait(callerId: string, ids: readonly string[], left?: AbortSignal): Promise<SubagentResult> {
       for (const id of ids) if (byId(id)?.parent !== callerId) throw notYours(id);
-      return waitFor(ids);
+      return waitFor(ids, left);
     },
 
     /** The person may ask an agent to stop one that a subagent of it started. */

@@ -112,11 +112,12 @@ function troubleAt(run: Run, step: string): string | undefined {
   return `${subjectOf(last)} failed: ${last.label}`;
 }
 
-function subjectOf({ command, label }: RunTrouble): string {
+/** What failed, as a sentence begins. */
+export function subjectOf({ command, label }: RunTrouble, other = "A git command"): string {
   if (/git\s+commit/.test(command)) return "Commit";
   if (/git\s+push/.test(command)) return "Push";
   const subjects: Partial<Record<RunTrouble["label"], string>> = { tests: "Tests", build: "Build", lint: "Lint" };
-  return subjects[label] ?? "A git command";
+  return subjects[label] ?? other;
 }
 
 export function landingPill(hold: HeldMerge | undefined, landing: Landing = "merge"): LandingPill | undefined {

@@ -82,7 +82,9 @@ function eventsOf(at: number): [number, Told][] {
 function month(count: number, now = Date.now()): Run[] {
   return Array.from({ length: count }, (_, at) => {
     const { id: agent, name } = agents[at % agents.length]!;
-    const began = now - ((count - at) / count) * 30 * 24 * 60 * MINUTE - 20 * MINUTE;
+    const left = count - at;
+    // The newest ones are still under way.
+    const began = now - (left <= 4 ? left * 17 * MINUTE : (left / count) * 30 * 24 * 60 * MINUTE);
     const auto = at % 19 === 7;
     const told = auto
       ? [[0, { k: "commit", sha: "77aa31c0", subject: "Bump" }] as const, [0, { k: "done" }] as const]
@@ -111,6 +113,9 @@ const scene = (runs: Run[], data: { run?: string } = {}, play?: () => void): Sce
       return { ...prefs, workflows: { ...prefs.workflows, enabled: true } };
     },
     "workflows:stale": () => [],
+    "workflows:end-run": async () => {
+      throw new Error("This run is already ended.");
+    },
     "workflows:summary": () => ({
       version: "1",
       runs,
@@ -136,7 +141,7 @@ const scene = (runs: Run[], data: { run?: string } = {}, play?: () => void): Sce
 
 export const scenes: Record<string, Scene> = {
   runs: scene(month(120)),
-  run: scene(month(120), { run: "r112" }),
+  run: scene(month(120), { run: "r118" }),
   insights: scene(month(120), {}, () => press('.workflows [role="tab"]:nth-child(2)')),
   none: scene([]),
   many: scene(month(5000)),

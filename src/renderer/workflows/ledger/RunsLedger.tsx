@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
 import { dayOutcomes, invocations } from "../../../shared/workflows/insights/tallies";
 import { groupRuns, type RunGroup, runsWithin } from "../../../shared/workflows/insights/tiles";
 import { ledgerTotals } from "../../../shared/workflows/insights/time";
@@ -28,6 +28,28 @@ interface RunsLedgerProps extends RunsProps {
 /** So many rows of a group are drawn before somebody asks for all: thousands would stall the window. */
 const FIRST_ROWS = 100;
 
+function summed(
+  runs: readonly Run[],
+  spend: RunsLedgerProps["spend"],
+  ctxFor: RunsProps["ctxFor"],
+  now: number,
+  days: number,
+) {
+  const shown = runsWithin(runs, days, now);
+  const rows = new Map(shown.map((run) => [run.id, rowOf(run, ctxFor(run), now)]));
+  const { medianWallMs, youMs } = ledgerTotals([...rows.values()]);
+  return {
+    shown,
+    rows,
+    youMs,
+    median: medianWallMs === null ? undefined : formatDuration(medianWallMs),
+    usd: shown.reduce((sum, { id }) => sum + (spend[id]?.usd ?? 0), 0),
+    groups: groupRuns(shown, ctxFor, tilesOf),
+    inv: invocations(shown),
+    outcomes: dayOutcomes(shown, days, now, ctxFor, linesOf),
+  };
+}
+
 /** The runs of the last days in figures, charts and a table, and one of them opened beside it. */
 export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedgerProps) {
   const [openId, setOpenId] = useState(initial.run);
@@ -39,14 +61,10 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
   // One that was opened from elsewhere may lie further back.
   const opened = openId === undefined ? undefined : runs.find(({ id }) => id === openId);
 
-  const shown = runsWithin(runs, days, now);
-  const rows = new Map(shown.map((run) => [run.id, rowOf(run, ctxFor(run), now)]));
-  const { medianWallMs, youMs } = ledgerTotals([...rows.values()]);
-  const usd = shown.reduce((sum, { id }) => sum + (spend[id]?.usd ?? 0), 0);
-  const groups = groupRuns(shown, ctxFor, tilesOf);
+  const sums = useMemo(() => summed(runs, spend, ctxFor, now, days), [runs, spend, ctxFor, now, days]);
+  const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
   const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
   const stillOpen = shown.filter(({ status }) => status === "open").length;
-  const median = medianWallMs === null ? undefined : formatDuration(medianWallMs);
 
   const heading = (name: string, second?: string, num = true) => (
     <th scope="col" className={num ? "num" : undefined}>
@@ -93,12 +111,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
               <small>{formatCost(usd / shown.length)} per run</small>
             </div>
           </div>
-          <InvokedChart
-            inv={invocations(shown)}
-            outcomes={dayOutcomes(shown, days, now, ctxFor, linesOf)}
-            days={days}
-            now={now}
-          />
+          <InvokedChart inv={inv} outcomes={outcomes} days={days} now={now} />
           <table className="data runs" aria-label="Runs">
             <thead>
               <tr>

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { counted } from "../../../shared/words";
-import { windingDown, workflowsShown } from "../../../shared/workflows/prefs";
+import { windingDown } from "../../../shared/workflows/prefs";
 import { useAgentsHere } from "../../state/agents";
 import { OpenButton } from "../../state/OpenButton";
 import { useProjects } from "../../state/projects";
@@ -8,6 +8,7 @@ import type { View } from "../../state/views";
 import { useWaits } from "../../state/waits";
 import { useWorkflows } from "../../state/workflows";
 import { late } from "../../ui/late";
+import { useWorkflowsShown } from "../shown";
 
 declare module "../../state/open" {
   interface Openable {
@@ -18,18 +19,16 @@ declare module "../../state/open" {
 
 const WorkflowsModal = late(() => import("./WorkflowsModal").then((file) => file.WorkflowsModal));
 
-function useSwitch() {
+/** How many runs are still open, and whether workflows are off meanwhile. */
+function useEnding() {
   const enabled = useProjects(({ prefs }) => prefs?.workflows.enabled);
   const open = useWorkflows((known) => known.open);
-  return {
-    open,
-    shown: enabled !== undefined && workflowsShown(enabled, open),
-    ending: enabled !== undefined && windingDown(enabled, open),
-  };
+  return { open, ending: enabled !== undefined && windingDown(enabled, open) };
 }
 
 function WorkflowsButton() {
-  const { shown, ending, open } = useSwitch();
+  const shown = useWorkflowsShown();
+  const { ending, open } = useEnding();
   const agents = useAgentsHere();
   const waits = useWaits((all) => agents.reduce((sum, { id }) => sum + (all[id]?.length ?? 0), 0));
   if (!shown) return null;
@@ -52,7 +51,8 @@ function WorkflowsButton() {
 
 /** It goes by itself when the last run ends after workflows were switched off. */
 function WorkflowsWindow({ run, onClose }: { run?: string; onClose(): void }) {
-  const { shown, ending, open } = useSwitch();
+  const shown = useWorkflowsShown();
+  const { ending, open } = useEnding();
   // biome-ignore lint/correctness/useExhaustiveDependencies: closing is told once
   useEffect(() => {
     if (!shown) onClose();

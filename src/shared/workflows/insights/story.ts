@@ -4,6 +4,7 @@ import type { StepLogEntry } from "../events";
 import { auditSetAside, pendingPlans } from "../questions";
 import type { Run, RunTrouble } from "../run";
 import { formatDuration } from "../runStats";
+import { subjectOf } from "../track";
 
 export type StoryKind = "ok" | "trouble" | "bad" | "you" | "skip" | "add" | "wait";
 
@@ -211,20 +212,18 @@ function roundLines(run: Run): Told[] {
   ]);
 }
 
-const BY_LABEL: Partial<Record<RunTrouble["label"], string>> = { tests: "Tests", build: "Build", lint: "Lint" };
-
-function whatFailed({ command, label }: RunTrouble): string {
-  if (/git\s+commit\b/.test(command)) return "Commit";
-  if (/git\s+push\b/.test(command)) return "Push";
-  return BY_LABEL[label] ?? "Git command";
-}
-
 function troubleLines(run: Run): Told[] {
   const nameOf = stepNamer(run);
   return run.troubles.map((trouble) => {
     const { t, step, label, command, error } = trouble;
     const fail = { label, command, error };
-    return { t, kind: "bad", text: `${whatFailed(trouble)} failed`, ...(step && { step: nameOf(step) }), fail };
+    return {
+      t,
+      kind: "bad",
+      text: `${subjectOf(trouble, "Git command")} failed`,
+      ...(step && { step: nameOf(step) }),
+      fail,
+    };
   });
 }
 

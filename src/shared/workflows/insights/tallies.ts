@@ -1,7 +1,7 @@
 // How the steps of many tasks went, by step, by workflow and by day.
 import { latestRound, type Run } from "../run";
 import { type StepCtx, type StepState, stepStates } from "../steps";
-import { type CtxFor, DAY } from "./tiles";
+import type { CtxFor } from "./tiles";
 
 export interface StepLine {
   id: string;
@@ -179,8 +179,6 @@ export function troubleByWorkflow(
   });
 }
 
-const startOfDay = (t: number) => new Date(t).setHours(0, 0, 0, 0);
-
 /** The runs of each day, today last; an older one that is still open counts on the first. */
 export function dayOutcomes(
   runs: readonly Run[],
@@ -190,11 +188,12 @@ export function dayOutcomes(
   linesOf: LinesOf = stepLines,
 ): DayOutcome[] {
   const outcomes = Array.from({ length: days }, (): DayOutcome => ({ ok: 0, needs: 0, failed: 0, skipped: 0 }));
-  const today = startOfDay(now);
+  const today = new Date(now);
+  const midnights = outcomes.map((_, at) =>
+    new Date(today.getFullYear(), today.getMonth(), today.getDate() - (days - 1 - at)).getTime(),
+  );
   for (const run of runs) {
     if (!run.workflow) continue;
-    // A day around a change of the clocks is shorter or longer.
-    const back = Math.round((today - startOfDay(run.startedAt)) / DAY);
     const states = new Set(linesOf(run, ctxFor(run)).map(({ state }) => state));
     const is = states.has("failed")
       ? "failed"
@@ -203,7 +202,8 @@ export function dayOutcomes(
         : states.has("skipped")
           ? "skipped"
           : "ok";
-    outcomes[Math.min(days - 1, Math.max(0, days - 1 - back))]![is] += 1;
+    const day = midnights.findLastIndex((midnight) => midnight <= run.startedAt);
+    outcomes[Math.max(0, day)]![is] += 1;
   }
   return outcomes;
 }
