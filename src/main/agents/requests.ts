@@ -5,7 +5,7 @@ import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
-import type { Agent } from "./agent";
+import { type Agent, activityEvent, isAwake } from "./agent";
 import type { Chat } from "./chat";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
@@ -102,7 +102,10 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     "agent:sleep": (_asker, id) => lifecycle.sleep(known(id, "No such agent.")),
     "wake-agent": async (_asker, id) => {
       const agent = roster.byId(id);
-      if (agent) await launcher.launch(agent);
+      if (!agent) return;
+      await launcher.launch(agent);
+      // Its program says nothing before its first turn, and other windows show it, too.
+      if (isAwake(agent) && !agent.turn.activity) push("agent-event", activityEvent(agent, "idle"));
     },
     "remove-agent": (_asker, id, mode) => remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"])),
     "list-history": (_asker, folder) => lifecycle.history(String(folder)),

@@ -234,9 +234,9 @@ const headOf = ({ cwd }: AgentRecord, branch: string | undefined): Promise<strin
 
 const isOnBranch = (agent: AgentRecord): agent is OnBranch => !!agent.branch && !!agent.base;
 
-/** Whether the base has the agent's work only since it moved. */
+/** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */
 async function broughtWork(top: string, { ref, from, to }: Move, head: string): Promise<boolean> {
-  if (!to || !(await holdsWork(top, to, head))) return false;
+  if (!to || !(await isPartOf(top, to, ref)) || !(await holdsWork(top, to, head))) return false;
   return !(await holdsWork(top, from ?? `${ref}@{1}`, head));
 }
 

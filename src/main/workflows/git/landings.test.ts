@@ -99,6 +99,13 @@ test("the base takes no work of the agent's before the person lets it", async ()
   }
   expect(held.list()).toMatchObject([{ head: head() }]);
 
+  // The agent reports a merge that never was.
+  const move = `"refs":["refs/heads/main"],"olds":["${before}"],"news":["${head()}"]`;
+  const told = `{"cwd":"'$PWD'","repo":"'$(git rev-parse --absolute-git-dir)'",${move}}`;
+  const post = `curl -sf -H "Authorization: Bearer $QM_AGENT_TOKEN" -d '${told}' "\${QM_MCP_URL%/mcp}/hook/git-landed"`;
+  expect(await type(post)).toBe("");
+  expect(engine.byId(run)?.landed).toBeUndefined();
+
   // Following its remote, it takes nothing of the agent's.
   project.git("checkout", "-qf", "main");
   expect(
