@@ -14,7 +14,7 @@ const agent = (id: string, branch: string | null = `qm/${id}`): AgentRecord => (
   repoPath: "/shop",
   cwd: `/trees/${id}`,
   branch,
-  base: branch && "main",
+  base: branch && "develop",
   provider: id === "lone" ? "agy" : "claude",
   started: true,
 });
@@ -54,13 +54,12 @@ test("a new agent that carries on starts where the author stopped; a reviewer on
   expect(await handoffs.send("ann", { hire: "claude" }, "continue", "mind\nthe tax")).toMatchObject({ id: "newcomer" });
   await handoffs.review("ann", "new");
   expect(hired).toMatchObject([
-    { folder: "/shop", from: "qm/ann", options: { account: "" } },
+    { folder: "/shop", from: "qm/ann", base: "develop", options: { account: "" } },
     {
-      from: undefined,
       options: { permissionMode: "plan", model: "opus", instructions: expect.stringContaining("reviewer") },
     },
   ]);
-  expect(hired[0]!.options.permissionMode).toBeUndefined();
+  expect([hired[0]!.options.permissionMode, hired[1]!.from]).toEqual([undefined, undefined]);
   const [from, to, text] = mail[0]!;
   expect([from, to, parseHandoff(text!)?.note]).toEqual(["ann", "newcomer", "mind the tax"]);
   expect(text).toContain("Your branch starts from qm/ann");

@@ -49,7 +49,7 @@ export function createHandoffs({ agents, providers, providerOf, detect, preferen
     return program;
   }
 
-  /** A new agent in the author's project; one that carries on begins where the author stopped. */
+  /** A new agent in the author's project; one that carries on begins where the author stopped, and lands where they would. */
   function hire(author: Author, program: AgentProvider, kind: HandoffKind): Promise<AgentRecord> {
     const model = preferences().roleModels.Reviewer;
     const options: HireOptions = {
@@ -58,8 +58,8 @@ export function createHandoffs({ agents, providers, providerOf, detect, preferen
       ...(kind !== "continue" && { permissionMode: program.autonomy.plan }),
       ...(kind === "review" && { model, instructions: REVIEWER_INSTRUCTIONS }),
     };
-    const from = kind === "continue" ? author.branch : undefined;
-    return agents.hiring.hire({ folder: author.repoPath, options, from });
+    const place = kind === "continue" && { from: author.branch, base: author.base };
+    return agents.hiring.hire({ folder: author.repoPath, options, ...place });
   }
 
   const tell = (author: Author, receiver: AgentRecord, text: string) =>

@@ -61,7 +61,7 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
             value: one.key,
             label: (
               <>
-                <span className="cut">{one.name}</span>
+                <span>{one.name}</span>
                 <Swatch program={one.program.id} label={one.program.label} />
               </>
             ),

@@ -38,9 +38,19 @@ function hold(agentId: string, infos: readonly SubagentInfo[]): readonly Subagen
 /** As they are now, or were a moment ago; what was known when the request fails. */
 export function subagentsOf(agentId: string): Promise<readonly SubagentInfo[]> {
   const { infos, at } = useStore.getState()[agentId] ?? NOTHING;
-  if (Date.now() - at < FRESH_MS) return Promise.resolve(infos);
+  return Date.now() - at < FRESH_MS ? Promise.resolve(infos) : ask(agentId);
+}
+
+/** With one that has just begun: an answer from a moment ago doesn't know it. */
+export async function subagentsNow(agentId: string): Promise<readonly SubagentInfo[]> {
+  await asked.get(agentId);
+  return ask(agentId);
+}
+
+function ask(agentId: string): Promise<readonly SubagentInfo[]> {
   const under = asked.get(agentId);
   if (under) return under;
+  const { infos } = useStore.getState()[agentId] ?? NOTHING;
   const asking = qm
     .subagents(agentId)
     .then(

@@ -5,7 +5,7 @@ import { resumedUnseen, staleInterns } from "../../shared/subagents";
 import { agentOf, useTeam } from "./agents";
 import { openSubagent } from "./besideChat";
 import { fly } from "./mail";
-import { subagentsOf } from "./subagentRecords";
+import { subagentsNow, subagentsOf } from "./subagentRecords";
 import { foldNow, useWorld } from "./world";
 
 const CHECK_MS = 3000;
@@ -64,7 +64,7 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
 
   /** One that the office started has no other place where the person could follow it. */
   async function follow(agentId: string, subagentId: string): Promise<void> {
-    const record = (await subagentsOf(agentId)).find((one) => one.agentId === subagentId);
+    const record = (await subagentsNow(agentId)).find((one) => one.agentId === subagentId);
     if (record?.toolUseId.startsWith("spawn:")) openSubagent(agentId, subagentId);
   }
 

@@ -13,6 +13,7 @@ import { startClock, whileShown } from "../ui/clock";
 import { Grip } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
+import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { askToStop } from "./CrewPanel";
 import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversation";
@@ -134,11 +135,11 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
   const [since] = useState(Date.now);
   const column = useRef<HTMLElement>(null);
   const tabs = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another subagent is another selected tab
+  const infoOf = (id: string) => infos.find((info) => info.agentId === id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another subagent is another selected tab, and its name makes it longer
   useEffect(() => {
     tabs.current?.querySelector("[data-selected]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
-  }, [active]);
-  const infoOf = (id: string) => infos.find((info) => info.agentId === id);
+  }, [active, infoOf(active)?.description]);
 
   // Its record is cleared away some time after its end, and its conversation with it.
   const known = useSubagentRecords(agentId, (_infos, known) => known);
@@ -192,7 +193,13 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
         onReset={() => settle(undefined)}
       />
       <div className="sub-tabs">
-        <div ref={tabs} className="tabs" role="tablist" aria-label="Subagents opened">
+        <div
+          ref={tabs}
+          className="tabs"
+          role="tablist"
+          aria-label="Subagents opened"
+          onKeyDown={(event) => moveFocus(event, "[role=tab]")}
+        >
           {ids.map((id) => {
             const info = infoOf(id);
             const name = info ? tabLabel(info) : id.slice(0, 7);

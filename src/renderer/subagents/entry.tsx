@@ -26,6 +26,7 @@ function CrewButton() {
       label={live ? `Subagents ${live}` : "Subagents"}
       tip="Every agent's subagents together"
       badge={live || undefined}
+      calm
     />
   );
 }

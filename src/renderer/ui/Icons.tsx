@@ -31,13 +31,15 @@ export interface IconButtonProps {
   /** It opens a dialog. */
   haspopup?: boolean;
   badge?: number | string;
+  /** The badge only tells: nothing waits for the person. */
+  calm?: boolean;
   alert?: boolean;
   dim?: boolean;
   className?: string;
 }
 
 export function IconButton(props: IconButtonProps) {
-  const { icon, label, tip, badge, alert, dim, className = "" } = props;
+  const { icon, label, tip, badge, calm, alert, dim, className = "" } = props;
   return (
     <button
       type="button"
@@ -52,7 +54,7 @@ export function IconButton(props: IconButtonProps) {
     >
       <OutlineIcon name={icon} />
       {badge !== undefined && (
-        <span className="count" aria-hidden="true">
+        <span className={calm ? "count plain" : "count"} aria-hidden="true">
           {badge}
         </span>
       )}
