@@ -2,6 +2,7 @@ import type { View } from "../state/views";
 import { watchWaits } from "../state/waits";
 import { followWorkflows } from "../state/workflows";
 import { WorkflowGates } from "./gates/WorkflowGates";
+import { BranchEnd } from "./landing/StepCard";
 import { hearReceipts, isReceipt, Receipt } from "./Receipt";
 import { TaskBar } from "./track/TaskBar";
 
@@ -14,5 +15,5 @@ function start(): () => void {
 
 export const workflows: View = {
   start,
-  chat: { Top: TaskBar, Asks: WorkflowGates, message: { is: isReceipt, Card: Receipt } },
+  chat: { Top: TaskBar, End: BranchEnd, Asks: WorkflowGates, message: { is: isReceipt, Card: Receipt } },
 };

@@ -5,7 +5,7 @@ import "./landing.css";
 interface LandingCardProps {
   label: string;
   tag: string;
-  tone?: "bad" | "ok";
+  tone?: "ask" | "bad" | "ok" | "work";
   title: string;
   /** Changes with what the card asks: its answers wait until that is read. */
   shown: string;

@@ -1,0 +1,294 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import { counted } from "../../../shared/words";
+import type { FinishStatus, HeldMerge } from "../../../shared/workflows/landing";
+import {
+  CLEAN_MS,
+  pushOrMerge,
+  type StepCardLine,
+  type StepCardSpec,
+  stepCardOf,
+  unseenFindings,
+} from "../../../shared/workflows/stepCard";
+import type { Here } from "../../chat/parts";
+import { useClock } from "../../chat/useClock";
+import { useAgent } from "../../state/agents";
+import { useLandingHolds } from "../../state/workflows";
+import { startClock, whileShown } from "../../ui/clock";
+import { oneAtATime } from "../../ui/oneAtATime";
+import { qm } from "../../ui/qm";
+import { LandingCard } from "./LandingCard";
+import { MoveBranch, type MovedBranch } from "./MoveBranch";
+
+const LOOK_MS = 5000;
+
+const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/**
+ * How the agent's branch stands. A look runs many git commands: there is one at a time, and then a rest as long as it
+ * took; what was asked meanwhile follows.
+ */
+function useFinishStatus(agentId: string, idle: boolean, held: boolean): [FinishStatus | undefined, () => void] {
+  const [status, setStatus] = useState<FinishStatus>();
+  const look = useRef(() => {});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a hold that comes or goes is looked at anew
+  useEffect(() => {
+    if (!idle) return setStatus(undefined);
+    let current = true;
+    const ask = oneAtATime(async () => {
+      if (!current) return;
+      const begun = performance.now();
+      const now = await qm.finishStatus(agentId, { readOnly: true }).catch(() => undefined);
+      if (!current) return;
+      setStatus(now);
+      await rest(performance.now() - begun);
+    });
+    look.current = () => void ask();
+    look.current();
+    const stops = [qm.onWorkflows(look.current), qm.onLanding(look.current)];
+    stops.push(startClock(look.current, whileShown, LOOK_MS));
+    return () => {
+      current = false;
+      for (const stop of stops) stop();
+    };
+  }, [agentId, idle, held]);
+  return [status, useCallback(() => look.current(), [])];
+}
+
+/** Ends the conversation of an agent with a branch of its own. */
+export function BranchEnd(here: Here) {
+  const branch = useAgent(here.agentId)?.branch;
+  const hold = useLandingHolds((holds) => holds.find(({ agentId, declined }) => agentId === here.agentId && !declined));
+  return branch ? <StepCard {...here} hold={hold} /> : null;
+}
+
+function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMerge }) {
+  const [status, look] = useFinishStatus(agentId, !working, !!hold);
+  const [moved, setMoved] = useState<MovedBranch>();
+  const merge = status?.merge ?? undefined;
+  const audit = merge?.audit;
+  const now = Date.now();
+  const fresh = audit?.state === "done" && audit.findings.length === 0 && now - audit.t < CLEAN_MS;
+  useClock(audit?.state === "running" || fresh);
+
+  if (moved)
+    return (
+      <MovedCard
+        agentId={agentId}
+        agentName={agentName}
+        moved={moved}
+        onClose={(undone) => {
+          setMoved(undefined);
+          if (undone) look();
+        }}
+      />
+    );
+  const unrelated = status?.unrelated ? status : undefined;
+  const spec = stepCardOf({ merge, held: !!hold, working, unrelated, now });
+  if (!spec) return null;
+  if (unrelated)
+    return (
+      <MoveBranch
+        agentId={agentId}
+        agentName={agentName}
+        branch={unrelated.branch}
+        base={unrelated.base}
+        title={spec.title}
+        tag={spec.tag}
+        onMoved={(result) => {
+          setMoved(result);
+          look();
+        }}
+      />
+    );
+  // What comes of an answer shows in the card as it is then.
+  const act = (request: () => Promise<unknown>) => void request().then(look, look);
+  const what = pushOrMerge(merge);
+  return (
+    <Findings
+      spec={spec}
+      now={now}
+      agentName={agentName}
+      what={what}
+      held={!!hold}
+      onSeen={(which) => act(() => qm.finishSeen(agentId, which ?? unseenFindings(merge!)))}
+      onAdd={(index) => act(() => qm.finishAddToPlan(agentId, [index]))}
+      onAgain={() => act(() => qm.finishAudit(agentId))}
+      onUndo={() => act(() => qm.finishUndoAside(agentId))}
+      onAside={() =>
+        act(async () => {
+          if (hold) await qm.landingAllow(agentId, hold.head);
+          await qm.finishAside(agentId);
+        })
+      }
+    />
+  );
+}
+
+interface FindingsProps {
+  spec: StepCardSpec;
+  now: number;
+  agentName: string;
+  what: "push" | "merge";
+  held: boolean;
+  /** All of them when none is named. */
+  onSeen(which?: number[]): void;
+  onAdd(index: number): void;
+  onAgain(): void;
+  onAside(): void;
+  onUndo(): void;
+}
+
+function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
+  const { kind, tag, title, lines, more, actions, againLabel, since } = spec;
+  const shown = [kind, title, ...lines.map(({ text }) => text)].join("\n");
+  const button = (words: string, look: string, onClick: () => void, tip?: string) => (
+    <button type="button" className={`btn ${look}`} title={tip} onClick={onClick}>
+      {words}
+    </button>
+  );
+  if (kind === "clean")
+    return (
+      <LandingCard quiet tone="ok" label={`${agentName}'s audit found nothing`} tag={tag} title={title} shown={shown} />
+    );
+  if (kind === "aside")
+    return (
+      <LandingCard
+        quiet
+        tone="bad"
+        label={`${agentName}'s audit, set aside`}
+        tag={tag}
+        title={title}
+        shown={shown}
+        answers={button("Undo", "", on.onUndo)}
+      />
+    );
+  const lifts = `${agentName}'s next ${what} goes through`;
+  const asideTip = held
+    ? `Lifts the hold: ${lifts}. The step is recorded as not followed.`
+    : `The step is recorded as not followed, and nothing it found holds the ${what}.`;
+  return (
+    <LandingCard
+      label={kind === "hold" ? `${agentName}'s ${what} is held` : `${agentName}'s audit`}
+      tag={tag}
+      tone={kind === "failed" ? "bad" : kind === "running" ? "work" : "ask"}
+      title={title}
+      shown={shown}
+      answers={
+        <>
+          {actions.seenAll && button("All seen, fine", "primary", () => on.onSeen())}
+          {actions.again && againLabel && button(againLabel, actions.seenAll ? "" : "primary", on.onAgain)}
+          {actions.aside && button("Set aside", "", on.onAside, asideTip)}
+        </>
+      }
+    >
+      {since !== undefined && (
+        <p className="under-way" role="status">
+          <progress aria-label="The audit is under way" />
+          <span className="note">{Math.max(0, Math.floor((now - since) / 1000))} s The findings appear here.</span>
+        </p>
+      )}
+      {lines.length > 0 && (
+        <ul className="branch-findings">
+          {lines.map((line, i) => (
+            <Line key={line.index ?? `reason ${i}`} line={line} onSeen={on.onSeen} onAdd={on.onAdd} />
+          ))}
+          {more > 0 && <li className="note">and {more} more</li>}
+        </ul>
+      )}
+      {kind === "hold" && held && <p className="note">Set aside lifts the hold: {lifts}, recorded as not followed.</p>}
+    </LandingCard>
+  );
+}
+
+function Line({ line, onSeen, onAdd }: { line: StepCardLine } & Pick<FindingsProps, "onSeen" | "onAdd">) {
+  const { text, where, index, kind, files } = line;
+  const [open, setOpen] = useState(false);
+  if (index === undefined) return <li>{text}</li>;
+  return (
+    <li className="finding">
+      <div className="grow">
+        {text}
+        <p className="note">
+          {where}
+          {files.length > 1 && (
+            <button type="button" className="btn link small" aria-expanded={open} onClick={() => setOpen(!open)}>
+              {open ? "hide files" : "show files"}
+            </button>
+          )}
+        </p>
+        {open && <p className="note">{files.join(", ")}</p>}
+      </div>
+      <div className="answers">
+        {kind === "out-of-scope" && (
+          <button
+            type="button"
+            className="btn small"
+            title="It belongs in the plan: later audits will not report it, and it counts as seen."
+            onClick={() => onAdd(index)}
+          >
+            Add to plan
+          </button>
+        )}
+        <button type="button" className="btn small" onClick={() => onSeen([index])}>
+          Seen, fine
+        </button>
+      </div>
+    </li>
+  );
+}
+
+interface MovedProps {
+  agentId: string;
+  agentName: string;
+  moved: MovedBranch;
+  onClose(undone: boolean): void;
+}
+
+/** The branch stands on its base now; the person can take that back. */
+function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, head }, onClose }: MovedProps) {
+  const [error, setError] = useState("");
+  const [busy, setBusy] = useState(false);
+  const were = already > 0 ? ` ${already} ${already === 1 ? "was" : "were"} already there.` : "";
+  const undo = async () => {
+    setBusy(true);
+    try {
+      const answer = await qm.finishMoveUndo(agentId, backup, head);
+      if (answer.ok) return onClose(true);
+      setError(answer.message || "It could not be put back.");
+    } catch (failure) {
+      setError(errText(failure));
+    }
+    setBusy(false);
+  };
+  return (
+    <LandingCard
+      label={`${agentName}'s branch was moved onto ${base}`}
+      tag="MOVED"
+      tone="ok"
+      title={(moved > 0 ? `Moved ${counted(moved, "commit")} onto ${base}.` : `Started over from ${base}.`) + were}
+      shown={head}
+      busy={busy}
+      answers={
+        <>
+          <button type="button" className="btn" disabled={busy} onClick={() => void undo()}>
+            Undo (put the old branch back)
+          </button>
+          <button type="button" className="btn" disabled={busy} onClick={() => onClose(false)}>
+            Close
+          </button>
+        </>
+      }
+    >
+      <p>
+        The branch now starts from {base}, so it can be landed. The old branch is kept as <code>{backup}</code> (delete
+        it when you are sure).
+      </p>
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
+    </LandingCard>
+  );
+}

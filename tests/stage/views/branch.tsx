@@ -1,0 +1,89 @@
+// What an agent's branch still needs, at the end of its conversation.
+import { fillChats } from "../../../src/renderer/chat/parts";
+import { setAgents } from "../../../src/renderer/state/agents";
+import { workflows } from "../../../src/renderer/workflows/entry";
+import type { AuditFinding } from "../../../src/shared/workflows/events";
+import type { FinishStatus, HeldMerge, MergeCheck } from "../../../src/shared/workflows/landing";
+import { makeAgents } from "../crew";
+import type { Scene } from "../stage";
+import { talker } from "../talk";
+import { chatScene } from "./chat";
+
+const TALK = talker().you("Let people pay with a gift card.").says("It is built, and every test passes.");
+
+const finding = (kind: AuditFinding["kind"], text: string, ...files: string[]) => ({ kind, text, files, seen: false });
+const FINDINGS = [
+  finding(
+    "out-of-scope",
+    "Refunds can go onto a gift card now. The plan leaves that out.",
+    "cart/refund.ts",
+    "db/refunds.sql",
+  ),
+  finding("goal-unmet", "A card pays for an order in full only: the rest is refused.", "cart/total.ts"),
+  finding("guess-wrong", "The rest of a card is kept for one year, not for three."),
+];
+
+const audited = (findings = FINDINGS): MergeCheck["audit"] => ({
+  state: "done",
+  t: Date.now(),
+  findings,
+  model: "haiku",
+  files: 4,
+  lines: 120,
+  truncated: false,
+});
+
+function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: Partial<FinishStatus> = {}): Scene {
+  const chat = chatScene(TALK.items);
+  const check: MergeCheck = {
+    run: { id: "r", title: "Gift cards at checkout" },
+    plan: "approved",
+    planned: null,
+    commits: 3,
+    flagged: 0,
+    audit: { state: "off", reason: "workflow" },
+    asideAudit: false,
+    checks: [],
+    blocking: [],
+    notes: [],
+    ...merge,
+  };
+  const status: FinishStatus = {
+    ahead: 3,
+    uncommitted: 0,
+    baseReady: true,
+    conflicts: [],
+    unrelated: false,
+    branch: "qm/ann",
+    base: "main",
+    merge: merge && check,
+    ...more,
+  };
+  return {
+    answers: {
+      ...chat.answers,
+      "workflows:summary": () => ({ version: "1", runs: [], open: 0, spend: {}, unapproved: [] }),
+      "landing:holds": () => holds,
+      "finish:status": () => status,
+    },
+    view() {
+      fillChats([workflows.chat!]);
+      setAgents(makeAgents(1).map((agent) => ({ ...agent, branch: "qm/ann", base: "main" })));
+      return chat.view();
+    },
+    play: () => void workflows.start!(),
+  };
+}
+
+const held: HeldMerge[] = [{ agentId: "agent-0", head: "h", held: [], declined: false }];
+
+export const scenes: Record<string, Scene> = {
+  held: end({ land: "pr", blocking: ["The plan of round 2 is not approved."] }, held),
+  "held-findings": end({ land: "pr", blocking: ["3 audit findings have not been seen."], audit: audited() }, held),
+  running: end({ audit: { state: "running", since: Date.now() - 12_000 } }),
+  findings: end({ audit: audited() }),
+  aside: end({ audit: audited(), asideAudit: true }),
+  clean: end({ audit: audited([]) }),
+  failed: end({ audit: { state: "failed", reason: "claude did not answer within 120 seconds." } }),
+  unrelated: end(null, [], { unrelated: true }),
+};
