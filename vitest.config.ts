@@ -1,5 +1,8 @@
 import { defineConfig } from "vitest/config";
 
+// A start that has to build first takes too long for a test, all the more when several do it side by side.
+const globalSetup = ["tests/support/built.mjs"];
+
 // Unit tests stand beside what they test; tests/ holds what needs the whole app or the system's browser.
 export default defineConfig({
   test: {
@@ -13,6 +16,7 @@ export default defineConfig({
           include: ["tests/**/*.test.ts"],
           exclude: ["tests/real/**"],
           environment: "node",
+          globalSetup,
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
@@ -23,6 +27,7 @@ export default defineConfig({
           name: "real",
           include: ["tests/real/**/*.test.ts"],
           environment: "node",
+          globalSetup,
           testTimeout: 240_000,
           hookTimeout: 300_000,
           maxWorkers: 2,

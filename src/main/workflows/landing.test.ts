@@ -125,6 +125,23 @@ test("a merge is held by the plan, the review and the person", () => {
   });
 });
 
+test("work goes past no approval because it wasn't reported, or was sent back", () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "ok", kind: "approve", name: "Your look" },
+    { id: "pr", kind: "pr" },
+    { id: "after", kind: "approve", name: "Afterwards" },
+  ]);
+  const held = () => engine.landingHold("fox", "a1");
+  expect(held()).toEqual(['"Your look" has not been approved.']);
+  engine.stepDone("fox", "build");
+  engine.approveStep(run, "ok", "changes");
+  expect(held()).toEqual(['"Your look" has not been approved.']);
+  engine.stepDone("fox", "build");
+  engine.approveStep(run, "ok", "approved");
+  expect(held()).toBeNull();
+});
+
 test("a check holds the landing until it passed for that very commit", () => {
   const { engine, run } = begun([
     { id: "test", kind: "check", name: "Tests", run: "npm test", gate: "pass", retries: 0 },

@@ -74,9 +74,11 @@ export function createLanding(
     const blocking = [
       plan in PLAN_BLOCKS && PLAN_BLOCKS[plan as keyof typeof PLAN_BLOCKS],
       unseen > 0 && `${unseen} audit finding${unseen === 1 ? " has" : "s have"} not been seen.`,
-      ...views.filter(needsWord).map(({ name }) => `"${name}" has not been approved.`),
+      ...views.filter(needsWord).map(unapproved),
       ...checks.map((check) => stepOf(run.workflow, check.id)?.gate !== "auto" && checkBlock(check)),
     ];
+    // An approval that the agent never reached, or whose work was sent back, isn't passed by.
+    if (!blocking.some(isSentence)) blocking.push(...openApprovals(run, views).map(unapproved));
     if (!gated && !blocking.some(isSentence) && checks.length === 0) return null;
     const goal = planOf(run);
     return {
@@ -168,6 +170,17 @@ const isOwnGate = ({ kind, gate }: { kind: string; gate?: string }) =>
 
 const needsWord = ({ state, kind, awaiting, gated }: StepView) =>
   gated || (state === "waiting" && (kind === "approve" || kind === "work" || awaiting));
+
+const unapproved = ({ name }: StepView) => `"${name}" has not been approved.`;
+
+/** The steps before the landing that the person has to approve, and hasn't. */
+function openApprovals({ workflow }: Run, views: readonly StepView[]): StepView[] {
+  const landing = views.findIndex(({ kind }) => isLanding(kind));
+  return views.slice(0, landing < 0 ? undefined : landing).filter(({ id, kind, state }) => {
+    const asks = kind === "approve" || (kind === "work" && stepOf(workflow, id)?.gate === "approve");
+    return asks && state !== "passed" && state !== "skipped";
+  });
+}
 
 function checkBlock({ name, state, tries }: MergeCheck["checks"][number]): string | false {
   switch (state) {

@@ -178,7 +178,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${name}).`;
       return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    if (!head || (branch && !pushed.some(({ to }) => to === head))) return null;
+    if (!head || (branch && !(await takesOut(top, pushed, head)))) return null;
     const reason = holdLanding(agent, head, "is pushed");
     if (reason) return reason;
     landed.mayPush(id, head);
@@ -209,20 +209,32 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "push" : "merge");
   }
 
-  return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {
-    const agent = deps.byId(agentId);
-    // Switched off, workflows hold nothing.
-    if (!agent || !workflows.deps.enabled()) return {};
-    const block = (reason: string | null) => (reason ? { block: blockText(reason) } : {});
+  async function answer(agent: AgentRecord, event: string, payload: Payload): Promise<string | null> {
     switch (event) {
       case "git-commit":
-        return block(await beforeCommit(agent, payload));
+        return beforeCommit(agent, payload);
       case "git-ref":
-        return block(await beforeMove(agent, payload));
+        return beforeMove(agent, payload);
       case "git-push":
-        return block(await beforePush(agent, payload));
+        return beforePush(agent, payload);
       case "git-landed":
         await afterMove(agent, payload);
+    }
+    return null;
+  }
+
+  /** The agent, and whom it works for: what they may not do with their work, it may not do for them. */
+  function withParents(agentId: string | undefined): AgentRecord[] {
+    const agent = agentId === undefined ? undefined : deps.byId(agentId);
+    return agent ? [agent, ...withParents(agent.parent)] : [];
+  }
+
+  return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {
+    // Switched off, workflows hold nothing.
+    if (!workflows.deps.enabled()) return {};
+    for (const agent of withParents(agentId)) {
+      const reason = await answer(agent, event, payload);
+      if (reason) return { block: blockText(reason) };
     }
     return {};
   };
@@ -231,6 +243,13 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 /** Of the agent's own branch; on none, the commit that is checked out. */
 const headOf = ({ cwd }: AgentRecord, branch: string | undefined): Promise<string | null> =>
   branch ? branchHead(cwd, branch) : git(cwd, "rev-parse", "--verify", "--quiet", "HEAD").catch(() => null);
+
+/** Whether a push brings that head to a remote, also below other commits. */
+async function takesOut(top: string, pushed: readonly Move[], head: string): Promise<boolean> {
+  if (pushed.some(({ to }) => to === head)) return true;
+  if (!(await git(top, "rev-list", "-1", head, "--not", "--remotes").catch(() => ""))) return false;
+  return (await Promise.all(pushed.map(({ to = "" }) => isPartOf(top, head, to)))).includes(true);
+}
 
 const isOnBranch = (agent: AgentRecord): agent is OnBranch => !!agent.branch && !!agent.base;
 

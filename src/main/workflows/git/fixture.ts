@@ -50,7 +50,16 @@ export async function agentWithGit({
   const asked: string[] = [];
   const attachCommits = (record: AgentRecord) => syncRunCommits(engine, record);
   const landed = createLanded({ workflows: engine, held, attachCommits, push: () => {} });
-  const byId = (id: string) => (id === agent.id ? agent : undefined);
+  /** Works for the other one, once it has its worktree. */
+  const cub: AgentRecord = {
+    ...agent,
+    id: "cub",
+    parent: "fox",
+    branch: "qm/cub",
+    base: "qm/fox",
+    cwd: join(home, "cub"),
+  };
+  const byId = (id: string) => [agent, cub].find((each) => each.id === id);
   const hook = createHookAnswers({
     workflows: engine,
     held,
@@ -62,7 +71,7 @@ export async function agentWithGit({
     push: () => {},
   });
   const server = await startMcpServer({
-    agentForToken: (token) => (token === "fox-token" ? agent.id : null),
+    agentForToken: (token) => /^(fox|cub)-token$/.exec(token)?.[1] ?? null,
     hook(id, event, payload) {
       asked.push(event);
       return hook(id, event, payload);

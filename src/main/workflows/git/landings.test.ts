@@ -151,3 +151,18 @@ test("in the project's own folder, too, a commit doesn't go out on an earlier ap
   expect(await type("git checkout -q main && git push -q origin main")).toBe("");
   expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
 });
+
+test.each([
+  ["push", PUSH, "git push -q origin HEAD"],
+  ["merge", MERGE, "git -C ../project merge -q qm/cub"],
+])("a subagent takes out none of the work that its agent may not %s", async (_, workflow, land) => {
+  const { engine, held, type, head, project } = await agentWithGit({ workflow });
+  engine.begin("fox", "Door");
+  expect(await type(`${commit()} && git worktree add -q -b qm/cub ../cub`)).toBe("");
+  const asCub = (command: string) => type(`cd ../cub && ${command}`, "", { QM_AGENT_TOKEN: "cub-token" });
+  expect(await asCub(`${commit("more")} && ${land}`)).toMatch(/^Quillmoor: .* is held\. Not yet: '/);
+  expect(held.list()).toMatchObject([{ agentId: "fox", head: head() }]);
+  project.git("reset", "-q", "--hard");
+  engine.allowLanding("fox", head());
+  expect(await asCub(land)).toBe("");
+});
