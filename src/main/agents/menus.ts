@@ -72,11 +72,15 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
     const id = `menu:${agentId}`;
     if (!menu) return permissions.settled(id);
     const { title, context, options } = menu;
-    const card = { id, agentId, sessionId, tool: "", title: `${name}’s program asks something`, options };
+    // One that can't be answered here can only be left: nobody sees its terminal.
+    const answers = options.length ? options : ["Cancel"];
+    const card = { id, agentId, sessionId, tool: "", title: `${name}’s program asks something`, options: answers };
     permissions.ask({ ...card, detail: [title, context].filter(Boolean).join("\n") }, (decision) => {
       const read = menuKey(menu);
       const answered =
-        typeof decision === "object" ? menus.answer(agent, decision.option, read) : menus.cancel(agent, read);
+        typeof decision === "object" && options.length
+          ? menus.answer(agent, decision.option, read)
+          : menus.cancel(agent, read);
       // A menu that stays is offered again.
       answered.catch(() => {});
     });

@@ -61,6 +61,9 @@ function FileRequest({ tool, detail }: PermissionCard) {
   );
 }
 
+/** Some menus begin with the way out, which is never what to do next. */
+const mainOf = (options: readonly string[]) => options.findIndex((option) => !/^(?:no|cancel)\b/i.test(option));
+
 interface PermissionProps {
   req: PermissionCard;
   onDecide(id: string, decision: PermissionDecision): void;
@@ -73,6 +76,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
         ["Allow", "allow"],
         ["Deny", "deny"],
       ];
+  const main = mainOf(answers.map(([text]) => text));
   return (
     <>
       {req.kind === "file" ? (
@@ -94,7 +98,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
           <button
             key={text}
             type="button"
-            className={`btn ${i === 0 ? "primary" : ""}`}
+            className={`btn ${i === main ? "primary" : ""}`}
             onClick={() => onDecide(req.id, decision)}
           >
             {text}
@@ -191,8 +195,7 @@ interface TerminalChoiceProps {
 
 export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalChoiceProps) {
   const [busy, during] = useBusy();
-  // Some menus begin with the way out, which is never what to do next.
-  const main = menu.options.findIndex((option) => !/^no\b/i.test(option));
+  const main = mainOf(menu.options);
   return (
     <>
       <p>{showUnseen(menu.title)}</p>

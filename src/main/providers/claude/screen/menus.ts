@@ -81,10 +81,13 @@ function numberedMenu(lines: readonly string[]): ScreenMenu | null {
   return null;
 }
 
+/** Below a call that only the terminal asks about. */
+const AMEND_HINT = /\btab to amend\b.*\besc to cancel\b/i;
+
 /** A list without numbers above its key hint: the rows around the cursor. */
 function plainMenu(rows: readonly string[]): ScreenMenu | null {
-  const hint = rows.findLastIndex((row) => DIALOG_HINT.test(row));
-  const cursors = rows.flatMap((row, at) => (/^\s*❯ \S/.test(row) ? [at] : []));
+  const hint = rows.findLastIndex((row) => DIALOG_HINT.test(row) || AMEND_HINT.test(row));
+  const cursors = rows.flatMap((row, at) => (/^\s*❯ (?!\d+\. )\S/.test(row) ? [at] : []));
   const [cursor] = cursors;
   if (hint < 0 || cursor === undefined || cursors.length !== 1 || cursor > hint) return null;
   const column = rows[cursor]!.search(/❯/) + 2;

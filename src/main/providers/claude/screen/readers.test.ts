@@ -226,6 +226,10 @@ describe("Claude Code's screens", () => {
       "  Login\n\n  Select login method:\n\n  ❯ 1. Claude account · Individual,\n       Team, or Enterprise\n    2. Console account\n\n  esc to cancel",
       { options: ["Claude account · Individual, Team, or Enterprise", "Console account"] },
     ],
+    [
+      " Bash command\n Do it\n\n╌╌╌╌\n touch a.txt\n╌╌╌╌\n\n Do you want to proceed?\n ❯ No\n   Yes\n\n tab to amend · esc to cancel",
+      { options: ["No", "Yes"], highlighted: 0, context: "Do it\ntouch a.txt\nDo you want to proceed?" },
+    ],
   ])("a dialog that can be answered in the window, %#", (screen, menu) => {
     const found = ui.genericMenu(`${"▔".repeat(60)}\n${screen}`)!;
     expect(found).toMatchObject(menu);
