@@ -64,6 +64,8 @@ export interface PermissionCard {
   options?: string[];
   title?: string;
   kind?: string;
+  /** A subagent asks: the agent's own terminal doesn't show it. */
+  fromSubagent?: true;
 }
 
 export type PermissionDecision = "allow" | "deny" | { option: number };

@@ -97,6 +97,8 @@ describe("a launch", () => {
     expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "session-end", lastLine: "There is no shell." }]);
     shell = true;
     await office.ask("wake-agent", id);
+    // Also for the windows that didn't wake it.
+    expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "activity", activity: "idle" }]);
     await ready(id);
   });
 

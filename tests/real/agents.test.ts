@@ -186,9 +186,12 @@ test("the conversation goes back to before a message, and from there to before a
   }
   const confirm = async (text: string, place: number, wanted: RegExp) => {
     const menus = (await heard("onTerminalMenu")).length;
-    const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
-    const said = items.filter((item) => item.kind === "user" && item.text === text);
-    await app.ask((qm, id, text, message) => qm.rewindTo(id, text, message), id, text, said[place]!.id);
+    const said = async () => {
+      const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
+      return items.filter((item) => item.kind === "user" && item.text === text)[place]?.id;
+    };
+    await expect.poll(said, { timeout: 20_000 }).toBeTruthy();
+    await app.ask((qm, id, text, message) => qm.rewindTo(id, text, message), id, text, await said());
     const [, menu] = (await hears("onTerminalMenu", menus + 1)).at(-1) as [string, { options: string[] }];
     const option = menu.options.findIndex((option) => wanted.test(option));
     await app.ask((qm, id, option) => qm.answerMenu(id, option), id, option);

@@ -24,7 +24,7 @@ export function shownTo(agents: readonly AgentRecord[], card: PermissionCard): P
   const top = asker && topOf(agents, asker);
   if (!top || top === asker) return card;
   const detail = `${asker.name} (subagent) wants: ${card.detail}`;
-  return { ...card, agentId: top.id, sessionId: top.sessionId, detail };
+  return { ...card, agentId: top.id, sessionId: top.sessionId, detail, fromSubagent: true };
 }
 
 /** The office itself made the subagent's folder, or its parent already works there: nothing to ask the person. */

@@ -209,7 +209,8 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
         const menu = ui.planMenu(io.screen());
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
         if (words && ui.answerPlan) return stint.withRoom(io, () => ui.answerPlan!(io, option, words));
-        if (!(await ui.answerMenu(io, ui.planMenu, option))) return false;
+        // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
+        if (!(await stint.withRoom(io, () => ui.answerMenu(io, ui.planMenu, option)))) return false;
         if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
         return true;
       });

@@ -67,7 +67,8 @@ describe("subagents", () => {
 
   test("ask the person on the card of the agent at the top", () => {
     const card: PermissionCard = { id: "r", agentId: "low", sessionId: "s-low", tool: "Bash", detail: "ls" };
-    const shown = { ...card, agentId: "top", sessionId: "s-top", detail: "low (subagent) wants: ls" };
+    const detail = "low (subagent) wants: ls";
+    const shown = { ...card, agentId: "top", sessionId: "s-top", detail, fromSubagent: true };
     expect(shownTo(all, card)).toEqual(shown);
     expect(shownTo(all, { ...card, agentId: "top" })).toEqual({ ...card, agentId: "top" });
   });

@@ -78,12 +78,14 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
       )}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
-        <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
-          <span className="mono" aria-hidden="true">
-            {">_"}
-          </span>
-          Answer in terminal
-        </button>
+        {!(need.kind === "permission" && need.request.fromSubagent) && (
+          <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
+            <span className="mono" aria-hidden="true">
+              {">_"}
+            </span>
+            Answer in terminal
+          </button>
+        )}
         {hint && <span className="note">{hint}</span>}
       </footer>
     </section>

@@ -15,7 +15,7 @@ export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
 /** A list that is longer than its place says so. */
 export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 /** Signs that there is more of what is open than the terminal shows. */
-const CUT = /^\s*[↑↓] \d+ more(?: lines?\b.*)?$|\+\d+ more options$|\s{2}↓$/;
+const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable)\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
