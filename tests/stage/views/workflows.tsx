@@ -142,6 +142,7 @@ const scene = (runs: Run[], data: { run?: string } = {}, play?: () => void): Sce
 export const scenes: Record<string, Scene> = {
   runs: scene(month(120)),
   run: scene(month(120), { run: "r118" }),
+  "run-flow": scene(month(120), { run: "r118" }, () => press(".flow-switch")),
   insights: scene(month(120), {}, () => press('.workflows [role="tab"]:nth-child(2)')),
   none: scene([]),
   many: scene(month(5000)),

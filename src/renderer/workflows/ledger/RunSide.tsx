@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { counted } from "../../../shared/words";
 import { timelineOf } from "../../../shared/workflows/insights/story";
 import { type StepLine, stepLines } from "../../../shared/workflows/insights/tallies";
@@ -6,11 +6,16 @@ import { todoChips } from "../../../shared/workflows/insights/week";
 import type { Run, RunCommit, RunSpend } from "../../../shared/workflows/run";
 import { formatDuration, spendText } from "../../../shared/workflows/runStats";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { late } from "../../ui/late";
 import { Detail } from "../../ui/Room";
 import { EndRun } from "./EndRun";
 import { metaOf } from "./known";
 import { isTrouble, RunStory } from "./RunStory";
 import { StepStrip } from "./StepStrip";
+
+const RunFlow = late(() => import("../flow/RunFlow").then((flow) => flow.RunFlow));
+/** The chart has its place by then. */
+const SCROLL_MS = 60;
 
 interface RunSideProps {
   run: Run;
@@ -24,6 +29,7 @@ interface RunSideProps {
 export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
   const [onlyTrouble, setOnlyTrouble] = useState(false);
   const [step, setStep] = useState<string>();
+  const [withFlow, setWithFlow] = useState(false);
   const lines = stepLines(run, ctx);
   const commits = run.rounds.flatMap((round) => round.commits);
   const story = timelineOf(run, now);
@@ -81,10 +87,34 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
           Only trouble{troubles > 0 && ` · ${troubles}`}
         </button>
       </div>
+      {run.workflow && (
+        <button
+          type="button"
+          className="btn small quiet flow-switch"
+          aria-expanded={withFlow}
+          onClick={() => setWithFlow(!withFlow)}
+        >
+          {withFlow ? "Hide the flow" : "Show the flow"}
+        </button>
+      )}
       <RunStory story={story} onlyTrouble={onlyTrouble} step={step} />
+      {run.workflow && withFlow && <Flow run={run} ctx={ctx} />}
       {!run.workflow && <p className="faint">This run followed no workflow: it was started from a commit.</p>}
       {commits.length > 0 && <Commits commits={commits} />}
     </Detail>
+  );
+}
+
+function Flow({ run, ctx }: Pick<RunSideProps, "run" | "ctx">) {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => box.current?.scrollIntoView({ behavior: "smooth", block: "center" }), SCROLL_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <div ref={box} className="run-chart">
+      <RunFlow run={run} ctx={ctx} />
+    </div>
   );
 }
 
