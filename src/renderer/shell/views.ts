@@ -17,6 +17,7 @@ import { agentTerminals } from "../terminals/entry";
 import { traces } from "../traces/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
+import { agentRuns } from "../workflows/tab/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
@@ -29,6 +30,7 @@ export const VIEWS: readonly View[] = [
   chat,
   agentTerminals,
   code,
+  agentRuns,
   memory,
   traces,
   files,

@@ -43,49 +43,52 @@ function wordingOf({ state, tries, kind }: Station): string {
 }
 
 /** What there is to say of the track, one text at most. */
-const saidOf = ({ waiting, trouble, note }: Track, landing?: LandingPill) =>
+export const saidOf = ({ waiting, trouble, note }: Track, landing?: LandingPill) =>
   landing?.text ?? waiting ?? trouble ?? note;
 
-const isBehind = (station?: Station) => !!station && ["done", "trouble", "skipped"].includes(station.state);
+export const isBehind = (station?: Station) => !!station && ["done", "trouble", "skipped"].includes(station.state);
 
 /** The figure as the office shows it. */
-const Figure = ({ agentId }: { agentId: string }) => (
+export const Figure = ({ agentId, scale }: { agentId: string; scale: number }) => (
   <span className="figure">
     {/* biome-ignore lint/a11y/useValidAriaRole: its place in the office */}
-    <PixelSprite name={agentId} role="senior" scale={whole(2)} />
+    <PixelSprite name={agentId} role="senior" scale={whole(scale)} />
   </span>
 );
 
 interface StationProps {
   station: Station;
+  size: number;
   /** What the person can do there is open. */
-  picked: boolean;
+  picked?: boolean;
   /** The track waits for somebody. */
   asks: boolean;
-  onNow(): void;
+  /** Makes the present station a button. */
+  onNow?(): void;
 }
 
-function StationMark({ station, picked, asks, onNow }: StationProps) {
+export function StationMark({ station, size, picked, asks, onNow }: StationProps) {
   const { name, kind, state, tries } = station;
   const wording = wordingOf(station);
   const inside = (
     <>
-      <OutlineIcon name={MARK[state] ?? ICON[kind]} size={12} />
+      <OutlineIcon name={MARK[state] ?? ICON[kind]} size={size} />
       {tries && <b>{tries}</b>}
       <span className="name cut">{name}</span>
       <span className="sr"> ({wording})</span>
     </>
   );
-  if (state !== "now")
+  const look = `station ${state} ${picked ? "picked" : ""} ${asks ? "asks" : ""}`;
+  if (state !== "now" || !onNow)
     return (
-      <span className={`station ${state}`} title={`${name}: ${wording}`}>
+      <span className={look} title={`${name}: ${wording}`}>
         {inside}
       </span>
     );
   return (
     <button
       type="button"
-      className={`station now ${picked ? "picked" : ""} ${asks ? "asks" : ""}`}
+      className={look}
       title={`${name}: ${wording}`}
       aria-label={`What "${name}" needs`}
       aria-expanded={picked}
@@ -112,7 +115,7 @@ export function RunTrack({ track, agentId, agentName, landing, picked, onNow, on
   const { title, workflow, round, lane, stations } = track;
   return (
     <section className="run-bar" aria-label={`${title}: where ${agentName} is`}>
-      <Figure agentId={agentId} />
+      <Figure agentId={agentId} scale={2} />
       <div className="words">
         <strong className="cut" title={title}>
           {title}
@@ -130,7 +133,7 @@ export function RunTrack({ track, agentId, agentName, landing, picked, onNow, on
       <ol className="stations">
         {stations.map((station, at) => (
           <li key={station.id} className={isBehind(stations[at - 1]) ? "lit" : undefined}>
-            <StationMark station={station} picked={picked} asks={!!track.waiting} onNow={onNow} />
+            <StationMark station={station} size={12} picked={picked} asks={!!track.waiting} onNow={onNow} />
           </li>
         ))}
       </ol>

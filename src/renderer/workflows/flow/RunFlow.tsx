@@ -1,0 +1,311 @@
+// One run as a chart of its steps. Nothing in it can be edited; what a step needs from the person can be done on its card.
+import { Background, Controls, type Edge, Handle, type Node, type NodeProps, Position, ReactFlow } from "@xyflow/react";
+import "@xyflow/react/dist/style.css";
+import { useMemo, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import { clipped } from "../../../shared/words";
+import type { RunStep } from "../../../shared/workflows/definition";
+import { planOf } from "../../../shared/workflows/landing";
+import { laneStepIds, lanesOf } from "../../../shared/workflows/lanes";
+import { unanswered } from "../../../shared/workflows/plan";
+import { latestRound, type Run } from "../../../shared/workflows/run";
+import type { StepCtx, StepView } from "../../../shared/workflows/steps";
+import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
+import { useReadFirst } from "../../prompts/useReadFirst";
+import { statesOf } from "../../state/workflows";
+import { qm } from "../../ui/qm";
+import { actionOf, layoutRun, ROW, type RunAction, skipOf, wordOf } from "./runCard";
+import { ACTOR, ACTOR_WORD, chainEdges, chipsOf, loopEdges } from "./steps";
+import "./flow.css";
+
+const LANE = "#6ad0e0";
+const TROUBLE_MAX = 90;
+
+const MARK: Partial<Record<StepView["state"], PixelIconName>> = { passed: "check", failed: "x", skipped: "dash" };
+
+/** What the person knew of the task as they answered. */
+interface Read {
+  run: string;
+  agent: string;
+  submittedAt?: number;
+  /** The plan has questions that nobody answered. */
+  asks: boolean;
+  commit: string;
+  stopped: boolean;
+}
+
+interface CardData extends Record<string, unknown> {
+  step: RunStep;
+  view: StepView;
+  /** Its number on the card. */
+  label: string;
+  name: string;
+  item?: number;
+  about?: string;
+  trouble?: string;
+  read: Read;
+}
+
+type Card = Node<CardData, "run">;
+
+function send(action: RunAction, { run, agent, submittedAt, commit }: Read, step: string, note?: string) {
+  if (action.kind === "approve") {
+    const word = note === undefined ? "approved" : "changes";
+    if (action.plan) return qm.workflows.decide(run, word, { ...(note && { note }), submittedAt });
+    return qm.workflows.approveStep(run, step, word, note, note === undefined ? commit : undefined);
+  }
+  switch (action.call) {
+    case "audit":
+      return qm.finishAudit(agent);
+    case "push":
+      return qm.workflows.nudgePush(run);
+    case "again":
+      return qm.workflows.askAgain(run, step);
+    case "start":
+      return qm.workflows.startStep(run, step);
+    case "check":
+      return qm.workflows.runCheck(run, step);
+  }
+}
+
+function skip(way: "step" | "check" | "audit", { run, agent }: Read, step: string) {
+  if (way === "audit") return qm.finishAside(agent);
+  return way === "check" ? qm.workflows.skipCheck(run, step) : qm.workflows.skipStep(run, step);
+}
+
+function RunNode({ data }: NodeProps<Card>) {
+  const { step, view, label, name, item, about, trouble, read } = data;
+  const doer = ACTOR[step.kind];
+  const mark = MARK[view.state];
+  const words = wordOf(view);
+  const text = step.kind === "check" ? step.run : step.brief;
+  return (
+    <section className={`flow-card ${view.state} ${view.toRun ? "to-run" : ""}`} aria-label={name}>
+      <Handle id="top" type="target" position={Position.Top} isConnectable={false} />
+      <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={false} />
+      <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
+      <Handle id="loop-in" type="target" position={Position.Right} isConnectable={false} style={{ top: "65%" }} />
+      <header>
+        <span className={`doer ${doer}`} title={`Done by ${ACTOR_WORD[doer]}`}>
+          <PixelIcon name={doer === "reviewer" ? "review" : doer} scale={1.5} />
+        </span>
+        <strong className="grow cut">{step.name}</strong>
+        {mark && (
+          <span className="mark">
+            <PixelIcon name={mark} scale={1.5} />
+          </span>
+        )}
+        {item !== undefined && <small title={`Added to the run: item ${item}`}>item {item}</small>}
+        <small>{label}</small>
+      </header>
+      {about && (
+        <small className="cut" title={about}>
+          {about}
+        </small>
+      )}
+      <span role="status" className={mark || view.state === "pending" ? "sr" : "words"}>
+        {words}
+      </span>
+      {text && <p className={step.kind === "check" ? "brief code" : "brief"}>{text}</p>}
+      <div className="step-facts">
+        {chipsOf(step).map((chip) => (
+          <span key={chip.text} className={`tag ${chip.tone}`}>
+            {chip.text}
+          </span>
+        ))}
+      </div>
+      {!read.stopped && <CardAnswers key={`${words} ${read.submittedAt}`} data={data} />}
+      {trouble && <p className="wrong">{trouble}</p>}
+    </section>
+  );
+}
+
+function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
+  const [note, setNote] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const action = actionOf(view, step);
+  const way = item === undefined ? skipOf(view, step) : undefined;
+  const readFirst = useReadFirst(`${action?.label} ${way} ${read.submittedAt} ${read.commit}`);
+  if (!action && !way) return null;
+
+  const act = async (request: () => Promise<unknown>) => {
+    setBusy(true);
+    setError("");
+    try {
+      await request();
+      setNote(undefined);
+    } catch (failure) {
+      setError(errText(failure));
+    }
+    setBusy(false);
+  };
+  const blocked = action?.kind === "approve" && !!action.plan && read.asks;
+  return (
+    // What is done here doesn't move the chart.
+    <div className="card-answers nodrag nopan nowheel" {...readFirst}>
+      {action && note !== undefined ? (
+        <>
+          <textarea
+            className="field"
+            rows={2}
+            aria-label={`What should change in ${step.name}?`}
+            placeholder="What should change?"
+            value={note}
+            onChange={(event) => setNote(event.target.value)}
+          />
+          <div className="answers">
+            <button
+              type="button"
+              className="btn small primary"
+              disabled={busy || !note.trim()}
+              onClick={() => act(() => send(action, read, step.id, note.trim()))}
+            >
+              Send back
+            </button>
+            <button type="button" className="btn small" disabled={busy} onClick={() => setNote(undefined)}>
+              Cancel
+            </button>
+          </div>
+        </>
+      ) : (
+        <div className="answers">
+          {action && (
+            <span title={blocked ? "Answer the open question first" : undefined}>
+              <button
+                type="button"
+                className="btn small primary"
+                disabled={busy || blocked}
+                onClick={() => act(() => send(action, read, step.id))}
+              >
+                {action.label}
+              </button>
+            </span>
+          )}
+          {action?.kind === "approve" && (
+            <button type="button" className="btn small" disabled={busy} onClick={() => setNote("")}>
+              Send back
+            </button>
+          )}
+          {way && (
+            <button
+              type="button"
+              className="btn small"
+              title={`${step.optional ? "It is optional" : "You can skip it"}: the run goes on without it.`}
+              disabled={busy}
+              onClick={() => act(() => skip(way, read, step.id))}
+            >
+              Skip
+            </button>
+          )}
+        </div>
+      )}
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}
+
+function troubleAt({ troubles }: Run, step: string): string | undefined {
+  const here = troubles.filter((trouble) => trouble.step === step);
+  const last = here.at(-1);
+  if (!last) return undefined;
+  const line = last.error.split("\n").find((text) => text.trim()) ?? last.command;
+  const text = clipped(`${last.label}: ${line.trim()}`, TROUBLE_MAX);
+  return here.length > 1 ? `Failed ${here.length} times: ${text}` : `Failed: ${text}`;
+}
+
+function chartOf(run: Run, ctx: StepCtx): { nodes: Card[]; edges: Edge[]; rows: number } {
+  const steps = run.workflow?.steps ?? [];
+  const lanes = lanesOf(run, ctx);
+  const layout = layoutRun(statesOf(run, ctx), lanes);
+  const shared = lanes.length > 0 ? laneStepIds({ steps }) : [];
+  const goal = planOf(run)?.goal;
+  const { plan, commits } = latestRound(run);
+  const read: Read = {
+    run: run.id,
+    agent: run.agent,
+    submittedAt: plan?.submittedAt,
+    asks: !!plan && unanswered(plan.readback, {}).length > 0,
+    commit: commits.at(-1)?.sha ?? "",
+    stopped: run.status === "stopped",
+  };
+  const nodes = layout.nodes.map(({ id, step: stepId, x, y, item, view }): Card => {
+    const at = steps.findIndex((one) => one.id === stepId);
+    const step = steps[at]!;
+    const lane = lanes.find((one) => one.item === item);
+    const place = lane ? lane.steps.indexOf(view) + 1 : at + 1;
+    const whose =
+      lane?.title ?? (step.kind === "plan" ? goal : undefined) ?? (shared.includes(stepId) ? run.title : "");
+    const start = lane ? `Item ${item}, ${step.name}` : `Step ${place}: ${step.name}`;
+    const trouble = lane ? undefined : troubleAt(run, stepId);
+    return {
+      id,
+      type: "run",
+      position: { x, y },
+      draggable: false,
+      selectable: false,
+      data: {
+        step,
+        view,
+        label: lane ? `${item}.${place}` : String(place),
+        name: `${start}, ${wordOf(view)}`,
+        ...(item !== undefined && { item }),
+        ...(whose && { about: `for: ${whose}` }),
+        ...(trouble && { trouble }),
+        read,
+      },
+    };
+  });
+  const edges = layout.edges.map(
+    (edge): Edge => ({
+      ...edge,
+      sourceHandle: "bottom",
+      targetHandle: "top",
+      type: "smoothstep",
+      style: { stroke: LANE, strokeWidth: 2, strokeDasharray: "6 4" },
+    }),
+  );
+  return { nodes, edges: [...chainEdges(steps.map(({ id }) => id)), ...loopEdges(steps), ...edges], rows: layout.rows };
+}
+
+const NODES = { run: RunNode };
+
+export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
+  // Agents report all the time: the cards are made anew only when they say something else.
+  const said = useMemo(() => JSON.stringify(chartOf(run, ctx)), [run, ctx]);
+  const { nodes, edges, rows } = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
+  if (!run.workflow) return null;
+  return (
+    <div className="run-flow" style={{ height: Math.min(820, Math.max(320, rows * ROW + 40)) }}>
+      <ReactFlow
+        key={run.id}
+        aria-label="Steps of the run, as a flow"
+        nodes={nodes}
+        edges={edges}
+        nodeTypes={NODES}
+        forceColorMode="dark"
+        fitView
+        fitViewOptions={{ padding: "12%", minZoom: 0.4, maxZoom: 1 }}
+        minZoom={0.3}
+        maxZoom={1.5}
+        nodesDraggable={false}
+        nodesConnectable={false}
+        nodesFocusable={false}
+        edgesFocusable={false}
+        elementsSelectable={false}
+        deleteKeyCode={null}
+        zoomOnDoubleClick={false}
+        // The wheel goes on scrolling what the chart stands in.
+        zoomOnScroll={false}
+        preventScrolling={false}
+      >
+        <Background gap={18} size={1.4} />
+        <Controls position="bottom-left" showInteractive={false} />
+      </ReactFlow>
+    </div>
+  );
+}

@@ -1,0 +1,87 @@
+// What the card of a run's step says and offers, and where the cards stand.
+import { isSkippable, type WorkflowStep } from "../../../shared/workflows/definition";
+import type { Lane, StepView } from "../../../shared/workflows/steps";
+import { failures } from "./steps";
+
+export type RunAction =
+  | { kind: "run"; label: string; call: "audit" | "check" | "start" | "again" | "push" }
+  /** `plan`: it is the plan that is approved. */
+  | { kind: "approve"; label: string; plan?: true };
+
+export function actionOf(view: StepView, { kind, start }: WorkflowStep): RunAction | undefined {
+  const { state, toRun, approved, awaiting } = view;
+  if (toRun) {
+    if (kind === "audit") return { kind: "run", label: "Run audit", call: "audit" };
+    return { kind: "run", label: "Run", call: kind === "check" ? "check" : "start" };
+  }
+  if (state === "failed" && kind !== "check" && kind !== "audit") {
+    return { kind: "run", label: "Ask again", call: "again" };
+  }
+  if (state !== "waiting") return undefined;
+  if (approved && !awaiting) return { kind: "run", label: "Tell the agent to push", call: "push" };
+  if (kind === "plan") return { kind: "approve", label: "Approve plan", plan: true };
+  if (kind !== "approve" && kind !== "work" && !awaiting) return undefined;
+  return { kind: "approve", label: kind === "pr" && start === "run" ? "Run" : "Approve" };
+}
+
+/** The way in which the person can skip the step now. */
+export function skipOf({ state }: StepView, step: WorkflowStep): "step" | "check" | "audit" | undefined {
+  if ((!step.optional && !isSkippable(step)) || (state !== "running" && state !== "waiting")) return undefined;
+  if (step.kind === "check" || step.kind === "audit") return step.kind;
+  return step.kind === "work" || step.kind === "approve" || step.kind === "pr" ? "step" : undefined;
+}
+
+export function wordOf({ state, kind, tries, toRun, awaiting }: StepView): string {
+  if (state === "passed") return tries ? `done after ${failures(tries)}` : "done";
+  if (state === "running") return "working";
+  if (state === "pending") return "later";
+  if (state !== "waiting") return state;
+  if (toRun) return "press Run";
+  if (awaiting || kind === "plan" || kind === "approve" || kind === "work") return "needs you";
+  if (kind === "check") return "its commands need your approval";
+  if (kind === "audit") return "findings to look at";
+  return kind === "merge" ? "ready to land" : "ready to push";
+}
+
+export interface RunLayout {
+  nodes: { id: string; step: string; x: number; y: number; item?: number; view: StepView }[];
+  edges: { id: string; source: string; target: string }[];
+  /** How many rows of cards it needs. */
+  rows: number;
+}
+
+export const ROW = 168;
+const COLUMN = 320;
+
+/** One column for the task, and one beside it for each piece of work that was added. */
+export function layoutRun(states: readonly StepView[], lanes: readonly Lane[]): RunLayout {
+  const placeOf = (id: string | undefined) => states.findIndex((view) => view.id === id);
+  const joined = lanes.filter(({ join }) => placeOf(join) >= 0);
+  const from = Math.min(states.length, ...joined.map(({ join }) => placeOf(join)));
+  const extra = Math.max(0, ...joined.map(({ fork, join, steps }) => placeOf(fork) + 1 + steps.length - placeOf(join)));
+  const layout: RunLayout = {
+    nodes: states.map((view, at) => ({
+      id: view.id,
+      step: view.id,
+      x: 0,
+      y: (at >= from ? at + extra : at) * ROW,
+      view,
+    })),
+    edges: [],
+    rows: states.length + (from < states.length ? extra : 0),
+  };
+  for (const [k, { item, fork, join, steps }] of lanes.entries()) {
+    const first = placeOf(fork) + 1;
+    const ids = steps.map(({ id }) => `lane${item}-${id}`);
+    for (const [j, view] of steps.entries()) {
+      layout.nodes.push({ id: ids[j]!, step: view.id, x: COLUMN * (k + 1), y: (first + j) * ROW, item, view });
+    }
+    layout.rows = Math.max(layout.rows, first + steps.length);
+    if (ids.length === 0) continue;
+    const way = [...(first > 0 ? [fork!] : []), ...ids, ...(placeOf(join) >= 0 ? [join!] : [])];
+    for (const [at, target] of way.slice(1).entries()) {
+      layout.edges.push({ id: `${way[at]}>${target}`, source: way[at]!, target });
+    }
+  }
+  return layout;
+}

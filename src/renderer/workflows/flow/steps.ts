@@ -1,0 +1,113 @@
+// What a step's card says, and the arrows between the cards.
+import { type Edge, MarkerType } from "@xyflow/react";
+import { counted } from "../../../shared/words";
+import { asksYouButNever, type StepKind, type WorkflowStep } from "../../../shared/workflows/definition";
+
+export type Doer = "agent" | "command" | "reviewer" | "you";
+
+/** Who does each kind of step. */
+export const ACTOR: Record<StepKind, Doer> = {
+  plan: "agent",
+  work: "agent",
+  check: "command",
+  audit: "reviewer",
+  approve: "you",
+  pr: "agent",
+  merge: "you",
+};
+
+export const ACTOR_WORD: Record<Doer, string> = {
+  agent: "agent",
+  command: "command",
+  reviewer: "reviewer",
+  you: "you",
+};
+
+export interface StepChip {
+  text: string;
+  /** "stop": the person has to act here; "run": it waits for their Run; "pass": it must pass. */
+  tone: "warn" | "stop" | "pass" | "run" | "plain";
+}
+
+function stopOf({ kind, by, gate }: WorkflowStep): string | undefined {
+  if (kind === "work" && by === "person") return "you finish it";
+  const approves =
+    kind === "approve" ||
+    ((kind === "work" || kind === "audit") && gate === "approve") ||
+    (kind === "plan" && gate !== "auto");
+  if (approves) return "you approve";
+  return kind === "merge" || (kind === "pr" && gate === "approve") ? "you confirm" : undefined;
+}
+
+export function chipsOf(step: WorkflowStep): StepChip[] {
+  const { kind, gate, retries = 2, start, optional, skippable, skills = [] } = step;
+  const stop = stopOf(step);
+  const chips: (StepChip | false | undefined)[] = [
+    asksYouButNever(step) && { text: "asks you, never stops", tone: "warn" },
+    stop !== undefined && { text: stop, tone: "stop" },
+    kind === "check" && gate === "approve" && { text: "you approve", tone: "stop" },
+    kind === "check" && (gate === "pass" || gate === "approve") && { text: "must pass", tone: "pass" },
+    kind === "check" && { text: retries === 1 ? "1 retry" : `${retries} retries`, tone: "plain" },
+    start === "run" && { text: "starts when you press Run", tone: "run" },
+    optional && { text: "optional", tone: "plain" },
+    skippable === true && { text: "skippable", tone: "plain" },
+    ...skills.map((id): StepChip => ({ text: `skill: ${id}`, tone: "plain" })),
+  ];
+  return chips.filter((chip) => !!chip);
+}
+
+interface StepLoop {
+  from: number;
+  to: number;
+  kind: "retry" | "back";
+}
+
+/** From each step that can stop the work, back to the work step before it. */
+function loopsOf(steps: readonly WorkflowStep[]): StepLoop[] {
+  return steps.flatMap(({ kind, gate }, from): StepLoop[] => {
+    const stops = gate === "approve" || (kind === "check" && gate === "pass") || kind === "approve";
+    const to = steps.slice(0, from).findLastIndex((step) => step.kind === "work");
+    return stops && to >= 0 ? [{ from, to, kind: kind === "check" ? "retry" : "back" }] : [];
+  });
+}
+
+const CHAIN = "#8a87a0";
+const LOOP = { retry: "#5f9e5f", back: "#b38bff" };
+
+const head = (color: string) => ({ type: MarkerType.ArrowClosed, color });
+
+export const chainEdges = (ids: readonly string[]): Edge[] =>
+  ids.slice(1).map((target, at) => ({
+    id: `c-${ids[at]}`,
+    source: ids[at]!,
+    target,
+    sourceHandle: "bottom",
+    targetHandle: "top",
+    type: "straight",
+    style: { stroke: CHAIN, strokeWidth: 2 },
+    markerEnd: head(CHAIN),
+  }));
+
+export const loopEdges = (steps: readonly WorkflowStep[]): Edge[] =>
+  loopsOf(steps).map(({ from, to, kind }) => ({
+    id: `l-${steps[from]!.id}`,
+    source: steps[from]!.id,
+    target: steps[to]!.id,
+    sourceHandle: "loop-out",
+    targetHandle: "loop-in",
+    type: "smoothstep",
+    pathOptions: { offset: 36, borderRadius: 0 },
+    style: { stroke: LOOP[kind], strokeWidth: 2, strokeDasharray: "5 4" },
+    markerEnd: head(LOOP[kind]),
+    label: kind === "retry" ? "retry" : "send back",
+    labelStyle: {
+      fill: LOOP[kind],
+      fontFamily: "var(--mono)",
+      fontSize: 10,
+      letterSpacing: "0.05em",
+      textTransform: "uppercase",
+    },
+    labelBgStyle: { fill: "#0c0b12" },
+  }));
+
+export const failures = (count: number): string => counted(count, "failure");

@@ -1,0 +1,60 @@
+// An agent's Workflow tab: its latest task as a chart or a rail, and its week.
+
+import { workflows } from "../../../src/renderer/workflows/entry";
+import { WorkflowTab } from "../../../src/renderer/workflows/tab/WorkflowTab";
+import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
+import { runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
+import type { Run } from "../../../src/shared/workflows/run";
+import { FOLDER } from "../crew";
+import type { Scene } from "../stage";
+
+const standard = toRunWorkflow(STANDARD);
+const planned: Told[] = [submitted(), { k: "plan", state: "approved" }];
+const failed: Told = {
+  k: "trouble",
+  step: "build",
+  label: "tests",
+  command: "npm test",
+  error: "1 failed, 212 passed",
+};
+
+const task = (run: string, title: string, events: Told[]): Run => {
+  const one = runOf(standard, events, { run, agent: "agent-0", name: "ann", project: FOLDER, title });
+  const now = Date.now();
+  return { ...one, startedAt: now, ...(one.endedAt && { endedAt: now }) };
+};
+
+const scene = (runs: Run[], press?: string): Scene => ({
+  answers: {
+    "workflows:summary": () => ({ version: "1", runs, open: 1, spend: {}, unapproved: [] }),
+    "landing:holds": () => [],
+    "workflows:stale": () => [],
+  },
+  view: () => (
+    <main style={{ display: "flex", width: Math.min(innerWidth / 2, 620), height: "100%" }}>
+      <WorkflowTab agentId="agent-0" agentName="ann" folder={FOLDER} />
+    </main>
+  ),
+  async play() {
+    workflows.start!();
+    await new Promise((resolve) => setTimeout(resolve, 800));
+    const buttons = [...document.querySelectorAll<HTMLElement>(".seg button")];
+    if (press) buttons.find(({ textContent }) => textContent === press)?.click();
+  },
+});
+
+const past = task("r1", "Round the total once", [...planned, step("build"), step("review"), { k: "done" }]);
+const built = task("r2", "Gift cards at checkout", [
+  ...planned,
+  failed,
+  step("build"),
+  { k: "item", title: "Refunds" },
+]);
+
+export const scenes: Record<string, Scene> = {
+  flow: scene([past, built]),
+  asks: scene([past, task("r3", "Gift cards at checkout", [submitted()])]),
+  push: scene([task("r4", "Gift cards at checkout", [...planned, step("build"), step("review")])]),
+  rail: scene([past, built], "Rail"),
+  none: scene([]),
+};
