@@ -231,7 +231,7 @@ test("a command's menu is left again, and a message closes the side question in 
   await send("1. say numbered\nsay list");
   await expect.poll(() => prompts().at(-1), { timeout: 20_000 }).toMatch(/^1\. say numbered\nsay list$/m);
   await atRest();
-  expect((await heard("onBtw")).at(-1)).toEqual(["onBtw", id, null]);
+  await expect.poll(async () => (await heard("onBtw")).at(-1)).toEqual(["onBtw", id, null]);
 });
 
 test("it sleeps, wakes, and goes on with the same conversation", async () => {
