@@ -201,7 +201,10 @@ export function Questions(props: QuestionsProps) {
     if (answers && event.detail > 1 && performance.now() - turnedAt.current < READ_MS) event.stopPropagation();
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.target instanceof HTMLInputElement || event.metaKey || event.ctrlKey || event.altKey) return;
+    if (event.metaKey || event.ctrlKey || event.altKey) return;
+    // In an empty field the arrows have no letter to pass, and turn the page as elsewhere.
+    const turns = event.key === "ArrowLeft" || event.key === "ArrowRight";
+    if (event.target instanceof HTMLInputElement && (event.target.value || !turns)) return;
     // A pressed row keeps the focus while the cursor moves on.
     const onButton = event.target instanceof HTMLButtonElement && !event.target.matches(".row");
     const digit = /^[1-9]$/.test(event.key) ? Number(event.key) : 0;
