@@ -39,7 +39,7 @@ export function startCode({ dispatch, quit, records, workspaces, merged }: CodeN
   );
 }
 
-/** Agents are told of the specification that lies in their folder. */
+/** Agents are told when the product is described in their folder. */
 export function startSpecifications({ services }: { services: Services }): void {
   services.addToLaunch(({ cwd }) => ({ opening: pvdHint(cwd) }));
 }

@@ -7,6 +7,9 @@ import { Empty, Room } from "../../ui/Room";
 import { RestartBanner } from "../RestartBanner";
 import { Insights } from "./Insights";
 import "./ledger.css";
+import "./charts.css";
+import "./run.css";
+import "./insights.css";
 import { RunsLedger } from "./RunsLedger";
 
 interface WorkflowsModalProps {
