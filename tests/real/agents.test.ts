@@ -174,7 +174,8 @@ test("what waits in a working agent's queue is said after its restart, once", as
       .join("\n");
   await expect.poll(heardSince, { timeout: 30_000 }).toContain("say newest");
   await atRest();
-  expect(heardSince()).toBe("say left over\nwith a second line\nsay left too\nsay newest");
+  // The program says what waited together in one go, with a line between.
+  expect(heardSince().replace(/\n+/g, "\n")).toBe("say left over\nwith a second line\nsay left too\nsay newest");
 });
 
 test("the conversation goes back to before a message, and from there to before another", async () => {

@@ -97,15 +97,15 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
   async function offerWhole(agent: RunningAgent, menu: ScreenMenu) {
     const { stint, record } = agent;
     const { screen: ui } = providerOf(record);
-    const whole = await stint.keyboard.take((io) => stint.withRoom(io, async () => ui.genericMenu(io.screen())));
+    const whole = await stint.keyboard.take((io) => stint.withRoom(async () => ui.genericMenu(io.screen())));
     if (!stint.menus.isOffered(menu)) return;
     if (whole) stint.menus.readWhole(whole);
     offer(agent, whole ?? menu);
   }
 
   /** As the menu was read, so it is answered. */
-  const asRead = <T>(stint: Stint, io: ScreenIo, job: () => Promise<T>): Promise<T> =>
-    stint.menus.isWhole() ? stint.withRoom(io, job) : job();
+  const asRead = <T>(stint: Stint, job: () => Promise<T>): Promise<T> =>
+    stint.menus.isWhole() ? stint.withRoom(job) : job();
 
   /** Behind a rewind's confirmation stands the list again, which has no card. */
   async function leaveRewindList(io: ScreenIo, { screen: ui, keys }: AgentProvider, withinMs: number) {
@@ -183,7 +183,7 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
         if (answered && stint.rewind) await leaveRewindList(io, provider, NEED_WAIT_MS);
         return answered;
       };
-      const took = await stint.keyboard.take((io) => asRead(stint, io, () => choose(io)));
+      const took = await stint.keyboard.take((io) => asRead(stint, () => choose(io)));
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },
     async cancel({ stint, record }, read) {
@@ -198,7 +198,7 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
         io.write(keys.cancel);
         await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
       };
-      await stint.keyboard.take((io) => asRead(stint, io, () => leave(io)));
+      await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },
     async answerPlan(agent, option, feedback) {
       const stint = running(agent);
@@ -208,9 +208,9 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
-        if (words && ui.answerPlan) return stint.withRoom(io, () => ui.answerPlan!(io, option, words));
+        if (words && ui.answerPlan) return stint.withRoom(() => ui.answerPlan!(io, option, words));
         // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
-        if (!(await stint.withRoom(io, () => ui.answerMenu(io, ui.planMenu, option)))) return false;
+        if (!(await stint.withRoom(() => ui.answerMenu(io, ui.planMenu, option)))) return false;
         if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
         return true;
       });
@@ -224,7 +224,7 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
       const took = await stint.keyboard.take((io) => {
         const asked = questionsKey(turn.questions);
         if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
-        return stint.withRoom(io, () => ui.driveAnswers(io, turn.questions, answers));
+        return stint.withRoom(() => ui.driveAnswers(io, turn.questions, answers));
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
     },

@@ -76,7 +76,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
       const trouble = await ui.openRewindList(io);
       if (trouble) throw new Refusal(trouble);
       const target = { id: message.id, items, startedAt: onTheClock(stint.startedAt) };
-      if (await stint.withRoom(io, () => ui.driveRewind(io, target))) return;
+      if (await stint.withRoom(() => ui.driveRewind(io, target))) return;
       io.write(keys.cancel);
       throw new Refusal(NOT_FOUND);
     });

@@ -1,7 +1,8 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { UserItem } from "../../shared/chat";
 import type { PrefillReason } from "../../shared/events";
 import { steadyNow } from "../base/clock";
-import type { Environment, ScreenIo } from "../providers/provider";
+import type { Environment } from "../providers/provider";
 import { createKeyboard, type Keyboard } from "./keyboard";
 import { createMenuTracker, type MenuTracker } from "./menuTracker";
 import type { Size } from "./terminalHelper";
@@ -62,7 +63,7 @@ export interface Stint {
    * it away.
    */
   readonly hasRoom: boolean;
-  withRoom<T>(io: ScreenIo, job: () => Promise<T>): Promise<T>;
+  withRoom<T>(job: () => Promise<T>): Promise<T>;
   /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
   end(): Promise<void>;
   /** Does it then, unless the program has ended. */
@@ -167,6 +168,14 @@ export function startStint(
   const draw = (next: Size) => {
     if (!stint.over) terminal.resize(next);
   };
+  /** Settles once the program has drawn its screen in that size. */
+  const redraw = async (next: Size) => {
+    const since = steadyNow();
+    draw(next);
+    const drawn = () => stint.lastOutput > since && steadyNow() - stint.lastOutput >= REDRAWN_MS;
+    while (!stint.over && !drawn() && steadyNow() - since < REDRAW_MS) await pause(LOOK_MS);
+    await terminal.caughtUp();
+  };
   const write = (keys: string) => {
     if (!stint.over) terminal.write(keys);
   };
@@ -209,18 +218,19 @@ export function startStint(
     get hasRoom() {
       return roomy;
     },
-    async withRoom(io, job) {
+    async withRoom(job) {
       if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
       roomy = true;
       try {
-        const since = steadyNow();
-        draw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
-        const drawn = () => stint.lastOutput > since && steadyNow() - stint.lastOutput >= REDRAWN_MS;
-        while (!drawn() && steadyNow() - since < REDRAW_MS) await io.sleep(LOOK_MS);
+        await redraw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
         return await job();
       } finally {
+        // Whoever reads the screen next would take one that is half drawn for a menu.
+        for (let drawn: Size | undefined; drawn !== shown; ) {
+          drawn = shown;
+          await redraw(drawn);
+        }
         roomy = false;
-        draw(shown);
       }
     },
     end() {
