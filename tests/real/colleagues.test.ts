@@ -62,3 +62,13 @@ test("what one notes another recalls, even while it plans", async () => {
   const note = /^- The tests need port 4100 free\. \(anna, \d{4}-\d\d-\d\d\)$/;
   await expect.poll(() => results().some((text) => note.test(text)), LONG).toBe(true);
 });
+
+test("a reviewer hired for a branch reads it and tells its author what it found", async () => {
+  const [anna] = await app.ask((qm) => qm.listAgents());
+  const reviewer = await app.ask((qm, id) => qm.requestReview(id, "new"), anna!.id);
+  await expect.poll(() => asked("asks you to review their work"), LONG).toBeTruthy();
+  // Who only reads has to ask before it speaks.
+  await app.page.evaluate("qm.onPermission((card) => qm.decide(card.id, 'allow'))");
+  await send(reviewer!.id, call("send_message", { to: "anna", message: "a.txt misses its last line." }));
+  await expect.poll(() => asked(`Message from ${reviewer!.name}: a.txt misses its last line.`), LONG).toBeTruthy();
+});
