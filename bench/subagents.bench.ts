@@ -25,8 +25,9 @@ export default async function measure(): Promise<Figure[]> {
       writeTranscript(fileOf(record), BYTES / SUBAGENTS);
       claudeTranscript.noteFile?.(record, record.sessionId, fileOf(record));
     }
+    const top: AgentRecord = { ...records[0]!, id: "top", name: "top", parent: undefined, task: undefined };
     const subagents = createSubagents({
-      agents: () => records,
+      agents: () => [top, ...records],
       items: claudeTranscript.readAll,
       turnOf: () => ({ activity: "thinking", since: 0 }),
       limits: () => ({ maxDepth: 1, maxRunning: SUBAGENTS }),
