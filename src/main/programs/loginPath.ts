@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { singleFlight } from "../base/once";
 import { run } from "../base/run";
+import { loginShell } from "../base/shell";
 
 const PATIENCE_MS = 5_000;
 /** Start-up files write files and hold locks: what they began is broken off only when it will clearly never end. */
@@ -78,7 +79,7 @@ export function loginPathReader({
   patienceMs = PATIENCE_MS,
 }: LoginPathReaderOptions = {}): LoginPath {
   const own = env.PATH ?? "";
-  const ask = () => run(env.SHELL || "/bin/zsh", ["-ilc", PRINT_PATH], { env, timeoutMs: HOPELESS_MS });
+  const ask = () => run(loginShell(env), ["-ilc", PRINT_PATH], { env, timeoutMs: HOPELESS_MS });
   const read = async () => (process.platform === "win32" ? own : parseLoginPath((await ask()).stdout));
   return cachedLoginPath({ own, read, after, patienceMs });
 }

@@ -9,6 +9,7 @@ import { Refusal } from "../../shared/refusal";
 import { createTamer } from "../../shared/tameOutput";
 import { isFolder } from "../base/files";
 import { gather, KeptOutput } from "../base/keptOutput";
+import { loginShell } from "../base/shell";
 import type { Environment } from "../providers/provider";
 import { shellIntegration } from "./shellIntegration";
 
@@ -112,7 +113,7 @@ export function createTerminals({ integrationDir, environment, identityFor, push
       if (process.platform === "win32") {
         return start({ file: process.env.COMSPEC || "cmd.exe", args: [], folder, env: identity });
       }
-      const file = process.env.SHELL || "/bin/zsh";
+      const file = loginShell();
       const { args, env } = shellIntegration(file, integrationDir, process.env.ZDOTDIR);
       return start({ file, args, folder, env: { ...env, ...identity } });
     },
