@@ -1,38 +1,41 @@
+import type { BoardAnswer, BulkOp, NewTodo, TodoPatch } from "../../shared/todos/board";
 import { ask, type } from "../kinds";
 
 // The todo boards.
 export const todos = {
-  "todos:get": ask("todos.get", type<(folder?: unknown) => unknown>),
-  "todos:add": ask("todos.add", type<(folder?: unknown, i?: unknown) => unknown>),
-  "todos:update": ask("todos.update", type<(folder?: unknown, id?: unknown, p?: unknown) => unknown>),
+  // With the version that the page holds, only what changed since.
+  "todos:get": ask("todos.get", type<(folder: string, since?: string) => BoardAnswer>),
+  "todos:add": ask("todos.add", type<(folder: string, todo: NewTodo) => void>),
+  "todos:update": ask("todos.update", type<(folder: string, id: string, patch: TodoPatch) => void>),
+  // Answers the message that the page then sends to the agent.
   "todos:ask": ask(
     "todos.ask",
-    type<(folder?: unknown, id?: unknown, agentId?: unknown, mode?: unknown, words?: unknown) => unknown>,
+    type<(folder: string, id: string, agentId: string, mode: "ask" | "work", words: string) => string>,
   ),
-  "todos:tidy-inbox": ask("todos.tidyInbox", type<(folder?: unknown) => unknown>),
+  "todos:tidy-inbox": ask("todos.tidyInbox", type<(folder: string) => number>),
   "todos:tidy-plan": ask("todos.tidyPlan", type<(folder?: unknown) => unknown>),
   "todos:tidy-apply": ask("todos.tidyApply", type<(folder?: unknown, plan?: unknown) => unknown>),
-  "todos:tidy-cancel": ask("todos.tidyCancel", type<(folder?: unknown) => unknown>),
-  "todos:tidy-can-undo": ask("todos.tidyCanUndo", type<(folder?: unknown) => unknown>),
-  "todos:tidy-undo": ask("todos.tidyUndo", type<(folder?: unknown) => unknown>),
-  "todos:remove": ask("todos.remove", type<(folder?: unknown, id?: unknown) => unknown>),
-  "todos:done": ask("todos.done", type<(folder?: unknown, id?: unknown) => unknown>),
-  "todos:reopen": ask("todos.reopen", type<(folder?: unknown, id?: unknown) => unknown>),
-  "todos:move": ask("todos.move", type<(folder?: unknown, id?: unknown, list?: unknown, index?: unknown) => unknown>),
-  "todos:add-list": ask("todos.addList", type<(folder?: unknown, name?: unknown) => unknown>),
-  "todos:add-label": ask("todos.addLabel", type<(folder?: unknown, name?: unknown, color?: unknown) => unknown>),
-  "todos:rename-label": ask("todos.renameLabel", type<(folder?: unknown, from?: unknown, to?: unknown) => unknown>),
-  "todos:recolor-label": ask(
-    "todos.recolorLabel",
-    type<(folder?: unknown, name?: unknown, color?: unknown) => unknown>,
-  ),
-  "todos:remove-label": ask("todos.removeLabel", type<(folder?: unknown, name?: unknown) => unknown>),
-  "todos:rename-list": ask("todos.renameList", type<(folder?: unknown, from?: unknown, to?: unknown) => unknown>),
-  "todos:remove-list": ask("todos.removeList", type<(folder?: unknown, name?: unknown) => unknown>),
-  "todos:needs-you": ask("todos.needsYou", type<(folder?: unknown) => unknown>),
-  "todos:bulk": ask("todos.bulk", type<(folder?: unknown, ids?: unknown, op?: unknown) => unknown>),
-  "todos:pad-get": ask("todos.padGet", type<(folder?: unknown) => unknown>),
-  "todos:pad-set": ask("todos.padSet", type<(folder?: unknown, text?: unknown) => unknown>),
-  "todos:pad-make": ask("todos.padMake", type<(folder?: unknown) => unknown>),
-  "todos:pad-undo": ask("todos.padUndo", type<(folder?: unknown) => unknown>),
+  "todos:tidy-cancel": ask("todos.tidyCancel", type<(folder: string) => void>),
+  "todos:tidy-can-undo": ask("todos.tidyCanUndo", type<(folder: string) => boolean>),
+  "todos:tidy-undo": ask("todos.tidyUndo", type<(folder: string) => void>),
+  "todos:remove": ask("todos.remove", type<(folder: string, id: string) => void>),
+  "todos:done": ask("todos.done", type<(folder: string, id: string) => void>),
+  "todos:reopen": ask("todos.reopen", type<(folder: string, id: string) => void>),
+  // `index` counts all other tasks of the list: finished ones and parts, too.
+  "todos:move": ask("todos.move", type<(folder: string, id: string, list: string, index: number) => void>),
+  "todos:add-list": ask("todos.addList", type<(folder: string, name: string) => void>),
+  "todos:add-label": ask("todos.addLabel", type<(folder: string, name: string, color?: string) => void>),
+  "todos:rename-label": ask("todos.renameLabel", type<(folder: string, from: string, to: string) => void>),
+  "todos:recolor-label": ask("todos.recolorLabel", type<(folder: string, name: string, color: string) => void>),
+  "todos:remove-label": ask("todos.removeLabel", type<(folder: string, name: string) => void>),
+  "todos:rename-list": ask("todos.renameList", type<(folder: string, from: string, to: string) => void>),
+  "todos:remove-list": ask("todos.removeList", type<(folder: string, name: string) => void>),
+  "todos:needs-you": ask("todos.needsYou", type<(folder: string) => number>),
+  // Answers how many tasks it changed.
+  "todos:bulk": ask("todos.bulk", type<(folder: string, ids: string[], op: BulkOp) => number>),
+  "todos:pad-get": ask("todos.padGet", type<(folder: string) => string>),
+  "todos:pad-set": ask("todos.padSet", type<(folder: string, text: string) => void>),
+  // Both answer a number of tasks: those made, and those taken back.
+  "todos:pad-make": ask("todos.padMake", type<(folder: string) => number>),
+  "todos:pad-undo": ask("todos.padUndo", type<(folder: string) => number>),
 };
