@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { YOU } from "../../shared/todos/actors";
 import type { TodoBoard } from "../../shared/todos/board";
-import { boardAfter } from "../../shared/todos/changes";
+import { withChanges } from "../../shared/todos/changes";
 import { addList } from "../../shared/todos/lists";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import { createBoards } from "./boards";
@@ -94,7 +94,7 @@ test("a page gets what changed since its version, and everything when that is lo
   await boards.change("p", add("two"));
   const second = await boards.answer("p", first.version);
   if (!("changes" in second)) throw new Error("Only the changes are needed.");
-  expect(titles(boardAfter(first.board, second.changes))).toEqual(["one", "two"]);
+  expect(titles(withChanges(first.board, second.changes))).toEqual(["one", "two"]);
   expect(second.changes.todos).toHaveLength(1);
   expect(await boards.answer("p", second.version)).toMatchObject({ changes: { todos: [], removed: [] } });
   expect(await start().answer("p", first.version)).toHaveProperty("board");

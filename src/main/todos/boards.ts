@@ -5,7 +5,7 @@ import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
 import type { BoardAnswer, BoardChanges, TodoBoard } from "../../shared/todos/board";
-import { boardAfter, changesBetween } from "../../shared/todos/changes";
+import { changesBetween, withChanges } from "../../shared/todos/changes";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { jsonLog, setAside, writeWhole } from "../base/files";
 import { logReader } from "../base/logReader";
@@ -99,7 +99,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
   let writing: Promise<void> | undefined;
 
   let { board, isOld } = await load();
-  for (const changes of unsaved) board = boardAfter(board, changes);
+  for (const changes of unsaved) board = withChanges(board, changes);
   if (isOld || unsaved.length > 0) writeSoon(WRITE_MS);
 
   async function load(): Promise<{ board: TodoBoard; isOld: boolean }> {

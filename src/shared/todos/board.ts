@@ -125,7 +125,7 @@ export type BulkOp =
 /** The fields of a task that changed; null for one that it hasn't any more. A new task has all. */
 export type TodoChange = { id: string } & { [Field in keyof Todo]?: Todo[Field] | null };
 
-/** What changed of a board since a version that a page holds: `boardAfter` brings it up to date. */
+/** What changed of a board since a version that a page holds: `withChanges` brings it up to date. */
 export interface BoardChanges extends Omit<TodoBoard, "todos"> {
   todos: TodoChange[];
   removed: string[];

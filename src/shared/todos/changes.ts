@@ -20,7 +20,7 @@ function fieldsChanged(old: Todo, now: Todo): TodoChange {
 }
 
 /** The board after those changes. It doesn't matter if it has some of them already. */
-export function boardAfter({ todos }: TodoBoard, { removed, ...changes }: BoardChanges): TodoBoard {
+export function withChanges({ todos }: TodoBoard, { removed, ...changes }: BoardChanges): TodoBoard {
   const changed = new Map(changes.todos.map((change) => [change.id, change]));
   const gone = new Set(removed);
   const next: Todo[] = [];

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { YOU } from "./actors";
 import type { Actor, Todo, TodoBoard } from "./board";
-import { boardAfter, changesBetween } from "./changes";
+import { changesBetween, withChanges } from "./changes";
 import { findTodo } from "./find";
 import { addLabel, LABEL_PRESETS, removeLabel, renameLabel, setLabels } from "./labels";
 import { addList, removeList, renameList, resolveList } from "./lists";
@@ -177,10 +177,10 @@ test("changes bring an older board up to date, also one that has some of them", 
   const steps = [changesBetween(first, second), changesBetween(second, third)];
   const sent = (board: TodoBoard) => JSON.parse(JSON.stringify(board));
   for (const known of [first, second, third]) {
-    const now = JSON.parse(JSON.stringify(steps)).reduce(boardAfter, sent(known));
+    const now = JSON.parse(JSON.stringify(steps)).reduce(withChanges, sent(known));
     expect(now).toEqual(sent(third));
   }
-  expect(boardAfter(third, changesBetween(third, first))).toEqual(first);
+  expect(withChanges(third, changesBetween(third, first))).toEqual(first);
   // A task that only got another place costs no more than that.
   expect(steps[0]!.todos.find(({ id }) => id === "2")).toEqual({ id: "2", order: 2 });
 });
