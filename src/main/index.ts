@@ -16,6 +16,7 @@ import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
+import { startTodos } from "./todos/start";
 import { startUsage } from "./usage/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -51,6 +52,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("library", startLibrary)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
+  .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
   .step("code", startCode)
