@@ -138,9 +138,9 @@ export function createAgents(given: AgentsDeps): Agents {
   const launcher = createLauncher(deps, roster, host, unheard, {
     onOutput(agent, text) {
       agent.output.add(text);
-      watch.readOutput(agent, text);
-      // A view that shows later asks for what it missed.
+      // Whoever types waits for it. A view that shows later asks for what it missed.
       if (agent.views > 0) push("pty-data", agent.record.id, text, agent.output.end);
+      watch.readOutput(agent, text);
       services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,
