@@ -43,7 +43,9 @@ export function tidied(
     if (todo.list !== from || todo.parent || !mayMove(todo) || !frame.lists.includes(to)) return false;
     const order = (lastOrders.get(to) ?? -1) + 1;
     lastOrders.set(to, order);
-    change([todo, ...parts.filter(({ parent }) => parent === todo.id)], (board) => moveTodo(board, todo.id, to, 0, APP, at));
+    change([todo, ...parts.filter(({ parent }) => parent === todo.id)], (board) =>
+      moveTodo(board, todo.id, to, 0, APP, at),
+    );
     now.set(todo.id, { ...now.get(todo.id)!, order });
     return true;
   });
@@ -51,7 +53,8 @@ export function tidied(
   const umbrellas = umbrellasOf(before.todos);
   const nested = done(plan.nest, (todo, { parent }) => {
     const umbrella = now.get(parent);
-    if (!umbrella || todo.parent || umbrellas.has(todo.id) || !mayMove(todo) || !fitsUnder(todo, umbrella)) return false;
+    if (!umbrella || todo.parent || umbrellas.has(todo.id) || !mayMove(todo) || !fitsUnder(todo, umbrella))
+      return false;
     umbrellas.add(parent);
     return change([umbrella, todo], (board) => updateTodo(board, todo.id, { parent }, APP, at));
   });
