@@ -2,7 +2,7 @@
 import { create } from "zustand";
 import { errText } from "../../bridge/errors";
 import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
-import { boardAfter } from "../../shared/todos/changes";
+import { withChanges } from "../../shared/todos/changes";
 import { qm } from "../ui/qm";
 import { grouped } from "./grouped";
 import { open } from "./open";
@@ -60,7 +60,7 @@ export async function loadTodos(folder: string | null): Promise<void> {
     if (now.folder !== folder) return;
     // What changed fits only over the version that it was asked for.
     if (now.version !== held.version) return await loadTodos(folder);
-    const board = "board" in answer ? answer.board : boardAfter(held.board!, answer.changes);
+    const board = "board" in answer ? answer.board : withChanges(held.board!, answer.changes);
     useTodos.setState({
       version: answer.version,
       board,
