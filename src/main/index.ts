@@ -17,7 +17,7 @@ import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
-import { startTodos } from "./todos/start";
+import { startTodos, startTracking } from "./todos/start";
 import { startUsage } from "./usage/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -57,6 +57,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
+  .step("requests as todos", startTracking)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)
