@@ -9,6 +9,7 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
+import { startSkills } from "./library/skills/start";
 import { startLibrary } from "./library/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
@@ -50,6 +51,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("agents", startAgents)
   .step("office", startOffice)
   .step("library", startLibrary)
+  .step("skills", startSkills)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
   .step("todos", startTodos)
