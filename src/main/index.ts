@@ -9,7 +9,7 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
-import { startLibrary } from "./library/start";
+import { startLibrary, startLibraryForAgents } from "./library/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
@@ -58,6 +58,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)
+  .step("library for agents", startLibraryForAgents)
   .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {

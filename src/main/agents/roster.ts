@@ -27,7 +27,8 @@ export function createRoster(records: Records): Roster {
   const know = (record: AgentRecord): Agent => {
     const agent: Agent = {
       record,
-      leaving: false,
+      relaunch: false,
+    leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),
       shellLines: new Set(),

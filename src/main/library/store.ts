@@ -170,6 +170,9 @@ export function createLibrary(root: string) {
     some: items.some,
     list: items.list,
     skillIds: items.skillIds,
+    skillsNow: items.skillsNow,
+    /** Where the linked skills really lie. */
+    linkedFolders: (): string[] => [...places.read().values()].map(({ real }) => real),
     withFiles,
     has,
     save: (input: ItemToSave) => change(() => save(input)),
