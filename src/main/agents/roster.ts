@@ -28,7 +28,7 @@ export function createRoster(records: Records): Roster {
     const agent: Agent = {
       record,
       relaunch: false,
-    leaving: false,
+      leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),
       shellLines: new Set(),
