@@ -50,7 +50,7 @@ export function FilterBar({ board, tab, onTab, filter, onFilter, onTidy }: Filte
         {maker("you", "you")}
         {names.map((agent) => maker({ agent }, agent))}
       </span>
-      <i className="rule" />
+      <i className="between" />
       <button type="button" className="filter" aria-pressed={tab === "pad"} onClick={() => onTab("pad")}>
         Scratch pad
       </button>

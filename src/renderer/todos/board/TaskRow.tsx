@@ -86,11 +86,11 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
     else onToggle(id);
   };
   const isOpen = openId === id;
-  const look = todo.needsYou && !isDone(todo) ? "needs" : status;
+  const look = todo.needsYou && !isDone(todo) ? "needs" : todo.stale ? "unsaid" : status;
   return (
     <article
       ref={row}
-      className={`task pick-row ${look} ${todo.stale ? "unsaid" : ""}`}
+      className={`task pick-row ${look}`}
       draggable
       data-task={id}
       data-place={place}
