@@ -9,12 +9,14 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
+import { startLibrary } from "./library/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
+import { startTodos } from "./todos/start";
 import { startUsage } from "./usage/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -47,8 +49,10 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("chats", startChats)
   .step("agents", startAgents)
   .step("office", startOffice)
+  .step("library", startLibrary)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
+  .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
   .step("code", startCode)
