@@ -9,7 +9,6 @@ export const PLACES = [
   "Terminal",
   "Changes",
   "Image editor",
-  "Todos",
   "Notes",
 ] as const;
 export type Place = (typeof PLACES)[number];
@@ -77,21 +76,6 @@ export const SHORTCUTS: readonly Shortcut[] = [
   row("undo", "Image editor", "Undo", "Mod+Z"),
   row("redo", "Image editor", "Redo", "Shift+Mod+Z"),
   row("editor-close", "Image editor", "Close the editor", "Esc"),
-  row(
-    "todo-step",
-    "Todos",
-    "Go to the next task, or to the next list",
-    "ArrowUp",
-    "ArrowDown",
-    "ArrowLeft",
-    "ArrowRight",
-  ),
-  row(
-    "todo-move",
-    "Todos",
-    "Move the task in its list, or to the next list",
-    ...["Alt+ArrowUp", "Alt+ArrowDown", "Alt+ArrowLeft", "Alt+ArrowRight"],
-  ),
   row("note-task", "Notes", "Make the line a task", "Mod+Enter"),
   row("note-subtask", "Notes", "Make the line a subtask of the item above", "Shift+Mod+Enter"),
   row("note-ask", "Notes", "Ask an agent about the line, or give it the task", "Alt+Mod+Enter"),

@@ -18,7 +18,6 @@ export const ICONS = {
   plus: "M12 5v14M5 12h14",
   pin: "M9 3h6l-1 7 3.5 4h-11L10 10zM12 14v7",
   eye: `${EYE}${o(12, 12, 3)}`,
-  dots: "M5 12h.01M12 12h.01M19 12h.01",
   list: "M9 6h11M9 12h11M9 18h11M4 6h.01M4 12h.01M4 18h.01",
   notes: `${SHEET}M9.5 12h6M9.5 16h3`,
   todo: `${box(4, 3, 16, 18)}M8 9l1.8 1.8L13 7.5M8 16h8`,

@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
+import { Keys } from "../../ui/Controls";
 import { Empty } from "../../ui/Room";
 import { useChange } from "../change";
 import { FieldButton } from "../FieldButton";
@@ -89,17 +90,22 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       </Empty>
     );
   return (
-    <div ref={area} className="board" role="list" aria-label="Todo lists" {...taking} {...keys}>
-      {groups.active.map(whole)}
-      {tiles.flatMap(({ after, names }, i) => [
-        after !== undefined && whole(after),
-        <section key={`after ${after}`} className="quiet-lists" role="listitem">
-          {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
-          {names.map(tile)}
-          {i === tiles.length - 1 && <NewList onActivate={groups.activate} />}
-        </section>,
-      ])}
-    </div>
+    <>
+      <div ref={area} className="board" role="list" aria-label="Todo lists" {...taking} {...keys}>
+        {groups.active.map(whole)}
+        {tiles.flatMap(({ after, names }, i) => [
+          after !== undefined && whole(after),
+          <section key={`after ${after}`} className="quiet-lists" role="listitem">
+            {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
+            {names.map(tile)}
+            {i === tiles.length - 1 && <NewList onActivate={groups.activate} />}
+          </section>,
+        ])}
+      </div>
+      <p className="board-keys note">
+        <Keys combo="Arrows" /> go to the next task or list, with <Keys combo="Alt" /> they take the task along
+      </p>
+    </>
   );
 }
 

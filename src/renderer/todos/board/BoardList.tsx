@@ -113,7 +113,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
             { label: "Delete list", bad: true, onPick: () => void remove() },
           ]}
         >
-          <OutlineIcon name="dots" />
+          <span aria-hidden="true">⋯</span>
         </MenuButton>
       </span>
     </header>

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from "react";
-import { matches } from "../../ui/shortcuts";
 
 const LIST = "[data-list]";
 const ROW = ".list-row";
@@ -46,8 +45,8 @@ export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMov
 
   const onKeyDownCapture = (event: KeyboardEvent) => {
     const from = event.target as HTMLElement;
-    const moves = matches(event, "todo-move");
-    if (!moves && !matches(event, "todo-step")) return;
+    if (!event.key.startsWith("Arrow") || event.shiftKey || event.ctrlKey || event.metaKey) return;
+    const moves = event.altKey;
     const list = from.closest<HTMLElement>(LIST);
     if (!list || !(from.matches(ROW) || from === list)) return;
     const lists = [...board.current!.querySelectorAll<HTMLElement>(LIST)];
