@@ -173,6 +173,7 @@ export function createLibrary(root: string) {
   return {
     root,
     skillDir,
+    fileOf,
     get,
     some: items.some,
     list: items.list,
