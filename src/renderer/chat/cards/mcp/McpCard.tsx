@@ -8,7 +8,8 @@ import { spanLabel } from "../../words";
 import { Output } from "../tools/pieces";
 import type { CallState } from "../tools/read";
 import { mcpHeadline } from "./headline";
-import { type McpName, serverColor, serverName } from "./names";
+import type { McpName } from "../../../../shared/mcp/tools";
+import { serverColor, serverName } from "./names";
 import { type Preview, previewNote, resultNote, resultPreview, resultSections, type Section } from "./results";
 import "./mcp.css";
 

@@ -3,7 +3,8 @@ import { counted } from "../../../../shared/words";
 import type { ToolRun } from "../../row";
 import type { CallState } from "../tools/read";
 import { toolLookup } from "./lookup";
-import { type McpName, serverColor, serverName } from "./names";
+import type { McpName } from "../../../../shared/mcp/tools";
+import { serverColor, serverName } from "./names";
 import "./mcp.css";
 
 const SHOWN = 8;

@@ -1,6 +1,6 @@
 // The agent program's look for tools, which only prepares its work.
 import { textOf } from "../tools/read";
-import { type McpName, parseMcpName } from "./names";
+import { type McpName, parseMcpName } from "../../../../shared/mcp/tools";
 
 export type ToolLookup =
   | { kind: "load"; tools: McpName[] }

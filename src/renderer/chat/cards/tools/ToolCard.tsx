@@ -6,7 +6,7 @@ import { AgentIdContext } from "../../../ui/links";
 import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
 import { McpCard } from "../mcp/McpCard";
-import { parseMcpName } from "../mcp/names";
+import { parseMcpName } from "../../../../shared/mcp/tools";
 import { ToolLookupLine } from "../mcp/ToolLookupLine";
 import { type Look, tell } from "./builtIn";
 import { Output } from "./pieces";
