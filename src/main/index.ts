@@ -15,6 +15,7 @@ import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
+import { startTodos } from "./todos/start";
 import { startUsage } from "./usage/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -49,6 +50,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("office", startOffice)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
+  .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
   .step("code", startCode)

@@ -9,6 +9,7 @@ import type {
 } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
+import type { MessageLink } from "../../shared/todos/board";
 import type { Ask } from "../ui/AskContext";
 import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
@@ -51,6 +52,18 @@ export function finishInTerminal(id: string): void {
   showView("terminal");
   showPanel();
   takeFocus();
+}
+
+/** Turns to a message in its agent's chat. */
+export function openMessage({ agentId, itemId, excerpt }: MessageLink): void {
+  if (!agentOf(agentId)) {
+    toast("That agent is gone.");
+    return;
+  }
+  close("todos");
+  setSelected(agentId);
+  showView("chat", { jump: { agentId, itemId, excerpt, n: Date.now() } });
+  showPanel();
 }
 
 /** Makes an agent's terminal the chosen view. */
