@@ -9,6 +9,7 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
+import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
@@ -53,6 +54,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
+  .step("MCP servers", startMcp)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

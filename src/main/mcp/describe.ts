@@ -25,11 +25,7 @@ const named = (map: unknown) =>
   Object.entries(isRecord(map) ? map : {}).map(([name, value]) => ({ name, value: String(value) }));
 
 /** `reveal`: the entry comes with a project, whose values the person has to be able to read. */
-export function describeForScreen(
-  entry: McpServerEntry,
-  cwd: string | undefined,
-  reveal: boolean,
-): EntryDescription {
+export function describeForScreen(entry: McpServerEntry, cwd: string | undefined, reveal: boolean): EntryDescription {
   const shown = reveal ? entry : maskEntry(entry);
   const digest = digestOf(entry, cwd);
   const url = addressOf(shown);

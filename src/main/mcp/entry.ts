@@ -30,7 +30,10 @@ export function prepareEntry(text: string): McpServerEntry {
   }
   for (const key of ["env", "headers"]) {
     const values = entry[key];
-    if (values !== undefined && !(isRecord(values) && Object.values(values).every((each) => typeof each === "string"))) {
+    if (
+      values !== undefined &&
+      !(isRecord(values) && Object.values(values).every((each) => typeof each === "string"))
+    ) {
       throw new Refusal(`${key} is names with text values.`);
     }
   }

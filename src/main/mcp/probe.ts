@@ -30,16 +30,23 @@ export interface ProbeOptions {
 }
 
 type Outcome = Partial<ProbeResult> & Pick<ProbeResult, "status">;
+type Clean = <T>(value: T) => T;
+
+const failed =
+  (clean: Clean, complaint = "") =>
+  (error: Error): Outcome => ({
+    status: "failed",
+    message: serverText(clean(complaint || error.message), MAX_MESSAGE),
+  });
 
 /** Never fails, and never tells a value of the entry's. */
 export async function probe(given: McpServerEntry, options: ProbeOptions): Promise<ProbeResult> {
   const began = Date.now();
   const { entry, filled } = filledIn(given, options.environment);
   const secrets = longestFirst([...filled, ...secretsOf(entry)]);
-  const said = (text: string) => serverText(hide(text, secrets), MAX_MESSAGE);
-  const outcome = await connect(entry, options, said).catch(
-    (error): Outcome => ({ status: "failed", message: said((error as Error).message) }),
-  );
+  // Before anything is cut: a part of a secret is one, too.
+  const clean: Clean = (value) => hide(value, secrets);
+  const outcome = await connect(entry, options, clean).catch(failed(clean));
   return { tools: [], ...outcome, ms: Date.now() - began, at: Date.now() };
 }
 
@@ -68,11 +75,7 @@ function transportFor(entry: McpServerEntry, { environment, cwd }: ProbeOptions)
 const textsOf = (map: unknown): Record<string, string> =>
   Object.fromEntries(Object.entries(isRecord(map) ? map : {}).map(([name, value]) => [name, String(value)]));
 
-async function connect(
-  entry: McpServerEntry,
-  options: ProbeOptions,
-  said: (text: string) => string,
-): Promise<Outcome> {
+async function connect(entry: McpServerEntry, options: ProbeOptions, clean: Clean): Promise<Outcome> {
   const { timeoutMs, signal } = options;
   const transport = transportFor(entry, options);
   const client = new Client({ name: OWN_NAME, version: "1" }, { capabilities: {} });
@@ -82,12 +85,13 @@ async function connect(
     timer = setTimeout(resolve, timeoutMs, { status: "timeout", message });
     signal?.addEventListener("abort", () => resolve({ status: "timeout", message }));
   });
-  const met = meet(client, transport).catch((error: Error): Outcome => {
-    if (error instanceof UnauthorizedError || /\b401\b|unauthori[sz]ed/i.test(error.message)) {
+  const met = meet(client, transport, clean).catch((error: Error & { code?: unknown }): Outcome => {
+    const refused = error instanceof UnauthorizedError || error.code === 401;
+    if (refused || /\b401\b|unauthori[sz]ed/i.test(error.message)) {
       return { status: "signin", message: "The server wants a sign-in." };
     }
     const complaint = "complaint" in transport && /closed/i.test(error.message) ? transport.complaint() : "";
-    return { status: "failed", message: said(complaint || error.message) };
+    return failed(clean, complaint)(error);
   });
   try {
     return await Promise.race([met, late]);
@@ -102,15 +106,19 @@ const OWN_NAME = "quillmoor";
 /** A server with one tool that isn't well described still has others. */
 const PAGE = z.looseObject({ tools: z.array(z.unknown()), nextCursor: z.string().optional() });
 
-async function meet(client: Client, transport: Transport): Promise<Outcome> {
+async function meet(client: Client, transport: Transport, clean: Clean): Promise<Outcome> {
   await client.connect(transport);
   const tools: ServerTool[] = [];
   for (let cursor: string | undefined, more = true; more; more = cursor !== undefined && tools.length < MAX_TOOLS) {
     const page = await client.request({ method: "tools/list", params: cursor === undefined ? {} : { cursor } }, PAGE);
-    tools.push(...page.tools.map(serverTool).filter((tool) => tool !== undefined));
+    tools.push(
+      ...clean(page.tools)
+        .map(serverTool)
+        .filter((tool) => tool !== undefined),
+    );
     cursor = page.nextCursor;
   }
-  const own = client.getServerVersion();
+  const own = clean(client.getServerVersion());
   const server = own && { name: serverText(own.name, 80), version: serverText(own.version, 40) };
   return { status: "connected", tools: tools.slice(0, MAX_TOOLS), ...(server?.name && { server }) };
 }

@@ -33,5 +33,11 @@ export function secretsOf(entry: McpServerEntry): string[] {
 export const longestFirst = (values: readonly string[]): string[] =>
   [...new Set(values)].filter(({ length }) => length >= SHORTEST).sort((a, b) => b.length - a.length);
 
-export const hide = (text: string, secrets: readonly string[]): string =>
-  secrets.reduce((left, secret) => left.replaceAll(secret, HIDDEN), text);
+/** Hides them in every text of a value. */
+export function hide<T>(value: T, secrets: readonly string[]): T {
+  if (typeof value === "string")
+    return secrets.reduce<string>((left, each) => left.replaceAll(each, HIDDEN), value) as T;
+  if (Array.isArray(value)) return value.map((each) => hide(each, secrets)) as T;
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, each]) => [key, hide(each, secrets)])) as T;
+}

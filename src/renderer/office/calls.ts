@@ -3,7 +3,6 @@ import type { ComponentType } from "react";
 import { OFFICE_SERVER, parseMcpName } from "../../shared/mcp/tools";
 import type { CardProps, ChatRow, ToolRow, ToolRun } from "../chat/row";
 
-
 /** The agent's dealings with others have cards of their own. */
 const OWN_CARD = new Set([
   "send_message",

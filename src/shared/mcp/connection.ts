@@ -1,4 +1,6 @@
-// What a try to connect with an MCP server found, and what would run for it.
+// What the window is told of MCP servers: what a connection found, what would run for it, and what an entry holds.
+import type { McpServerRow } from "./servers";
+import type { ToolRules } from "./tools";
 
 export interface ServerTool {
   name: string;
@@ -58,4 +60,30 @@ export interface McpRemovalPlan {
   steps: RemovalStep[];
   /** Places that look the same but hold other values, which would be lost. */
   left: string[];
+}
+
+export interface McpServers extends ToolRules {
+  servers: McpServerRow[];
+  /** What the last connection with each found, by the row's id. */
+  probes: Record<string, ProbeResult>;
+}
+
+/** An entry as its file has it. */
+export interface ShownEntry {
+  json: string;
+  file: string;
+  name: string;
+  editable: boolean;
+  /** Its values stand behind a mask; one that is sent back stays as it was. */
+  masked: boolean;
+}
+
+/** With an id, an entry is changed where it stands; else a new one goes into one of three files. */
+export interface EntryToSave {
+  id?: string;
+  target?: "claude" | "project" | "agy";
+  /** The project that "project" means. */
+  folder?: string;
+  name: string;
+  json: string;
 }

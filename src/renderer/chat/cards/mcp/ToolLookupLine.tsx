@@ -1,9 +1,9 @@
 import { type CSSProperties, useMemo } from "react";
+import type { McpName } from "../../../../shared/mcp/tools";
 import { counted } from "../../../../shared/words";
 import type { ToolRun } from "../../row";
 import type { CallState } from "../tools/read";
 import { toolLookup } from "./lookup";
-import type { McpName } from "../../../../shared/mcp/tools";
 import { serverColor, serverName } from "./names";
 import "./mcp.css";
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { parseMcpName } from "../../../../shared/mcp/tools";
 import { mcpHeadline } from "./headline";
 import { toolLookup } from "./lookup";
-import { parseMcpName } from "../../../../shared/mcp/tools";
 import { humanize, serverColor, serverName } from "./names";
 import { resultNote, resultPreview, resultSections } from "./results";
 
