@@ -9,6 +9,7 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
+import { startLibrary } from "./library/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
@@ -49,6 +50,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("chats", startChats)
   .step("agents", startAgents)
   .step("office", startOffice)
+  .step("library", startLibrary)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
   .step("todos", startTodos)

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
 import { prepareEntry } from "./entry";
-import { MASK, maskEntry, maskUrl, unmaskEntry, unmaskUrl } from "./masks";
+import { maskEntry, unmaskEntry } from "./masks";
 
 const ADDRESS = "https://ann:s3cret@db.test:8443/mcp?scope=a&flag&scope=b#top";
 

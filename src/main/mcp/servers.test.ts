@@ -3,9 +3,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { lock } from "proper-lockfile";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { MASK } from "../../shared/mcp/address";
 import type { Removal } from "../../shared/mcp/connection";
 import { changeConfig } from "./configFile";
-import { MASK } from "./masks";
 import { createServers, type Servers } from "./servers";
 
 let home: string;

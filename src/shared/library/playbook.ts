@@ -10,6 +10,9 @@ export type RuleMode = (typeof MODES)[number];
 export const STRENGTHS = ["soft", "medium", "hard"] as const;
 export type RuleStrength = (typeof STRENGTHS)[number];
 
+/** Every agent pays for the opening text with each message, so it is held to this many tokens. */
+export const OPENING_BUDGET = 300;
+
 export interface PlaybookRule {
   /** The item's. */
   id: string;
