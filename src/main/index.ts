@@ -9,6 +9,7 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
+import { startSkills } from "./library/skills/start";
 import { startLibrary } from "./library/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
@@ -17,7 +18,7 @@ import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
-import { startTodos } from "./todos/start";
+import { startTodos, startTracking } from "./todos/start";
 import { startUsage } from "./usage/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -51,12 +52,14 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("agents", startAgents)
   .step("office", startOffice)
   .step("library", startLibrary)
+  .step("skills", startSkills)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
   .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
   .step("MCP servers", startMcp)
+  .step("requests as todos", startTracking)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)

@@ -26,6 +26,25 @@ function wordsOf(text: string): Set<string> {
   return new Set(telling.map((word) => word.replace(/(?:ing|ed|es|s)$/, "")));
 }
 
+interface Words {
+  name: ReadonlySet<string>;
+  /** Those that aren't in the name. */
+  others: ReadonlySet<string>;
+}
+
+const known = new WeakMap<Matchable, Words>();
+
+/** An entry's words, worked out once. For thousands of entries that takes its time: `matchItems` needs them. */
+export function learnWords(entry: Matchable): Words {
+  const learnt = known.get(entry);
+  if (learnt) return learnt;
+  const name = wordsOf(`${entry.id.replaceAll("-", " ")} ${entry.name}`);
+  const sentence = wordsOf(entry.when.trim() ? entry.when : entry.description);
+  const words = { name, others: new Set([...sentence].filter((word) => !name.has(word))) };
+  known.set(entry, words);
+  return words;
+}
+
 /** The best `most` matches, the best first. */
 export function matchItems<Entry extends Matchable>(
   text: string,
@@ -34,30 +53,22 @@ export function matchItems<Entry extends Matchable>(
 ): (Entry & { score: number })[] {
   const asked = wordsOf(text);
   if (asked.size === 0) return [];
-  const known = entries.map((entry) => ({
-    entry,
-    name: wordsOf(`${entry.id.replaceAll("-", " ")} ${entry.name}`),
-    sentence: wordsOf(entry.when.trim() ? entry.when : entry.description),
-  }));
-  const weights = new Map(
-    [...asked].map((word) => {
-      const holders = known.filter(({ name, sentence }) => name.has(word) || sentence.has(word)).length;
-      return [word, Math.log(1 + known.length / holders) / Math.log(1 + known.length)];
-    }),
-  );
-  const scored = known.map(({ entry, name, sentence }) => {
-    let score = 0;
-    let hits = 0;
-    for (const [word, weight] of weights) {
-      if (!name.has(word) && !sentence.has(word)) continue;
-      score += name.has(word) ? 2 * weight : weight;
-      hits++;
-    }
-    return { ...entry, score, hits };
+  // The text may be a long log: it is the entries' few words that are looked for in it.
+  const shared = entries.map((entry) => {
+    const { name, others } = learnWords(entry);
+    const inBoth = (words: ReadonlySet<string>) => [...words].filter((word) => asked.has(word));
+    return { entry, name: inBoth(name), others: inBoth(others) };
   });
-  return scored
-    .filter(({ score, hits }) => score >= LEAST_SCORE && hits >= LEAST_HITS)
+  const holders = new Map<string, number>();
+  for (const { name, others } of shared) {
+    for (const word of [...name, ...others]) holders.set(word, (holders.get(word) ?? 0) + 1);
+  }
+  const weightOf = (word: string) => Math.log(1 + entries.length / holders.get(word)!) / Math.log(1 + entries.length);
+  const sum = (words: readonly string[]) => words.reduce((total, word) => total + weightOf(word), 0);
+  return shared
+    .filter(({ name, others }) => name.length + others.length >= LEAST_HITS)
+    .map(({ entry, name, others }) => ({ ...entry, score: 2 * sum(name) + sum(others) }))
+    .filter(({ score }) => score >= LEAST_SCORE)
     .sort((a, b) => b.score - a.score)
-    .slice(0, most)
-    .map(({ hits, ...match }) => match as unknown as Entry & { score: number });
+    .slice(0, most);
 }

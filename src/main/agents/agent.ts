@@ -45,8 +45,6 @@ export interface Turn {
   background?: BackgroundWork;
   /** When it last did something. */
   busyAt: number;
-  /** When the person last stopped it. */
-  stoppedAt: number;
   clock: WorkClock;
   /** The questions it last asked. */
   questions: AskQuestion[];

@@ -36,7 +36,6 @@ export function createRoster(records: Records): Roster {
       turn: {
         since: 0,
         busyAt: 0,
-        stoppedAt: 0,
         clock: { total: record.workedMs ?? 0, since: null },
         questions: [],
         sticky: {},

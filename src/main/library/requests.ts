@@ -28,10 +28,6 @@ export interface LibraryRequestsDeps {
 /** The person's items and playbooks. */
 export function libraryRequests({ library, playbooks, log, push, ...app }: LibraryRequestsDeps): Handlers {
   return {
-    "library:list": async () => {
-      const [items, { tally }] = await Promise.all([library.list(), log.read()]);
-      return { items: await Promise.all(items.map(library.withFiles)), usage: tally.byProgram() };
-    },
     "library:save": async (_, item) => {
       const answer = await library.save(cleanItem(item));
       if ("saved" in answer) push("library-sizes");
@@ -46,10 +42,6 @@ export function libraryRequests({ library, playbooks, log, push, ...app }: Libra
       if (app.revealLog) return appendFile(app.revealLog, `${opens ? "open" : "show"} ${path}\n`);
       const failure = opens ? await app.openPath(path) : await app.showInFolder(path);
       if (failure) throw new Refusal(failure);
-    },
-    "library:remove": async (_, id) => {
-      await library.remove(String(id));
-      push("library-sizes");
     },
     "library:uses": async (_, agentId) => [...(await log.read()).of(String(agentId))],
     "library:stats": async () => (await log.read()).tally.stats(),

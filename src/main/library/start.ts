@@ -23,5 +23,5 @@ export function startLibrary({ home, push, dispatch, desktop }: Frame) {
       revealLog: process.env.QM_REVEAL_LOG,
     }),
   );
-  return { library, playbooks };
+  return { library, playbooks, libraryLog: log };
 }

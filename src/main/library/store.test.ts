@@ -139,22 +139,22 @@ describe("a copy and its original", () => {
     }
     writeFileSync(join(original, ".env.example"), "other");
     expect(await library.originalDiff(id, original)).toEqual([".env.example"]);
-    await expect(library.useOriginal(id, original, found)).rejects.toThrow(".env.example is not in the original");
+    await expect(library.linkOriginal(id, original, found)).rejects.toThrow(".env.example is not in the original");
     expect(lstatSync(dir).isDirectory()).toBe(true);
 
     writeFileSync(join(original, ".env.example"), files[".env.example"]);
-    expect(await library.useOriginal(id, original, found)).toMatchObject({
+    expect(await library.linkOriginal(id, original, found)).toMatchObject({
       place: { real: original },
       source: found.label,
     });
     expect(readdirSync(join(root, "skills"))).toEqual(["notes"]);
-    await expect(library.useOriginal(id, original, found)).rejects.toThrow("notes is already a link.");
+    await expect(library.linkOriginal(id, original, found)).rejects.toThrow("notes is already a link.");
   });
 
   test("are not one and the same", async () => {
     const { id, dir } = await saved({ ...note, kind: "skill" });
     symlinkSync(dir, join(folder, "link"));
-    await expect(library.useOriginal(id, join(folder, "link"), found, true)).rejects.toThrow("lies in the library");
+    await expect(library.linkOriginal(id, join(folder, "link"), found, true)).rejects.toThrow("lies in the library");
     expect(await library.addSkillFolder(join(folder, "link"), found)).toBeUndefined();
     expect(await library.get(id)).toMatchObject({ body: "Write." });
   });

@@ -154,6 +154,18 @@ export function createLibrary(root: string) {
     return stored(id);
   }
 
+  /** A linked skill's folder lies elsewhere now: its link follows. */
+  async function follow(id: string, dir: string, found: FoundAt): Promise<void> {
+    const link = skillDir(known(id));
+    if (!places.read().has(id)) return;
+    const real = await realpath(dir);
+    const next = join(dirname(link), `.next-${id}`);
+    await rm(next, { force: true });
+    await symlink(real, next, "junction");
+    await rename(next, link);
+    notePlace(id, { ...found, real });
+  }
+
   async function remove(id: string): Promise<void> {
     const item = await get(known(id));
     if (!item) return;
@@ -175,8 +187,9 @@ export function createLibrary(root: string) {
     save: (input: ItemToSave) => change(() => save(input)),
     remove: (id: string) => change(() => remove(id)),
     addSkillFolder: (dir: string, found: FoundAt) => change(() => addSkillFolder(dir, found)),
-    useOriginal: (id: string, dir: string, found: FoundAt, anyway?: boolean) =>
+    linkOriginal: (id: string, dir: string, found: FoundAt, anyway?: boolean) =>
       change(() => linkOriginal(id, dir, found, anyway)),
+    follow: (id: string, dir: string, found: FoundAt) => change(() => follow(id, dir, found)),
     /** What the copy holds and that folder doesn't, or holds otherwise. */
     originalDiff: async (id: string, dir: string) => differences(skillDir(known(id)), await realpath(dir)),
     /** Skills that Claude agents aren't given unless a rule names them. */

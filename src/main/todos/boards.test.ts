@@ -15,7 +15,7 @@ beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "todos-"));
   pushed.length = 0;
 });
-afterEach(() => rmSync(dir, { recursive: true }));
+afterEach(() => rmSync(dir, { recursive: true, force: true }));
 
 /** The app started once more over the same files. */
 const start = () => createBoards({ dir, projectKey: (folder) => folder, onChange: (key) => pushed.push(key) });
@@ -24,12 +24,15 @@ const inFile = (name: string) => JSON.parse(readFileSync(join(dir, `${name}.json
 const titles = ({ todos }: TodoBoard) => todos.map(({ title }) => title);
 
 test("what was answered outlives a kill, and the file takes the journal in", async () => {
+  // The killed one never gets to write its board's file.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
   const killed = start();
   await killed.change("a/b", add("one"));
   await killed.change("a/b", add("Zwölf\n  }, 12"));
   expect(readdirSync(dir)).toEqual(["a_b.journal.jsonl"]);
   expect(pushed).toEqual(["a/b", "a/b"]);
 
+  vi.useRealTimers();
   const next = start();
   const board = await next.board("a/b");
   expect(titles(board)).toEqual(["one", "Zwölf\n  }, 12"]);

@@ -11,11 +11,16 @@ const BULK_MAX = 500;
 export interface TodoRequestsDeps {
   boards: Pick<Boards, "answer">;
   person: PersonsTodos;
+  /** Closes what the ends of agents' turns left open. */
+  sweep(folder: string): Promise<unknown>;
 }
 
-export function todoRequests({ boards, person }: TodoRequestsDeps): Handlers {
+export function todoRequests({ boards, person, sweep }: TodoRequestsDeps): Handlers {
   return {
-    "todos:get": (_, folder, since) => boards.answer(String(folder), since),
+    "todos:get": async (_, folder, since) => {
+      await sweep(String(folder));
+      return boards.answer(String(folder), since);
+    },
     "todos:add": async (_, folder, todo) => void (await person.addByPerson(String(folder), newTodo(todo))),
     "todos:update": (_, folder, id, patch) => person.updateByPerson(String(folder), String(id), patchOf(patch)),
     "todos:ask": (_, folder, id, agentId, mode, words) => {

@@ -19,6 +19,7 @@ import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { Workspaces } from "../projects/workspaces";
+import type { Todos } from "../todos/start";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
 import { workflowTools } from "./agentTools";
@@ -47,6 +48,7 @@ interface Needs extends Frame {
   office: Office;
   records: Records;
   services: Services;
+  todos: Pick<Todos, "currentOf" | "finishLinked">;
   usage: Usage;
   workSince: WorkSince;
   workspaces: Workspaces;
@@ -133,6 +135,7 @@ export function startWorkflows(app: Needs) {
     workSince,
     followUp,
     attachCommits,
+    finishLinked: app.todos.finishLinked,
     hint: gates.hint,
   });
   const { reopenStep, askSkip } = workflows;
@@ -182,8 +185,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals): Wor
     },
     now: Date.now,
     newId: () => randomUUID().slice(0, 8),
-    // Until there is a board.
-    todoOf: () => undefined,
+    todoOf: app.todos.currentOf,
     who(id) {
       const agent = byId(id);
       return agent && { name: agent.name, project: agent.repoPath };

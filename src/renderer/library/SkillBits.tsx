@@ -64,7 +64,7 @@ export function Heads({ who, max = 4 }: { who: readonly { id: string; name: stri
       {who.slice(0, max).map(({ id, name }) => (
         <span key={id} className="head" data-hint={name}>
           {/* biome-ignore lint/a11y/useValidAriaRole: its place in the office */}
-          <PixelSprite name={id} role="senior" scale={whole(3)} />
+          <PixelSprite name={id} role="senior" scale={whole(1.7)} />
         </span>
       ))}
       {who.length > max && <small>+{who.length - max}</small>}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { agoLabel, agoShort, durationLabel } from "./ages";
+import { ago, agoLabel, agoShort, durationLabel } from "./ages";
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -17,6 +17,14 @@ test.each([
   expect(agoLabel(now - age, now)).toBe(long);
   expect(agoShort(now - age, now)).toBe(short);
 });
+
+test.each([
+  [59 * SECOND, "just now"],
+  [61 * SECOND, "1 min ago"],
+  [23.9 * HOUR, "23 h ago"],
+  [47 * HOUR, "yesterday"],
+  [49 * HOUR, "2 days ago"],
+])("%d ms ago in words", (age, words) => expect(ago(0, age)).toBe(words));
 
 test.each([
   [72 * MINUTE, "1h 12m"],

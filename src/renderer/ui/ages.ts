@@ -30,3 +30,14 @@ export function durationLabel(ms: number): string {
   if (minutes < 1) return `${seconds}s`;
   return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
 }
+
+/** How long ago in words. */
+export function ago(at: number, now: number): string {
+  const minutes = minutesSince(at, now);
+  const hours = Math.floor(minutes / 60);
+  const days = Math.floor(hours / 24);
+  if (minutes < 1) return "just now";
+  if (hours < 1) return `${minutes} min ago`;
+  if (days < 1) return `${hours} h ago`;
+  return days === 1 ? "yesterday" : `${days} days ago`;
+}

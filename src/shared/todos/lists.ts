@@ -89,3 +89,28 @@ export function removeList(board: TodoBoard, name: string): TodoBoard {
     todos: board.todos.filter(({ list }) => list !== name),
   };
 }
+
+/** The lists for parts of the project. */
+export const areaLists = ({ lists }: TodoBoard): string[] => lists.filter((list) => list !== INBOX);
+
+/** The list that an agent means. It may make a new one for an area, up to `limit` of them; 0 is no limit. */
+export function listFor(board: TodoBoard, name: string, limit: number): string {
+  const list = resolveList(board.lists, name);
+  if (list === INBOX) return INBOX;
+  const isKnown = board.lists.includes(list);
+  const areas = areaLists(board);
+  const known = areas.length > 0 ? ` The lists are: ${areas.join(", ")}.` : "";
+  if (!isKnown && isGenericList(name)) {
+    throw new Refusal(
+      `“${name}” says nothing about the area. Put it in a list for the part of the project it belongs to, or name a ` +
+        `new area.${known}`,
+    );
+  }
+  if (!isKnown && limit > 0 && areas.length >= limit) {
+    throw new Refusal(
+      `The board already has ${areas.length} lists and the limit is ${limit}; use one of them for this. The person can ` +
+        `change the limit in Settings.${known}`,
+    );
+  }
+  return list;
+}

@@ -132,13 +132,20 @@ export function attachWork(board: TodoBoard, id: string, { commits, files }: Tas
 export const isHeldBy = ({ status, claimedBy }: Todo, agentId: string): boolean =>
   status === "doing" && claimedBy?.id === agentId;
 
-/** The agent's turn was cut off: what the app gave it for a request is neither done nor in work. */
-export const markStale = (board: TodoBoard, agentId: string): TodoBoard =>
-  board.todos.some((todo) => willBeStale(todo, agentId))
-    ? { ...board, todos: board.todos.map((todo) => (willBeStale(todo, agentId) ? { ...todo, stale: true } : todo)) }
-    : board;
+/** When a task was last taken, or given to an agent. */
+export const takenAt = ({ history, createdAt }: Todo): number =>
+  history.findLast(({ what }) => what === "claimed" || what === "assigned")?.at ?? createdAt;
 
-const willBeStale = (todo: Todo, agentId: string): boolean => !!todo.auto && !todo.stale && isHeldBy(todo, agentId);
+/** The agent's turn was cut off: of what the app made of requests, nothing that was in hand is in work any more. */
+export function markStale(
+  board: TodoBoard,
+  agentId: string,
+  wasInHand: (todo: Todo) => boolean = () => true,
+): TodoBoard {
+  const isCut = (todo: Todo) => todo.auto && !todo.stale && isHeldBy(todo, agentId) && wasInHand(todo);
+  if (!board.todos.some(isCut)) return board;
+  return { ...board, todos: board.todos.map((todo) => (isCut(todo) ? { ...todo, stale: true } : todo)) };
+}
 
 /** The task that an agent is on. */
 export function currentTodoOf({ todos }: TodoBoard, agentId: string): Todo | undefined {
@@ -159,3 +166,5 @@ export function knowledgeLine(todo: Todo): string {
   const day = new Date(doneAt ?? updatedAt).toISOString().slice(0, 10);
   return `Done todo#${id} "${title}" by ${doneBy?.name ?? "someone"} on ${day}. ${parts.join(" ")}`;
 }
+
+export const isKnowledgeLine = (text: string): boolean => /^Done todo#\d+ "/.test(text);
