@@ -1,4 +1,5 @@
 import { Room } from "../ui/Room";
+import { LibrarySetting } from "./LibrarySetting";
 import { WorkflowsSetting } from "./WorkflowsSetting";
 
 export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
@@ -7,6 +8,7 @@ export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
       <h3>Features</h3>
       <p>What agents are given besides your words. Each costs some tokens; the figures say how many.</p>
       <WorkflowsSetting asks />
+      <LibrarySetting />
     </div>
   </Room>
 );

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { LibrarySetting } from "../settings/LibrarySetting";
 import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
@@ -75,7 +76,12 @@ function SetupOverlay() {
         onClose={() => close("setup")}
         reopened={asked !== undefined}
         program={asked?.program}
-        features={<WorkflowsSetting asks={false} />}
+        features={
+          <>
+            <WorkflowsSetting asks={false} />
+            <LibrarySetting />
+          </>
+        }
       />
     </div>
   );
