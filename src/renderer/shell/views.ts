@@ -5,6 +5,7 @@ import { code } from "../code/entry";
 import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { library } from "../library/entry";
 import { memory } from "../memory/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
@@ -27,6 +28,7 @@ export const VIEWS: readonly View[] = [
   office,
   workflows,
   runs,
+  library,
   chat,
   agentTerminals,
   code,
