@@ -10,7 +10,7 @@ import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
 import { startSkills } from "./library/skills/start";
-import { startLibrary } from "./library/start";
+import { startLibrary, startLibraryForAgents } from "./library/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
@@ -61,6 +61,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)
+  .step("library for agents", startLibraryForAgents)
   .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {

@@ -27,6 +27,7 @@ export function createRoster(records: Records): Roster {
   const know = (record: AgentRecord): Agent => {
     const agent: Agent = {
       record,
+      relaunch: false,
       leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),

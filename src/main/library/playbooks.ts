@@ -17,10 +17,14 @@ export function createPlaybooks(root: string, keyOf: (project: string) => string
   }
 
   const read = (project?: string): readonly PlaybookRule[] => fileOf(project).read();
+  const rulesFor = (project?: string): PlaybookRule[] => merge([read(), ...(project ? [read(project)] : [])]);
   return {
     read,
     /** All that holds for a project: its own rules over those for all. */
-    rulesFor: (project?: string): PlaybookRule[] => merge([read(), ...(project ? [read(project)] : [])]),
+    rulesFor,
+    /** The items that agents of the project may read. */
+    chosenIn: (project?: string): ReadonlySet<string> =>
+      new Set(rulesFor(project).flatMap(({ id, mode }) => (mode === "off" ? [] : id))),
     /** When one of the two last changed. */
     changedAt: (project: string): number => Math.max(fileOf().changedAt(), fileOf(project).changedAt()),
     save(project: string | undefined, rules: readonly unknown[]): PlaybookRule[] {

@@ -21,7 +21,7 @@ const entriesIn = (folder: string): Promise<Dirent[]> =>
   );
 
 /** The files beside SKILL.md, those nearest to it when there are many. */
-async function listFiles(skill: string): Promise<string[]> {
+export async function listFiles(skill: string): Promise<string[]> {
   const files: string[] = [];
   const folders = [""];
   for (const below of folders) {

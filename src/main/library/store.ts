@@ -182,6 +182,9 @@ export function createLibrary(root: string) {
     some: items.some,
     list: items.list,
     skillIds: items.skillIds,
+    skillsNow: items.skillsNow,
+    /** Where the linked skills really lie. */
+    linkedFolders: (): string[] => [...places.read().values()].map(({ real }) => real),
     withFiles,
     has,
     save: (input: ItemToSave) => change(() => save(input)),

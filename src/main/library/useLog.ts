@@ -20,7 +20,7 @@ export interface Uses {
 }
 
 export interface UseLog {
-  add(use: Omit<LibraryUse, "t">): void;
+  add(...uses: Omit<LibraryUse, "t">[]): void;
   /** All that was written until now. */
   read(): Promise<Uses>;
 }
@@ -47,7 +47,7 @@ export function createUseLog(path: string, now: () => number = Date.now): UseLog
   }
 
   return {
-    add: (use) => log.append({ t: now(), ...use }),
+    add: (...uses) => log.append(...uses.map((use) => ({ t: now(), ...use }))),
     // A log that can't be read holds nothing new.
     read: () => reading(() => readOn().catch(() => uses)),
   };

@@ -19,7 +19,7 @@ const RETRY_MS = 10_000;
 /** A page that is further behind gets the whole board. */
 const STATES_KEPT = 50;
 /** Files without it were written by an earlier version. */
-const FORMAT = 2;
+export const FORMAT = 2;
 
 export interface BoardsDeps {
   /** Where the boards lie. */
@@ -41,6 +41,8 @@ export interface Boards {
   change<Result extends { board: TodoBoard }>(folder: string, operation: (board: TodoBoard) => Result): Promise<Result>;
   /** The board, or what changed of it since a version. */
   answer(folder: string, since?: string): Promise<BoardAnswer>;
+  /** Where another file of the project lies beside its board. */
+  beside(folder: string, ending: string): string;
   close(): Promise<void>;
 }
 
@@ -55,12 +57,14 @@ export function createBoards({ dir, projectKey, onChange }: BoardsDeps): Boards 
   const opened = new Map<string, Promise<Kept>>();
   const ready = new Map<string, Kept>();
 
+  const beside = (folder: string, ending: string) =>
+    join(dir, `${projectKey(folder).replace(/[^A-Za-z0-9._-]/g, "_")}${ending}`);
+
   function kept(folder: string): Promise<Kept> {
     const key = projectKey(folder);
     const known = opened.get(key);
     if (known) return known;
-    const path = join(dir, `${key.replace(/[^A-Za-z0-9._-]/g, "_")}.json`);
-    const opening = openBoard(path, key);
+    const opening = openBoard(beside(folder, ".json"), key);
     opened.set(key, opening);
     void opening.then((board) => ready.set(key, board));
     return opening;
@@ -77,6 +81,7 @@ export function createBoards({ dir, projectKey, onChange }: BoardsDeps): Boards 
       return result;
     },
     answer: async (folder, since) => (await kept(folder)).answer(since),
+    beside,
     close: async () => void (await Promise.all([...ready.values()].map((board) => board.close()))),
   };
 }

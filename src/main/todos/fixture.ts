@@ -42,7 +42,7 @@ export function testTodos(names = ["rue", "fen"]) {
   const maxLists = () => office.maxLists;
   const shared = { boards, actors, messages, finished, maxLists };
   return {
-    ...{ office, pushed, noted, tidied, items, records, boards, finished },
+    ...{ office, pushed, noted, tidied, items, records, boards, finished, actors, messages },
     ...createPersonsTodos(boards, actors),
     ...createAgentsTodos(shared),
     ...createTracking({ ...shared, turnOf: (id) => turns.get(id), activeAt: () => 0 }),

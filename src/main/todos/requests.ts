@@ -3,6 +3,7 @@ import { isRecord, trimmedText } from "../../shared/clean";
 import type { BulkOp, NewTodo, TodoPatch } from "../../shared/todos/board";
 import { LIST_MAX } from "../../shared/todos/lists";
 import type { Boards } from "./boards";
+import type { Pads } from "./pads";
 import type { PersonsTodos } from "./person";
 
 const WORDS_MAX = 2_000;
@@ -11,11 +12,12 @@ const BULK_MAX = 500;
 export interface TodoRequestsDeps {
   boards: Pick<Boards, "answer">;
   person: PersonsTodos;
+  pads: Pads;
   /** Closes what the ends of agents' turns left open. */
   sweep(folder: string): Promise<unknown>;
 }
 
-export function todoRequests({ boards, person, sweep }: TodoRequestsDeps): Handlers {
+export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps): Handlers {
   return {
     "todos:get": async (_, folder, since) => {
       await sweep(String(folder));
@@ -47,6 +49,10 @@ export function todoRequests({ boards, person, sweep }: TodoRequestsDeps): Handl
     "todos:rename-list": (_, folder, from, to) => person.renameList(String(folder), String(from), String(to)),
     "todos:remove-list": (_, folder, name) => person.removeList(String(folder), String(name)),
     "todos:needs-you": (_, folder) => person.needsYou(String(folder)),
+    "todos:pad-get": (_, folder) => pads.pad(String(folder)),
+    "todos:pad-set": (_, folder, text) => pads.setPad(String(folder), String(text ?? "")),
+    "todos:pad-make": async (_, folder) => (await pads.padToTasks(String(folder))).length,
+    "todos:pad-undo": (_, folder) => pads.undoPad(String(folder)),
   };
 }
 

@@ -1,11 +1,10 @@
 // Keeps the board in step with what is said to agents: a request becomes a task that its agent is on, and the end of the
 // agent's turn closes it. Work that was cut off isn't done: its task stays, marked as stale.
 
-import { Refusal } from "../../shared/refusal";
 import { YOU } from "../../shared/todos/actors";
 import type { Actor, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, isUnfinished, subtasksOf } from "../../shared/todos/find";
-import { INBOX, listFor } from "../../shared/todos/lists";
+import { INBOX, listIfAllowed } from "../../shared/todos/lists";
 import { claimTodo, doneTodo, isHeldBy, markStale, takenAt } from "../../shared/todos/progress";
 import { requestText, requestTitle } from "../../shared/todos/requests";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
@@ -45,8 +44,8 @@ export interface Tracking {
   told(agentId: string): void;
   /** Makes the task of a request, or finds the one that it has; undefined for what is no request. */
   trackRequest(agentId: string, prompt: string, decided?: TrackDecision): Promise<Todo | undefined>;
-  /** Closes a task that was made when the agent's turn had ended already. */
-  closeLate(agentId: string, id: string): Promise<void>;
+  /** Closes a task that was made when the turn of its request, which came at that time, had ended already. */
+  closeLate(agentId: string, id: string, toldAt: number): Promise<void>;
   turnEnded(agentId: string, turn: { interrupted: boolean }): Promise<void>;
   /** The agent's program ended, or starts: no turn goes on. */
   cutOff(agentId: string): Promise<void>;
@@ -85,16 +84,6 @@ export function createTracking(deps: TrackingDeps): Tracking {
 
   const wasCutOff = (todo: Todo, agentId: string) => messages.wasCutOff(agentId, takenAt(todo));
 
-  /** A list that is refused leaves the request in the Inbox. */
-  function listOf(board: TodoBoard, list = ""): string {
-    try {
-      return list.trim() ? listFor(board, list, maxLists()) : INBOX;
-    } catch (error) {
-      if (error instanceof Refusal) return INBOX;
-      throw error;
-    }
-  }
-
   /** Changes a board only where there is something to change. */
   async function changeIfNeeded<Result extends { board: TodoBoard }>(
     folder: string,
@@ -125,7 +114,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
         if (known) return known.stale ? claimed(board, known.id, actor, at) : { board, todo: known };
         const asked = {
           title,
-          list: listOf(board, decided.list),
+          list: listIfAllowed(board, decided.list, maxLists()) ?? INBOX,
           parent: decided.parent,
           labels: decided.label ? [decided.label] : undefined,
           notes: text.length > LONG_REQUEST ? text.slice(0, NOTES_LENGTH) : "",
@@ -137,9 +126,14 @@ export function createTracking(deps: TrackingDeps): Tracking {
       return todo;
     },
 
-    async closeLate(agentId, id) {
+    async closeLate(agentId, id, toldAt) {
       const { actor, folder } = actors.known(agentId);
-      await boards.change(folder, (board) => ({ board: closed(board, id, actor, LATE_NOTE, "stopped") }));
+      const isCutOff = !turnOf(agentId) || messages.wasCutOff(agentId, toldAt);
+      await boards.change(folder, (board) => ({
+        board: isCutOff
+          ? markStale(board, agentId, (todo) => todo.id === id)
+          : closed(board, id, actor, LATE_NOTE, "stopped"),
+      }));
     },
 
     async turnEnded(agentId, { interrupted }) {

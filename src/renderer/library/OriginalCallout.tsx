@@ -1,7 +1,7 @@
 import { Callout } from "./Callout";
 import { useLibrary } from "./known";
-import { takeOriginalAnyway } from "./skillActions";
 import { show, useShowing } from "./showing";
+import { takeOriginalAnyway } from "./skillActions";
 
 const close = () => show({ differs: undefined });
 
@@ -26,12 +26,7 @@ export function OriginalCallout() {
         lost.
       </p>
       <div className="choices">
-        <button
-          type="button"
-          className="btn danger"
-          disabled={busy}
-          onClick={() => void takeOriginalAnyway(id, dir)}
-        >
+        <button type="button" className="btn danger" disabled={busy} onClick={() => void takeOriginalAnyway(id, dir)}>
           Link and delete the copy
         </button>
         <button type="button" className="btn" onClick={close}>

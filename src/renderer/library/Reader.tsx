@@ -12,9 +12,9 @@ import { SkillFooter } from "./SkillFooter";
 import { FoundReader, SkillOverview } from "./SkillOverview";
 import { SkillUseBox } from "./SkillUseBox";
 import { SkillWhere } from "./SkillWhere";
+import { closeItem, draftOf, show, useShowing } from "./showing";
 import { addFound, linkInto, switchClaude, takeOriginal } from "./skillActions";
 import { shelfGroups } from "./skillGroups";
-import { closeItem, draftOf, show, useShowing } from "./showing";
 
 /** The one thing that is read or written. */
 export function Reader() {
@@ -80,7 +80,7 @@ function Where({ item, use, places }: WhereProps) {
   const found = useLibrary((known) => known.found);
   const folder = useFolder() ?? undefined;
   const original = useMemo(
-    () => shelfGroups([item], found, "").find(({ kind }) => kind === "library")?.rows[0]!.original,
+    () => shelfGroups([item], found, "").find(({ kind }) => kind === "library")?.rows[0]?.original,
     [item, found],
   );
   return (

@@ -12,8 +12,8 @@ import { Reader } from "./Reader";
 import { SkillBulk } from "./SkillBulk";
 import { SkillInstall } from "./SkillInstall";
 import { SkillShelf } from "./SkillShelf";
-import { addMany, linkInto, openBulk, removeMany } from "./skillActions";
 import { type ShelfView, show, useLeaveDraft, useOpenItem, useShowing } from "./showing";
+import { addMany, linkInto, openBulk, removeMany } from "./skillActions";
 import { keepGroups, shelfGroups } from "./skillGroups";
 import "./shelf.css";
 

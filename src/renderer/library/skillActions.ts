@@ -2,7 +2,6 @@
 import { errText } from "../../bridge/errors";
 import { folderNow } from "../state/projects";
 import { qm } from "../ui/qm";
-import { run } from "../ui/toasts";
 import { loadAll, loadFound, step } from "./known";
 import type { BulkResult } from "./SkillBulk";
 import { show } from "./showing";
@@ -60,6 +59,7 @@ export const takeOriginal = (id: string, dir: string, at: DOMRect) =>
       show({ differs: { id, dir, files, at } });
       return;
     }
+    // biome-ignore lint/correctness/useHookAtTopLevel: a request, whatever its name
     await qm.library.useOriginal(id, dir);
     await loadAll();
   });

@@ -1,5 +1,6 @@
 import { Room } from "../ui/Room";
 import { LibrarySetting } from "./LibrarySetting";
+import { TodosSetting } from "./TodosSetting";
 import { WorkflowsSetting } from "./WorkflowsSetting";
 
 export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
@@ -9,6 +10,7 @@ export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
       <p>What agents are given besides your words. Each costs some tokens; the figures say how many.</p>
       <WorkflowsSetting asks />
       <LibrarySetting />
+      <TodosSetting limits />
     </div>
   </Room>
 );

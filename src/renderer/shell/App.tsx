@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { LibrarySetting } from "../settings/LibrarySetting";
+import { TodosSetting } from "../settings/TodosSetting";
 import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
@@ -80,6 +81,7 @@ function SetupOverlay() {
           <>
             <WorkflowsSetting asks={false} />
             <LibrarySetting />
+            <TodosSetting limits={false} />
           </>
         }
       />

@@ -58,7 +58,7 @@ export const CHORE_TITLE = new RegExp(`^(?:${CHORES})\\b`, "i");
 /** The person entered it by hand. */
 export const written = ({ auto, createdBy }: Todo): boolean => !auto && createdBy.kind === "human";
 
-const umbrellasOf = (todos: readonly Todo[]): Set<string> =>
+export const umbrellasOf = (todos: readonly Todo[]): Set<string> =>
   new Set(todos.flatMap(({ parent }) => (parent ? [parent] : [])));
 
 /** Tells for each task of a board whether the tidy may remove it: a request that is over, without parts. */

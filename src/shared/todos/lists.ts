@@ -114,3 +114,13 @@ export function listFor(board: TodoBoard, name: string, limit: number): string {
   }
   return list;
 }
+
+/** The same for a small model, which hears no refusal: undefined where there is one, or no name. */
+export function listIfAllowed(board: TodoBoard, name: string | undefined, limit: number): string | undefined {
+  try {
+    return name?.trim() ? listFor(board, name, limit) : undefined;
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
+}
