@@ -52,7 +52,10 @@ test("a sentence that is typed keeps its caret and its last letter, whatever oth
     if (at !== 5) continue;
     await page.evaluate((rule) => {
       const { asked, push } = (window as unknown as { stage: Stage }).stage;
-      const [folder, rules] = asked.findLast(({ channel }) => channel === "playbook:set")!.args as [string, PlaybookRule[]];
+      const [folder, rules] = asked.findLast(({ channel }) => channel === "playbook:set")!.args as [
+        string,
+        PlaybookRule[],
+      ];
       push("playbook", folder, [...rules, rule]);
     }, theirs);
   }
