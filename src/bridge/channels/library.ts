@@ -1,4 +1,4 @@
-import type { ItemToSave, LibraryItem, ListedItem, SaveAnswer } from "../../shared/library/items";
+import type { ItemToSave, LibraryText, ListedItem, SaveAnswer, SkillFile } from "../../shared/library/items";
 import type { OpeningPreview, PlaybookRule, Playbooks } from "../../shared/library/playbook";
 import type {
   Imported,
@@ -17,6 +17,8 @@ import { ask, type } from "../kinds";
 // The skills library and MCP servers. A folder is the open project's; without one, what belongs to projects is left out.
 export const library = {
   "library:list": ask("library.list", type<() => { items: ListedItem[]; usage: UsesByProgram[] }>),
+  // At most 500. They are counted when somebody reads the skill: many skills have many.
+  "library:files": ask("library.files", type<(id: string) => SkillFile[]>),
   "library:save": ask("library.save", type<(item: ItemToSave) => SaveAnswer>),
   "library:remove": ask("library.remove", type<(id: string) => void>),
   // A skill's folder, or a file below it. What would run when opened is only shown where it lies.
@@ -40,7 +42,7 @@ export const library = {
   "library:sources": ask("library.sources", type<(folder?: string) => SkillCandidate[]>),
   "library:import": ask("library.import", type<(folder: string | undefined, dirs: string[]) => Imported>),
   "library:original-diff": ask("library.originalDiff", type<(id: string, dir: string) => string[]>),
-  "library:use-original": ask("library.useOriginal", type<(id: string, dir: string, anyway?: boolean) => LibraryItem>),
+  "library:use-original": ask("library.useOriginal", type<(id: string, dir: string, anyway?: boolean) => LibraryText>),
   "library:refresh-logo": ask("library.refreshLogo", type<(id: string) => void>),
   "library:install-list": ask("library.installList", type<(repository: string) => OfferedSkill[]>),
   "library:install": ask("library.install", type<(repository: string, names: string[]) => Installed>),
