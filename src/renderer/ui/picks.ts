@@ -39,6 +39,8 @@ export function usePicks(drawn: readonly string[]) {
     /** For the row with this id, which its box calls by its name. */
     of: (id: string, name: string): Pick => ({ name, picked: picked.has(id), onPick: (range) => pick(id, range) }),
     pickList: (list: readonly string[]) => setPicked(pickList(list, picked)),
+    /** Picks these and lets all others go. */
+    only: (list: readonly string[]) => setPicked(new Set(list)),
     clear: () => setPicked(new Set()),
   };
 }
