@@ -40,7 +40,6 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
     <div className="notes-side" role="dialog" aria-label="Ask an agent">
       <h2>“{title}”</h2>
       <AgentChoice label="Agent" agents={agents} value={agent.id} onChange={setChosen} />
-      {/* biome-ignore lint/a11y/useSemanticElements: two buttons are no form's fields */}
       <div className="seg" role="group" aria-label="What to ask">
         {MODES.map(([value, label]) => (
           <button key={value} type="button" aria-pressed={mode === value} onClick={() => setMode(value)}>

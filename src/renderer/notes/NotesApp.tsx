@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { noteLines, noteTitle } from "../../shared/notes/lines";
 import type { NoteInfo, PanelSide } from "../../shared/notes/notes";
-import { close, useOpen } from "../state/open";
 import { loadTodos, useTodos } from "../state/todos";
+import { followTodoRefs } from "../text/todos/links";
 import { IconButton } from "../ui/Icons";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
@@ -62,16 +62,6 @@ function usePanel() {
   };
 }
 
-/** A mark's task is opened in a main window: here is no board. */
-function useOpenedTasks(folder: string | undefined): void {
-  const opened = useOpen("todos");
-  useEffect(() => {
-    if (!opened) return;
-    close("todos");
-    if (opened.task && folder) void attempt(() => qm.notes.showTask(folder, opened.task!));
-  }, [opened, folder]);
-}
-
 /** The page of the notes window. */
 export function NotesApp() {
   const { projects, folder, agents, notes, open, pinned, error } = useBook();
@@ -83,7 +73,10 @@ export function NotesApp() {
   const isListed = notes.some(({ id }) => id === open?.id);
 
   useEffect(startBook, []);
-  useOpenedTasks(folder);
+  useEffect(() => {
+    // Here is no board: a main window shows the task.
+    if (folder) return followTodoRefs((task) => void attempt(() => qm.notes.showTask(folder, task)));
+  }, [folder]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the line stood in the note that was open
   useEffect(() => {
     if (panel?.kind === "ask") void hide();
@@ -187,9 +180,11 @@ export function NotesApp() {
           />
         </header>
         {error && (
-          <button type="button" className="notes-error" role="alert" onClick={clearError}>
-            {error}
-          </button>
+          <div role="alert">
+            <button type="button" className="notes-error" onClick={clearError}>
+              {error}
+            </button>
+          </div>
         )}
         {open && drawn && <Preview text={text} onChange={type} />}
         {open && !drawn && (

@@ -29,7 +29,6 @@ export function Preview({ text, onChange }: { text: string; onChange(text: strin
     if (line !== undefined) onChange(tickLine(text, line));
   };
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the boxes in it take the keyboard themselves
     <div ref={page} className="notes-preview" onClickCapture={onClick}>
       <Markdown text={text} />
     </div>
