@@ -15,6 +15,7 @@ import { settings } from "../settings/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
+import { todos } from "../todos/entry";
 import { traces } from "../traces/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
@@ -27,6 +28,7 @@ export const VIEWS: readonly View[] = [
   handoff,
   notes,
   office,
+  todos,
   workflows,
   runs,
   chat,
