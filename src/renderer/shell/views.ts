@@ -7,6 +7,7 @@ import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
 import { memory } from "../memory/entry";
+import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
@@ -26,6 +27,7 @@ export const VIEWS: readonly View[] = [
   hire,
   subagents,
   handoff,
+  notes,
   office,
   todos,
   workflows,
