@@ -6,6 +6,7 @@ import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { memory } from "../memory/entry";
+import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
@@ -25,6 +26,7 @@ export const VIEWS: readonly View[] = [
   hire,
   subagents,
   handoff,
+  notes,
   office,
   todos,
   workflows,
