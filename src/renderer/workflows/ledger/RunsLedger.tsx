@@ -170,18 +170,19 @@ function Group({ group: { title, note, runs }, children }: GroupProps) {
   return (
     <tbody>
       <tr className="group">
-        <th scope="rowgroup" colSpan={7}>
+        <th scope="rowgroup" colSpan={6}>
           <strong>{title}</strong>{" "}
           <span className="faint">
             {runs.length}
             {note && ` · ${note}`}
           </span>
         </th>
+        <td />
       </tr>
       {drawn.map(children)}
       {drawn.length < runs.length && (
         <tr>
-          <td colSpan={7}>
+          <td colSpan={6}>
             <button type="button" className="btn small quiet" onClick={() => setAll(true)}>
               Show all {runs.length}
             </button>
