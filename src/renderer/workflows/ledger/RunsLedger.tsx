@@ -26,7 +26,7 @@ interface RunsLedgerProps extends RunsProps {
 }
 
 /** So many rows of a group are drawn before somebody asks for all: thousands would stall the window. */
-const FIRST_ROWS = 100;
+const FIRST_ROWS = 50;
 
 function summed(
   runs: readonly Run[],
