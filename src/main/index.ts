@@ -9,12 +9,16 @@ import { startChats } from "./chat/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
+import { startSkills } from "./library/skills/start";
+import { startLibrary, startLibraryForAgents } from "./library/start";
+import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
+import { startTodos, startTracking } from "./todos/start";
 import { startUsage } from "./usage/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -47,13 +51,19 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("chats", startChats)
   .step("agents", startAgents)
   .step("office", startOffice)
+  .step("library", startLibrary)
+  .step("skills", startSkills)
   .step("subagents", startSubagents)
   .step("hand-offs", startHandoffs)
+  .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
+  .step("MCP servers", startMcp)
+  .step("requests as todos", startTracking)
   .step("code", startCode)
   .step("notes", startNotes)
   .step("specifications", startSpecifications)
+  .step("library for agents", startLibraryForAgents)
   .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {

@@ -2,6 +2,8 @@ import { oneLine } from "./words";
 
 const HEADER = /^---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 
+const BELOW = /^[>|][+-]?$/;
+
 export interface WithHeader {
   /** By its name in small letters. */
   fields: ReadonlyMap<string, string>;
@@ -11,19 +13,51 @@ export interface WithHeader {
 
 /** A Markdown file that may begin with "key: value" lines between two lines of "---". */
 export function readHeader(text: string): WithHeader {
-  const header = HEADER.exec(text);
-  const lines = header?.[1]?.split(/\r?\n/) ?? [];
+  const { lines = [], body } = cutHeader(text);
   const fields = new Map<string, string>();
   for (const [at, line] of lines.entries()) {
-    const [, name, value = ""] = /^([\w-]+):(.*)$/.exec(line) ?? [];
-    if (name) fields.set(name.toLowerCase(), textOf(value.trim(), lines.slice(at + 1)));
+    const { name, value } = fieldOf(line) ?? {};
+    if (name) fields.set(name, textOf(value, lines.slice(at + 1)));
   }
-  return { fields, body: text.slice(header?.[0].length ?? 0) };
+  return { fields, body };
 }
 
-function textOf(value: string, below: string[]): string {
-  if (!/^[>|][+-]?$/.test(value)) return value.replace(/^["']|["']$/g, "");
-  // The text stands in the indented lines below.
-  const end = below.findIndex((line) => /^\S/.test(line));
-  return oneLine((end < 0 ? below : below.slice(0, end)).join(" "));
+/** The same file with other texts in its header. All other lines stay as they are. */
+export function changeHeader(text: string, changes: Record<string, string>): string {
+  const { lines: old = [], body } = cutHeader(text);
+  const lines = [...old];
+  for (const [name, value] of Object.entries(changes)) {
+    const at = lines.findLastIndex((line) => fieldOf(line)?.name === name);
+    const below = at < 0 ? 0 : linesBelow(fieldOf(lines[at]!)!.value, lines.slice(at + 1)).length;
+    lines.splice(at < 0 ? lines.length : at, at < 0 ? 0 : 1 + below, headerLine(name, value));
+  }
+  const end = text.includes("\r\n") ? "\r\n" : "\n";
+  return ["---", ...lines, "---", body].join(end);
+}
+
+/** Without quotes, but for a value that would be read as something else. */
+export function headerLine(name: string, value: string): string {
+  const line = value.replace(/\s*\n\s*/g, " ").trim();
+  const misread = textOf(line, []) !== line;
+  return `${name}: ${misread ? `"${line}"` : line}`;
+}
+
+function cutHeader(text: string): { lines?: string[]; body: string } {
+  const header = HEADER.exec(text);
+  return header ? { lines: header[1]?.split(/\r?\n/), body: text.slice(header[0].length) } : { body: text };
+}
+
+function fieldOf(line: string): { name: string; value: string } | undefined {
+  const [, name, value = ""] = /^([\w-]+):(.*)$/.exec(line) ?? [];
+  return name ? { name: name.toLowerCase(), value: value.trim() } : undefined;
+}
+
+const textOf = (value = "", below: string[]): string =>
+  BELOW.test(value) ? oneLine(linesBelow(value, below).join(" ")) : value.replace(/^(["'])(.*)\1$/, "$2");
+
+/** The text of a field may stand in the indented lines below it. */
+function linesBelow(value: string, below: string[]): string[] {
+  const end = below.findIndex((line) => !/^\s+\S/.test(line));
+  if (!BELOW.test(value)) return [];
+  return end < 0 ? below : below.slice(0, end);
 }

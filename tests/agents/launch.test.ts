@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { createRecords } from "../../src/main/agents/records";
@@ -44,6 +44,35 @@ describe("a launch", () => {
     expect((await office.ask("pty-buffer", id)).end).toBeGreaterThan(before);
     expect(office.of("pty-exit")).toEqual([]);
     expect((await office.ask("peek", [id]))[id]!.at(-1)).toContain("manual mode on");
+  });
+
+  test("drops the text that its conversation began with only when there is another", async () => {
+    office = await openOffice();
+    const { id, sessionId } = await hire();
+    await ready(id);
+    const folder = join(office.home, ".claude", "projects", office.project.replace(/[^A-Za-z0-9]/g, "-"));
+    const file = join(folder, `${sessionId}.jsonl`);
+    const said = '{"type":"user","uuid":"u","message":{"role":"user","content":"hello"}}\n';
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(
+      file,
+      `{"type":"attachment","attachment":{"type":"prompt_snapshot","systemPrompt":["old"]}}\n${said}`,
+    );
+
+    await office.ask("agent:restart", id);
+    expect((await office.standins.run(2)).option("--resume")).toBe(sessionId);
+    await ready(id);
+    expect(readFileSync(file, "utf8")).toContain("old");
+    const role = {
+      id: "r",
+      title: "Reviewer",
+      blurb: "",
+      source: "saved",
+      options: { instructions: "Review." },
+    } as const;
+    await office.ask("agent-set-role", id, role);
+    expect((await office.standins.run(3)).option("--append-system-prompt")).toContain("Review.");
+    expect(readFileSync(file, "utf8")).toBe(said);
   });
 
   test.each(["agent:sleep", "remove-agent"] as const)("%s during a restart is the end of it", async (request) => {

@@ -1,55 +1,97 @@
+import type { ItemToSave, LibraryText, ListedItem, SaveAnswer, SkillFile } from "../../shared/library/items";
+import type { OpeningPreview, PlaybookRule, Playbooks } from "../../shared/library/playbook";
+import type {
+  Imported,
+  Installed,
+  OfferedSkill,
+  RemovalScope,
+  SkillCandidate,
+  SkillDeletePlan,
+  SkillPlaces,
+  SkillRemovalPlan,
+  TargetId,
+} from "../../shared/library/skills";
+import type { Holder, ItemUsage, LibraryStats, LibraryUse, UsesByProgram } from "../../shared/library/uses";
+import type {
+  EntryDescription,
+  EntryToSave,
+  McpRemovalPlan,
+  McpServers,
+  ProbeResult,
+  Removal,
+  ShownEntry,
+} from "../../shared/mcp/connection";
+import type { Policy, ToolUsageReport } from "../../shared/mcp/tools";
 import { ask, type } from "../kinds";
 
-// The skills library and MCP servers.
+// The skills library and MCP servers. A folder is the open project's; without one, what belongs to projects is left out.
 export const library = {
-  "library:list": ask("library.list", type<() => unknown>),
-  "library:uses": ask("library.uses", type<(agentId?: unknown) => unknown>),
-  "library:stats": ask("library.stats", type<() => unknown>),
-  "library:silent": ask("library.silent", type<(folder?: unknown) => unknown>),
-  "library:holders": ask("library.holders", type<(folder?: unknown) => unknown>),
-  "library:save": ask("library.save", type<(i?: unknown) => unknown>),
-  "library:remove": ask("library.remove", type<(id?: unknown) => unknown>),
-  "library:sources": ask("library.sources", type<(folder?: unknown) => unknown>),
-  "library:import": ask("library.import", type<(folder?: unknown, dirs?: unknown) => unknown>),
-  "library:file": ask("library.file", type<(id?: unknown, file?: unknown, action?: unknown) => unknown>),
-  "library:usage30": ask("library.usage30", type<() => unknown>),
-  "library:mcp": ask("library.mcp", type<() => unknown>),
-  "library:mcp-set": ask("library.setMcp", type<(name?: unknown, on?: unknown) => unknown>),
-  "library:tool-policy": ask("library.setToolPolicy", type<(tool?: unknown, policy?: unknown) => unknown>),
-  "library:tool-usage": ask("library.toolUsage", type<() => unknown>),
-  "library:mcp-connect": ask("library.connectMcp", type<(id?: unknown, digest?: unknown) => unknown>),
-  "library:mcp-describe": ask("library.mcpDescribe", type<(o?: unknown) => unknown>),
-  "library:mcp-entry": ask("library.mcpEntry", type<(id?: unknown) => unknown>),
-  "library:mcp-test": ask("library.testMcp", type<(o?: unknown) => unknown>),
-  "library:mcp-save": ask("library.saveMcp", type<(o?: unknown) => unknown>),
-  "library:mcp-remove": ask("library.removeMcp", type<(id?: unknown) => unknown>),
+  "library:list": ask("library.list", type<() => { items: ListedItem[]; usage: UsesByProgram[] }>),
+  // At most 500. They are counted when somebody reads the skill: many skills have many.
+  "library:files": ask("library.files", type<(id: string) => SkillFile[]>),
+  "library:save": ask("library.save", type<(item: ItemToSave) => SaveAnswer>),
+  "library:remove": ask("library.remove", type<(id: string) => void>),
+  // A skill's folder, or a file below it. What would run when opened is only shown where it lies.
+  "library:file": ask("library.file", type<(id: string, file?: string, action?: "open" | "show") => void>),
+  "library:set-claude": ask("library.setClaude", type<(id: string, on: boolean) => void>),
+
+  // What agents did with the library: an agent's own lines, oldest first, and what they add up to.
+  "library:uses": ask("library.uses", type<(agentId: string) => LibraryUse[]>),
+  "library:stats": ask("library.stats", type<() => LibraryStats>),
+  "library:usage30": ask("library.usage30", type<() => ItemUsage[]>),
+  "library:holders": ask("library.holders", type<(folder?: string) => Holder[]>),
+  // Agents whose program should report here, and doesn't.
+  "library:silent": ask("library.silent", type<(folder?: string) => { id: string; name: string }[]>),
+
+  "playbook:get": ask("library.playbook", type<(folder?: string) => Playbooks>),
+  // The playbook of a project, or the one for all; answers the rules it now has.
+  "playbook:set": ask("library.setPlaybook", type<(folder: string | null, rules: PlaybookRule[]) => PlaybookRule[]>),
+  "library:preview": ask("library.preview", type<(folder: string, provider: string) => OpeningPreview>),
+
+  // Skills that other programs keep.
+  "library:sources": ask("library.sources", type<(folder?: string) => SkillCandidate[]>),
+  "library:import": ask("library.import", type<(folder: string | undefined, dirs: string[]) => Imported>),
+  "library:original-diff": ask("library.originalDiff", type<(id: string, dir: string) => string[]>),
+  "library:use-original": ask("library.useOriginal", type<(id: string, dir: string, anyway?: boolean) => LibraryText>),
+  "library:refresh-logo": ask("library.refreshLogo", type<(id: string) => void>),
+  "library:install-list": ask("library.installList", type<(repository: string) => OfferedSkill[]>),
+  "library:install": ask("library.install", type<(repository: string, names: string[]) => Installed>),
+  "library:places": ask("library.places", type<(folder?: string) => SkillPlaces>),
+  "library:link": ask("library.link", type<(id: string, target: TargetId, on: boolean, folder?: string) => void>),
+  // Both changes are shown first, and carried out only while the folders still give the plan that was shown.
+  "library:skill-removal-plan": ask(
+    "library.skillRemovalPlan",
+    type<(id: string, scope: RemovalScope) => SkillRemovalPlan>,
+  ),
+  "library:skill-removal": ask(
+    "library.skillRemoval",
+    type<(id: string, scope: RemovalScope, shown: SkillRemovalPlan) => void>,
+  ),
+  "library:delete-plan": ask("library.deletePlan", type<(id: string) => SkillDeletePlan>),
+  "library:delete": ask("library.delete", type<(id: string, anyway?: boolean) => SkillDeletePlan>),
+
+  // MCP servers, by the ids of their rows, and what agents may use of them.
+  "library:mcp": ask("library.mcp", type<() => McpServers>),
+  "library:mcp-set": ask("library.setMcp", type<(name: string, on: boolean) => void>),
+  "library:tool-policy": ask("library.setToolPolicy", type<(tool: string, policy: Policy | null) => void>),
+  "library:tool-usage": ask("library.toolUsage", type<() => ToolUsageReport>),
+  // An entry that comes with a project starts only with the digest of what the person read.
+  "library:mcp-connect": ask("library.connectMcp", type<(id: string, digest?: string) => ProbeResult>),
+  "library:mcp-describe": ask("library.mcpDescribe", type<(entry: { id?: string; json?: string }) => EntryDescription>),
+  "library:mcp-entry": ask("library.mcpEntry", type<(id: string) => ShownEntry>),
+  "library:mcp-test": ask(
+    "library.testMcp",
+    type<(entry: { id?: string; json: string; digest?: string }) => ProbeResult>,
+  ),
+  "library:mcp-save": ask("library.saveMcp", type<(entry: EntryToSave) => { id: string }>),
+  "library:mcp-remove": ask("library.removeMcp", type<(id: string) => void>),
+  // A removal is shown first, and carried out only while the files still give the plan that was shown.
   "library:mcp-removal-plan": ask(
     "library.mcpRemovalPlan",
-    type<(id?: unknown, mode?: unknown, placeId?: unknown) => unknown>,
+    type<(id: string, mode: Removal, placeId?: string) => McpRemovalPlan>,
   ),
   "library:mcp-removal": ask(
     "library.mcpRemoval",
-    type<(id?: unknown, mode?: unknown, placeId?: unknown, shown?: unknown) => unknown>,
+    type<(id: string, mode: Removal, placeId: string | undefined, shown: McpRemovalPlan) => void>,
   ),
-  "library:skill-removal-plan": ask("library.skillRemovalPlan", type<(id?: unknown, scope?: unknown) => unknown>),
-  "library:skill-removal": ask(
-    "library.skillRemoval",
-    type<(id?: unknown, scope?: unknown, shown?: unknown) => unknown>,
-  ),
-  "library:use-original": ask("library.useOriginal", type<(id?: unknown, dir?: unknown, anyway?: unknown) => unknown>),
-  "library:original-diff": ask("library.originalDiff", type<(id?: unknown, dir?: unknown) => unknown>),
-  "library:refresh-logo": ask("library.refreshLogo", type<(id?: unknown) => unknown>),
-  "library:install-list": ask("library.installList", type<(pkg?: unknown) => unknown>),
-  "library:install": ask("library.install", type<(pkg?: unknown, names?: unknown) => unknown>),
-  "library:delete-plan": ask("library.deletePlan", type<(id?: unknown) => unknown>),
-  "library:delete": ask("library.delete", type<(id?: unknown, anyway?: unknown) => unknown>),
-  "library:places": ask("library.places", type<(folder?: unknown) => unknown>),
-  "library:set-claude": ask("library.setClaude", type<(id?: unknown, on?: unknown) => unknown>),
-  "library:link": ask(
-    "library.link",
-    type<(id?: unknown, target?: unknown, on?: unknown, folder?: unknown) => unknown>,
-  ),
-  "playbook:get": ask("library.playbook", type<(folder?: unknown) => unknown>),
-  "playbook:set": ask("library.setPlaybook", type<(scope?: unknown, rules?: unknown) => unknown>),
-  "library:preview": ask("library.preview", type<(folder?: unknown, provider?: unknown) => unknown>),
 };

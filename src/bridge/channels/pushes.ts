@@ -11,6 +11,8 @@ import type {
   TerminalMenu,
 } from "../../shared/events";
 import type { KeyPress } from "../../shared/keys";
+import type { PlaybookRule } from "../../shared/library/playbook";
+import type { UseHow } from "../../shared/library/uses";
 import type { Preferences } from "../../shared/projects";
 import { push, type } from "../kinds";
 
@@ -54,10 +56,15 @@ export const pushes = {
     "onTidyProgress",
     type<(progress: { folder: string; done: number; total: number }) => void>,
   ),
+  // One window is told, as of the question after it.
+  "show-task": push("onShowTask", type<(folder: string, todoId: string) => void>),
   "notes-ask": push("onNotesAsk", type<(ask: { agentId: string; message: string }) => void>),
-  "library-use": push("onLibraryUse", type<(...args: unknown[]) => void>),
-  "library-sizes": push("onLibrarySizes", type<(...args: unknown[]) => void>),
-  "library-install-log": push("onLibraryInstallLog", type<(...args: unknown[]) => void>),
+  "library-use": push("onLibraryUse", type<(agentId: string, how: UseHow, itemId: string) => void>),
+  // Items, their sizes or their logos changed: list them again.
+  "library-sizes": push("onLibrarySizes", type<() => void>),
+  // What a playbook says now, whichever window changed it: a project's, or the one for all.
+  playbook: push("onPlaybook", type<(folder: string | null, rules: PlaybookRule[]) => void>),
+  "library-install-log": push("onLibraryInstallLog", type<(line: string) => void>),
   "chatmod-state": push("onChatMod", type<(...args: unknown[]) => void>),
   "widget-feed": push("onWidgetFeed", type<(...args: unknown[]) => void>),
   "update-state": push("onUpdateState", type<(...args: unknown[]) => void>),

@@ -1,4 +1,5 @@
 import type { BoardAnswer, BulkOp, NewTodo, TodoPatch } from "../../shared/todos/board";
+import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
 import { ask, type } from "../kinds";
 
 // The todo boards.
@@ -13,8 +14,9 @@ export const todos = {
     type<(folder: string, id: string, agentId: string, mode: "ask" | "work", words: string) => string>,
   ),
   "todos:tidy-inbox": ask("todos.tidyInbox", type<(folder: string) => number>),
-  "todos:tidy-plan": ask("todos.tidyPlan", type<(folder?: unknown) => unknown>),
-  "todos:tidy-apply": ask("todos.tidyApply", type<(folder?: unknown, plan?: unknown) => unknown>),
+  // Reads every title and changes nothing; how far it is comes as a push.
+  "todos:tidy-plan": ask("todos.tidyPlan", type<(folder: string) => TidyPlan>),
+  "todos:tidy-apply": ask("todos.tidyApply", type<(folder: string, plan: TidyPlan) => TidyResult>),
   "todos:tidy-cancel": ask("todos.tidyCancel", type<(folder: string) => void>),
   "todos:tidy-can-undo": ask("todos.tidyCanUndo", type<(folder: string) => boolean>),
   "todos:tidy-undo": ask("todos.tidyUndo", type<(folder: string) => void>),

@@ -13,7 +13,7 @@ export interface Agent {
   /** The stint of its program; an agent without one is asleep. */
   stint?: Stint;
   /** The exit of this stint is followed by a new launch. Only the exit takes it away, or what ends the agent's stint for good. */
-  relaunch?: { freshInstructions: boolean };
+  relaunch: boolean;
   /** Its program is about to be started, unless it is stopped before. */
   starting?: { stopped: boolean };
   /** It is being removed: nothing launches it any more. */
@@ -45,8 +45,6 @@ export interface Turn {
   background?: BackgroundWork;
   /** When it last did something. */
   busyAt: number;
-  /** When the person last stopped it. */
-  stoppedAt: number;
   clock: WorkClock;
   /** The questions it last asked. */
   questions: AskQuestion[];
@@ -87,11 +85,11 @@ export const delegates = ({ turn: { background } }: Agent): boolean => (backgrou
 
 /** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
 export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
-  relaunch !== undefined || (stint ? !stint.stopping : starting?.stopped === false);
+  relaunch || (stint ? !stint.stopping : starting?.stopped === false);
 
 /** Its program starts, or starts again: what is typed now would be lost. */
 export const isStarting = ({ stint, relaunch, starting }: Agent): boolean =>
-  relaunch !== undefined || (stint ? !stint.ready : starting?.stopped === false);
+  relaunch || (stint ? !stint.ready : starting?.stopped === false);
 
 /** What a window hears about the agent's activity. */
 export function activityEvent(

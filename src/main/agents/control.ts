@@ -51,7 +51,6 @@ export function createControl(
   permissions: Permissions,
 ): Control {
   function settleAfterEsc(agent: Agent) {
-    agent.turn.stoppedAt = steadyNow();
     permissions.denyAll(agent.record.id);
     if (agent.turn.activity !== "permission") return;
     becomes(agent, "thinking");

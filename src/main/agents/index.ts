@@ -65,7 +65,7 @@ export interface Agents {
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
-  relaunch(id: string, freshInstructions?: boolean): void;
+  relaunch(id: string): void;
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;
   remove: Remove;
@@ -138,9 +138,9 @@ export function createAgents(given: AgentsDeps): Agents {
   const launcher = createLauncher(deps, roster, host, unheard, {
     onOutput(agent, text) {
       agent.output.add(text);
-      watch.readOutput(agent, text);
-      // A view that shows later asks for what it missed.
+      // Whoever types waits for it. A view that shows later asks for what it missed.
       if (agent.views > 0) push("pty-data", agent.record.id, text, agent.output.end);
+      watch.readOutput(agent, text);
       services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,
@@ -231,7 +231,7 @@ export function createAgents(given: AgentsDeps): Agents {
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, launcher.launch),
-    relaunch: (id, freshInstructions) => withAgent(id, (agent) => launcher.relaunch(agent, freshInstructions)),
+    relaunch: (id) => withAgent(id, launcher.relaunch),
     sleep: (id) => void withAgent(id, launcher.stop),
     remove,
     hiring,

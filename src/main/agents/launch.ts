@@ -1,9 +1,11 @@
 import { randomBytes } from "node:crypto";
+import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
+import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { resolveCommand } from "../base/command";
-import { isFolder } from "../base/files";
+import { isFolder, writeWhole } from "../base/files";
 import type { AgentProvider, Environment } from "../providers/provider";
 import { type Agent, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
@@ -18,6 +20,7 @@ export const PERMISSION_TIMEOUT_SEC = 300;
 const FIRST_SIZE = { cols: 100, rows: 30 };
 /** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
+const PRIVATE = 0o600;
 /** What the terminal says when there is nothing to run. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
 
@@ -25,7 +28,7 @@ export interface Launcher {
   /** Starts the agent's program; one that runs stays as it is. */
   launch(agent: Agent): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
-  relaunch(agent: Agent, freshInstructions?: boolean): void;
+  relaunch(agent: Agent): void;
   /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
   stop(agent: Agent): Promise<void>;
   /** Ends them all for good: nothing is launched any more. */
@@ -75,14 +78,13 @@ export function createLauncher(
   }
 
   /** With `alone` nobody waits for it: the windows are told why it failed. */
-  async function start(agent: Agent, alone = false, freshInstructions = false): Promise<void> {
+  async function start(agent: Agent, alone = false): Promise<void> {
     const attempt = { stopped: false };
     agent.starting = attempt;
     agent.lastLine = undefined;
     let failure: Error | undefined;
     try {
       await unheard.collect(agent);
-      if (freshInstructions) await providerOf(agent.record).transcript.forgetInstructions(agent.record);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
         unheard.begins(agent);
@@ -117,17 +119,30 @@ export function createLauncher(
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
     const goesOn = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
+    // The person has the last word.
+    const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
+    await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
       options: record.options ?? {},
-      // The person has the last word.
-      houseRules: openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]),
+      houseRules,
       pluginDirs: all(parts, "plugins"),
       allowTools: all(parts, "allowTools"),
     });
     return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token, goesOn };
+  }
+
+  /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
+  async function renewOpening(record: AgentRecord, provider: AgentProvider, text: string): Promise<void> {
+    const file = join(home, "agents", record.id, "opening.txt");
+    const isNew = !record.started && !record.forkOf;
+    if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
+    if (record.started) await provider.transcript.forgetInstructions(record);
+    // What a fork begins with stands in the other conversation: the next launch takes care of it.
+    if (record.started || isNew) writeWhole(file, text, PRIVATE);
+    else await rm(file, { force: true });
   }
 
   function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
@@ -174,9 +189,9 @@ export function createLauncher(
       // Its conversation is whole, and it did nothing to deserve its end.
       if (stint.broken && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) again(agent);
       const next = agent.relaunch;
-      agent.relaunch = undefined;
+      agent.relaunch = false;
       if (!next) return asleep(agent, lastWords(agent, stint));
-      void start(agent, true, next.freshInstructions);
+      void start(agent, true);
     },
   });
 
@@ -197,22 +212,22 @@ export function createLauncher(
   }
 
   /** The exit of its stint is followed by a new launch; what waits for the agent is kept for that. */
-  function again(agent: Agent, freshInstructions = false) {
-    agent.relaunch = { freshInstructions: freshInstructions || agent.relaunch?.freshInstructions === true };
+  function again(agent: Agent) {
+    agent.relaunch = true;
     mailbox.restarting(agent.record.id);
   }
 
   async function stop(agent: Agent) {
-    agent.relaunch = undefined;
+    agent.relaunch = false;
     if (agent.starting) agent.starting.stopped = true;
     await agent.stint?.end();
   }
 
   return {
     launch,
-    relaunch(agent, freshInstructions) {
+    relaunch(agent) {
       if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
-      again(agent, freshInstructions);
+      again(agent);
       void agent.stint.end();
     },
     stop,

@@ -36,9 +36,9 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
   const { push, providerOf } = deps;
 
   /** A new launch takes the conversation along, but not a turn under way. */
-  function relaunchWith(agent: Agent, options: HireOptions, freshInstructions = false): HireOptions {
+  function relaunchWith(agent: Agent, options: HireOptions): HireOptions {
     roster.change(agent, { options });
-    launcher.relaunch(agent, freshInstructions);
+    launcher.relaunch(agent);
     return options;
   }
 
@@ -78,8 +78,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     setRole(agent, role) {
       mayRelaunch(agent);
-      // The program keeps the instructions it began with in its conversation.
-      return relaunchWith(agent, withRole(agent.record.options ?? {}, role), true);
+      return relaunchWith(agent, withRole(agent.record.options ?? {}, role));
     },
     setRemote(agent, on) {
       const { capabilities, label } = providerOf(agent.record);

@@ -27,6 +27,7 @@ export function createRoster(records: Records): Roster {
   const know = (record: AgentRecord): Agent => {
     const agent: Agent = {
       record,
+      relaunch: false,
       leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),
@@ -36,7 +37,6 @@ export function createRoster(records: Records): Roster {
       turn: {
         since: 0,
         busyAt: 0,
-        stoppedAt: 0,
         clock: { total: record.workedMs ?? 0, since: null },
         questions: [],
         sticky: {},

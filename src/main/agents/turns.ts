@@ -16,8 +16,6 @@ const QUIET_MS = 700;
 const NOT_BUSY_MS = 3_000;
 /** The last turn may still be shown for a moment after its end. */
 const NEW_TURN_MS = 1_000;
-/** A turn that ends so soon after a stop was ended by it. */
-const STOPPED_MS = 30_000;
 
 export interface Turns {
   /** An event of an agent's program, on its way to the windows. */
@@ -92,7 +90,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     runClock(agent, activity);
     if (activity === "idle" || activity === "waiting") {
       mailbox.turnEnded(record.id);
-      deps.services.tell("turnEnded", record, { activity, interrupted: steadyNow() - turn.stoppedAt < STOPPED_MS });
+      deps.services.tell("turnEnded", record, { activity, interrupted: false });
     }
     if (activity !== "idle") mailbox.busy(record.id);
   }
@@ -134,6 +132,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       runClock(agent, "idle");
       attention.refresh();
       push("agent-event", activityEvent(agent, "idle"));
+      // Only a turn that was cut off ends without an event.
+      deps.services.tell("turnEnded", record, { activity: "idle", interrupted: true });
     },
   };
 }

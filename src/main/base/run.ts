@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { StringDecoder } from "node:string_decoder";
 
 export interface RunOptions {
   cwd?: string;
@@ -12,6 +13,10 @@ export interface RunOptions {
   input?: string | Uint8Array;
   /** Exit codes that are an answer, not a failure; 0 when absent. */
   okCodes?: readonly number[];
+  /** Ends the program and what it started. */
+  signal?: AbortSignal;
+  /** Gets each whole line of either output as it comes. */
+  onLine?(line: string): void;
 }
 
 export interface RunResult<Out = string> {
@@ -61,11 +66,11 @@ export function run(
   args: readonly string[],
   options: RunOptions & { encoding?: "utf8" | "buffer" } = {},
 ): Promise<RunResult<string | Buffer>> {
-  const { timeoutMs, maxBytes = MAX_BYTES, okCodes = [0] } = options;
+  const { timeoutMs, maxBytes = MAX_BYTES, okCodes = [0], signal: ended, onLine } = options;
   return new Promise((resolve, reject) => {
     const stdout: Buffer[] = [];
     const stderr: Buffer[] = [];
-    let stopped: "timeout" | "overflow" | undefined;
+    let stopped: "timeout" | "overflow" | "ended" | undefined;
     let timer: NodeJS.Timeout | undefined;
     let killer: NodeJS.Timeout | undefined;
     let silence: NodeJS.Timeout | undefined;
@@ -75,8 +80,11 @@ export function run(
     const fail = (reason: RunFailureReason, message: string, code: number | null = null) => {
       clearTimeout(timer);
       clearTimeout(killer);
+      ended?.removeEventListener("abort", onAbort);
       reject(new RunFailure(message, reason, code, text(stdout), text(stderr)));
     };
+
+    const onAbort = () => stop("ended");
 
     let child: ChildProcess;
     try {
@@ -94,7 +102,7 @@ export function run(
       return;
     }
 
-    const stop = (why: "timeout" | "overflow") => {
+    const stop = (why: NonNullable<typeof stopped>) => {
       if (stopped) return;
       stopped = why;
       endGroup(child, "SIGTERM");
@@ -106,9 +114,11 @@ export function run(
     };
     const gather = (into: Buffer[]) => {
       let size = 0;
+      const tell = onLine && lineByLine(onLine);
       return (chunk: Buffer) => {
         if (stopped || over) return;
         heard += 1;
+        tell?.(chunk);
         size += chunk.length;
         if (size > maxBytes) {
           into.push(chunk.subarray(0, chunk.length - (size - maxBytes)));
@@ -122,6 +132,8 @@ export function run(
     child.stdin?.on("error", () => {});
     child.stdin?.end(options.input);
     if (timeoutMs) timer = setTimeout(() => stop("timeout"), timeoutMs);
+    ended?.addEventListener("abort", onAbort);
+    if (ended?.aborted) onAbort();
 
     child.on("error", (error) => fail("start", `${program} could not be started: ${error.message}`));
     const end = (code: number | null, signal: NodeJS.Signals | null) => {
@@ -135,6 +147,7 @@ export function run(
         fail("code", text(stderr).trim() || `${program} ended with exit code ${code}.`, code);
       } else {
         clearTimeout(timer);
+        ended?.removeEventListener("abort", onAbort);
         const out = Buffer.concat(stdout);
         resolve({ code, stdout: options.encoding === "buffer" ? out : out.toString("utf8"), stderr: text(stderr) });
       }
@@ -153,6 +166,16 @@ export function run(
       listen();
     });
   });
+}
+
+function lineByLine(onLine: (line: string) => void): (chunk: Buffer) => void {
+  const decoder = new StringDecoder("utf8");
+  let begun = "";
+  return (chunk) => {
+    const lines = (begun + decoder.write(chunk)).split("\n");
+    begun = lines.pop()!;
+    lines.forEach(onLine);
+  };
 }
 
 function text(chunks: Buffer[]): string {

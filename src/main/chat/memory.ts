@@ -5,6 +5,7 @@ import { join } from "node:path";
 import type { MemoryNote } from "../../shared/chat";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
+import { isKnowledgeLine } from "../../shared/todos/progress";
 import { readJson, setAside, writeJson } from "../base/files";
 import { slug } from "../git/worktrees";
 
@@ -38,8 +39,22 @@ export function remember(file: string, text: string, by: string, now = Date.now(
   const known = notes.find((note) => note.text === words);
   if (known) return known;
   const note: MemoryNote = { id: randomUUID(), text: words, by, at: now };
-  writeJson(file, [...notes, note].slice(-MAX_NOTES));
+  writeJson(file, fitting([...notes, note]));
   return note;
+}
+
+/** What is on the todo board, too, goes first: agents finish hundreds of tasks in a few days. */
+function fitting(notes: MemoryNote[]): MemoryNote[] {
+  const left = [...notes];
+  while (left.length > MAX_NOTES)
+    left.splice(
+      Math.max(
+        0,
+        left.findIndex(({ text }) => isKnowledgeLine(text)),
+      ),
+      1,
+    );
+  return left;
 }
 
 export function forget(file: string, id: string): void {

@@ -37,6 +37,12 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
     return found.filter(([, { state }]) => state === "ready").map(([id]) => id);
   }
 
+  /** What a question for an agent runs with: the agent's login, where the program that answers is its own. */
+  const envFor = async (provider: AgentProvider, agent: AgentRecord | undefined): Promise<Environment> => {
+    const own = agent && (agent.provider ?? DEFAULT_PROVIDER) === provider.id;
+    return { ...(await environment()), ...(own && accounts.envFor(provider.id, agent.configDir)) };
+  };
+
   return {
     ready,
     /** For an agent its own program answers, under its own login, if that is ready. */
@@ -49,13 +55,20 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
       }
       const provider = askable.find((each) => each.id === id);
       if (!provider) throw new Refusal("No model is ready to ask: connect Claude or agy.");
-      const login = provider.id === own ? accounts.envFor(own, agent.configDir) : {};
-      const env = { ...(await environment()), ...login };
+      const env = await envFor(provider, agent);
       const launch = resolveCommand(binFor(provider));
       const offered = provider.models.map(({ value }) => value);
       const chosen = askModel(provider.id, dial(), model, offered);
       if (provider.id === "agy") return askAgy(launch, chosen ?? "gemini-3.8-flash-low", prompt, env);
       return askClaude(launch, chosen ?? "haiku", prompt, env);
+    },
+
+    /** Asks Claude Code's small model, whatever the care dial says: it is cheap, and only names and sorts. */
+    async askHaiku(agent: AgentRecord | undefined, prompt: string, timeoutMs: number): Promise<string> {
+      const claude = askable.find(({ id }) => id === "claude");
+      if (!claude || (await detect(claude)).state !== "ready") throw new Refusal("No Claude is ready to ask.");
+      const launch = resolveCommand(binFor(claude));
+      return (await askClaude(launch, "haiku", prompt, await envFor(claude, agent), timeoutMs)).text;
     },
   };
 }

@@ -19,6 +19,7 @@ function tools() {
     workSince: async () => ({ commits: [], files: [] }),
     followUp: { kickChecks: async () => {}, autoAudit: async () => {} },
     attachCommits: async () => {},
+    finishLinked: async () => {},
     hint,
   });
   const { reopenStep, askSkip } = engine;

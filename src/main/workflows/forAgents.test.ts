@@ -30,6 +30,7 @@ function office(given: Parameters<typeof testEngine>[0] = {}) {
       autoAudit: async () => void followed.push("audit"),
     },
     attachCommits: async () => {},
+    finishLinked: async (id, todos, summary) => void followed.push(`${id} ${todos} ${summary}`),
     hint: () => "",
   });
   return { engine, agents, cwd, work, followed };
@@ -115,13 +116,13 @@ test("after a report the checks run that are due, else the branch is reviewed", 
     { id: "tidy", kind: "work" },
     { id: "test", kind: "check", run: "npm test" },
   ];
-  const { agents, engine, followed } = office({ workflow: flow(steps) });
+  const { agents, engine, followed } = office({ workflow: flow(steps), todoOf: () => "7" });
   agents.begin("ann", "Door");
   agents.stepDone("ann");
   expect(followed.splice(0)).toEqual(["audit"]);
   expect(agents.stepDone("ann")).toMatchObject({ done: "tidy", checking: true });
   agents.done("ann", "Mended");
-  expect(followed).toEqual(["checks", "checks"]);
+  expect(followed).toEqual(["checks", "ann 7 Mended", "checks"]);
   expect(engine.runs()[0]).toMatchObject({ status: "done", summary: "Mended" });
   const none = office({ noWorkflow: () => true });
   none.agents.done("ann");

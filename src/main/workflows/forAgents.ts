@@ -29,6 +29,8 @@ export interface ForAgentsDeps {
   followUp: Pick<FollowUp, "kickChecks" | "autoAudit">;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
+  /** Finishes those of a run's tasks on the todo board that the agent is still on. */
+  finishLinked(agentId: string, todos: readonly string[], summary?: string): Promise<void>;
   /** How the person can answer from elsewhere; added to what waits for them. */
   hint(agentId: string): string;
 }
@@ -49,7 +51,7 @@ const NONE_APPLIES =
 export type ForAgents = ReturnType<typeof createForAgents>;
 
 export function createForAgents(deps: ForAgentsDeps) {
-  const { workflows, byId, itemsOf, skills, workSince, followUp, attachCommits, hint } = deps;
+  const { workflows, byId, itemsOf, skills, workSince, followUp, attachCommits, finishLinked, hint } = deps;
 
   function addedBrief({ title, items, workflow }: Run, agentId: string, planFirst: boolean): string {
     const steps = workflow ? laneStepIds(workflow).filter((id) => stepOf(workflow, id)?.kind !== "plan") : [];
@@ -110,6 +112,8 @@ export function createForAgents(deps: ForAgentsDeps) {
     done(agentId: string, summary?: string): void {
       if (!workflows.openRun(agentId) && workflows.deps.noWorkflow(agentId)) return;
       workflows.done(agentId, summary);
+      const todos = workflows.mine(agentId)[0]?.todos ?? [];
+      finishLinked(agentId, todos, summary).catch((error) => console.error("todos:", error));
       void followUp.kickChecks(agentId);
     },
 

@@ -11,7 +11,7 @@ export interface JoinAgentsDeps {
   workflows: Pick<Workflows, "openRun" | "currentStep">;
   services: Pick<Services, "addToLaunch" | "addToPrompt">;
   byId(agentId: string): AgentRecord | undefined;
-  skills(workflow: RunWorkflow): SkillStates;
+  skills(workflow: RunWorkflow, project: string): SkillStates;
   prefs(): WorkflowPrefs;
   /** The workflows that a project has. */
   list(project: string): WorkflowEntry[];
@@ -37,7 +37,7 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
       builder: !!agent.builder,
       open: run !== undefined,
       step: workflows.currentStep(agentId),
-      skills: run?.workflow && skills(run.workflow),
+      skills: run?.workflow && skills(run.workflow, agent.repoPath),
     });
   });
 }

@@ -19,6 +19,7 @@ import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { Workspaces } from "../projects/workspaces";
+import type { Todos } from "../todos/start";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
 import { workflowTools } from "./agentTools";
@@ -44,9 +45,13 @@ interface Needs extends Frame {
   asker: Asker;
   chats: ChatFollower;
   environment: ProgramEnvironment;
+  /** The skills that a step may name. */
+  library: { skillsNow(): { id: string; kind: string }[] };
+  playbooks: { chosenIn(project?: string): ReadonlySet<string> };
   office: Office;
   records: Records;
   services: Services;
+  todos: Pick<Todos, "currentOf" | "finishLinked">;
   usage: Usage;
   workSince: WorkSince;
   workspaces: Workspaces;
@@ -55,7 +60,7 @@ interface Needs extends Frame {
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
   const { home, prefs, push, dispatch, quit, agents, office, records, services, usage, workspaces, chats } = app;
-  const { environment, workSince } = app;
+  const { environment, workSince, library, playbooks } = app;
   const { byId } = records;
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
@@ -93,10 +98,10 @@ export function startWorkflows(app: Needs) {
   const landingChanged = () => push("landing");
   dispatch.handle(auditRequests({ workflows, byId, landingChanged, askForPr, ...followUp }));
 
-  /** Until there is a library, it has no skill. */
-  const skills = (workflow: Pick<WorkflowDef, "steps">) => skillStates(workflow, [], new Set());
-  const withSkills = (entry: WorkflowEntry): WorkflowEntry => {
-    const states = entry.workflow ? skills(entry.workflow) : {};
+  const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>
+    skillStates(workflow, library.skillsNow(), playbooks.chosenIn(project));
+  const withSkills = (entry: WorkflowEntry, project?: string): WorkflowEntry => {
+    const states = entry.workflow ? skills(entry.workflow, project) : {};
     return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
   };
   dispatch.handle(
@@ -114,7 +119,7 @@ export function startWorkflows(app: Needs) {
     storeRequests({
       store,
       prefs: chosen,
-      definitions: (project) => store.list(project).map(withSkills),
+      definitions: (project) => store.list(project).map((entry) => withSkills(entry, project)),
       agentsIn: (project) =>
         records
           .all()
@@ -134,6 +139,7 @@ export function startWorkflows(app: Needs) {
     workSince,
     followUp,
     attachCommits,
+    finishLinked: app.todos.finishLinked,
     hint: gates.hint,
   });
   const { reopenStep, askSkip } = workflows;
@@ -183,8 +189,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals): Wor
     },
     now: Date.now,
     newId: () => randomUUID().slice(0, 8),
-    // Until there is a board.
-    todoOf: () => undefined,
+    todoOf: app.todos.currentOf,
     who(id) {
       const agent = byId(id);
       return agent && { name: agent.name, project: agent.repoPath };

@@ -8,7 +8,7 @@ import { askReview, askToRemove, clone, openHandbook, restart, showTerminal, sle
 import { type AgentActions, infoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
 import { useHeld, useNeeds } from "../state/held";
-import { showView, useLayout } from "../state/layout";
+import { type Jump, showView, useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
 import { open } from "../state/open";
@@ -84,6 +84,12 @@ function useOutgoing(id: string): readonly HandoffItem[] {
   );
 }
 
+/** The message that the person was led to, when it is the agent's. */
+function jumpTo(id: string, place: object = {}): Jump | undefined {
+  const { jump } = place as { jump?: Jump };
+  return jump?.agentId === id ? jump : undefined;
+}
+
 /**
  * The chat of one agent with all that the window knows of it. It keeps its state while its project is open; hidden, it
  * isn't drawn again for what happens meanwhile, but hears of it when it is shown.
@@ -102,6 +108,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
   const remote = useHeld(({ remotes }) => remotes[id]);
   const focusTick = useLayout((layout) => layout.focusTick);
+  const jump = useLayout(({ place }) => jumpTo(id, place));
   const ways = useMemo(
     () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => showTerminal(id) }),
     [id],
@@ -119,6 +126,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     moreNeeds: Math.max(0, needs.length - 1),
     visible,
     focusTick,
+    jump,
     limits,
     info,
     actions,

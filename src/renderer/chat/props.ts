@@ -1,8 +1,8 @@
 import type { AgentActivity } from "../../shared/agents";
 import type { AccountLimits, RemoteState } from "../../shared/events";
 import type { AgentActions, AgentInfo } from "../state/agentInfo";
+import type { Jump } from "../state/layout";
 import type { Need, NeedActions } from "../state/needs";
-import type { Jump } from "./log/useWindow";
 import type { PageItem } from "./row";
 
 /** What a chat is given of its agent and the window. */

@@ -9,6 +9,7 @@ import type {
 } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
+import type { MessageLink } from "../../shared/todos/board";
 import type { Ask } from "../ui/AskContext";
 import { pasteInto } from "../ui/pasteInto";
 import { mentionText } from "../ui/paths";
@@ -51,6 +52,33 @@ export function finishInTerminal(id: string): void {
   showView("terminal");
   showPanel();
   takeFocus();
+}
+
+/** Turns to an agent's chat from a window that covers it, and there to a message. */
+function turnToChat(id: string, message?: Pick<MessageLink, "itemId" | "excerpt">): void {
+  close("todos");
+  setSelected(id);
+  showView("chat", message && { jump: { agentId: id, ...message, n: Date.now() } });
+  showPanel();
+}
+
+const GONE = "That agent is gone.";
+
+export function openMessage({ agentId, itemId, excerpt }: MessageLink): void {
+  if (agentOf(agentId)) turnToChat(agentId, { itemId, excerpt });
+  else toast(GONE);
+}
+
+/** Says something to an agent in the person's name; one that sleeps is woken for it. Fails with the refusal. */
+export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
+  const agent = agentOf(id);
+  if (!agent) throw new Error(GONE);
+  if ((useWorld.getState().world.get(id)?.activity ?? "asleep") === "asleep") {
+    await qm.wakeAgent(id);
+    showIdle(agent);
+  }
+  await qm.chatSend(id, message);
+  if (openChat) turnToChat(id);
 }
 
 /** Makes an agent's terminal the chosen view. */

@@ -7,11 +7,21 @@ import { folderNow, useFolder } from "./projects";
 /** The two ways to talk with an agent. */
 type HomeTab = "chat" | "terminal";
 
+/** A wish to show one message of a chat. */
+export interface Jump {
+  agentId: string;
+  itemId?: string;
+  excerpt: string;
+  /** Changes with every wish. */
+  n: number;
+}
+
 /**
  * The side panel's tabs by their names, each with the place in it that one can turn to. The folder of a tab adds it:
  * `declare module "../state/layout" { interface Tabs { traces: { mail?: string } } }`
  */
 export interface Tabs extends Record<HomeTab, object> {
+  chat: { jump?: Jump };
   file: object;
 }
 

@@ -5,8 +5,9 @@ import type { HeldMerge } from "../../shared/workflows/landing";
 import type { Run } from "../../shared/workflows/run";
 import { type StepCtx, stepStates } from "../../shared/workflows/steps";
 import { summaryAfter, type WorkflowSummary } from "../../shared/workflows/summary";
-import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
+import { follow } from "./follow";
+import { grouped } from "./grouped";
 import { useProjects } from "./projects";
 
 interface Known extends WorkflowSummary {
@@ -27,18 +28,6 @@ const NONE: readonly Run[] = [];
 /** An agent's runs, oldest first. */
 export const useRunsOf = (agentId: string): readonly Run[] =>
   useWorkflows(({ byAgent }) => byAgent.get(agentId) ?? NONE);
-
-function byAgent(runs: readonly Run[], before: Known["byAgent"]): Known["byAgent"] {
-  const lists = new Map<string, Run[]>();
-  for (const run of runs) {
-    const list = lists.get(run.agent);
-    if (list) list.push(run);
-    else lists.set(run.agent, [run]);
-  }
-  const same = (list: readonly Run[], old: readonly Run[] = []) =>
-    list.length === old.length && list.every((run, at) => run === old[at]);
-  return new Map([...lists].map(([id, list]) => [id, same(list, before.get(id)) ? before.get(id)! : list]));
-}
 
 type Judged = Pick<WorkflowSummary, "unapproved"> & { economy: boolean };
 
@@ -73,34 +62,12 @@ export function perRun<T>(work: (run: Run, ctx: StepCtx) => T): (run: Run, ctx: 
 /** The steps of the run's latest round. */
 export const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 
-const AGAIN_MS = 1000;
-
-/** Asks at once, on every push and when a lost connection is back; after a failure, until it works. */
-function follow(ask: () => Promise<void>, onPush: (listener: () => void) => () => void): () => void {
-  let stopped = false;
-  let again: ReturnType<typeof setTimeout> | undefined;
-  const look = oneAtATime(async () => {
-    clearTimeout(again);
-    if (stopped) return;
-    await ask().catch(() => {
-      if (!stopped) again = setTimeout(look, AGAIN_MS);
-    });
-  });
-  const stops = [onPush(look), qm.onReconnected(look)];
-  void look();
-  return () => {
-    stopped = true;
-    clearTimeout(again);
-    for (const stop of stops) stop();
-  };
-}
-
 async function askSummary(): Promise<void> {
   const held = useWorkflows.getState();
   const answer = await qm.workflows.summary(held.version || undefined, true);
   if (!answer || useWorkflows.getState() !== held) return;
   const next = summaryAfter(held, answer);
-  useWorkflows.setState({ ...next, byAgent: byAgent(next.runs, held.byAgent) });
+  useWorkflows.setState({ ...next, byAgent: grouped(next.runs, ({ agent }) => agent, held.byAgent) });
 }
 
 /** The tasks that are open at this moment, of all projects. */

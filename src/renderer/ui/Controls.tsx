@@ -154,10 +154,21 @@ export function Chips({ label, all, value, choices, onChange }: ChipsProps) {
   );
 }
 
+interface TabsProps<T> extends SegmentsProps<T> {
+  /** The arrow keys choose at once: for tabs whose views are there already. */
+  eager?: boolean;
+}
+
 /** A row of tabs. What they switch is the owner's; the arrow keys go from one to the next. */
-export function Tabs<T extends string>({ label, value, choices, onChange }: SegmentsProps<T>) {
+export function Tabs<T extends string>({ label, value, choices, onChange, eager }: TabsProps<T>) {
   return (
-    <div className="tabs" role="tablist" aria-label={label} onKeyDown={(event) => moveFocus(event, "[role=tab]")}>
+    <div
+      className="tabs"
+      role="tablist"
+      aria-label={label}
+      onKeyDown={(event) => moveFocus(event, "[role=tab]")}
+      onFocus={(event) => eager && event.target.click()}
+    >
       {choices.map((choice) => (
         <button
           key={choice.value}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { toast } from "./toasts";
 
 const SHOWN_MS = 1200;
 
@@ -14,12 +15,7 @@ export function Copy({ text, label = "Copy" }: { text: string; label?: string })
     <button
       type="button"
       className="small-btn"
-      onClick={() =>
-        navigator.clipboard.writeText(text).then(
-          () => setCopied(true),
-          () => {},
-        )
-      }
+      onClick={() => navigator.clipboard.writeText(text).then(() => setCopied(true), toast)}
     >
       {copied ? "Copied" : label}
     </button>

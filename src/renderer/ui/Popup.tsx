@@ -44,6 +44,8 @@ export function moveFocus(event: KeyboardEvent, items: string): void {
 interface DropMenuProps {
   /** Names the button and its menu. */
   label: string;
+  /** The menu's name, when it isn't the button's. */
+  menuLabel?: string;
   /** What the hint at the button says. */
   hint?: string;
   /** What the button shows. */
@@ -59,7 +61,7 @@ interface DropMenuProps {
 
 /** A button with a menu of any content; the arrow keys go through its buttons. */
 export function DropMenu(props: DropMenuProps) {
-  const { label, hint = label, button, className = "", place, busy, onOpen, children } = props;
+  const { label, menuLabel = label, hint = label, button, className = "", place, busy, onOpen, children } = props;
   const [open, setOpen] = useState(false);
   const wrap = useRef<HTMLSpanElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
@@ -92,7 +94,7 @@ export function DropMenu(props: DropMenuProps) {
         {button}
       </button>
       {open && (
-        <Popup label={label} role="menu" className={place}>
+        <Popup label={menuLabel} role="menu" className={place}>
           <div ref={menu} onKeyDown={(event) => moveFocus(event, "button:enabled")}>
             {children(close)}
           </div>
@@ -113,21 +115,17 @@ export interface MenuEntry {
   onPick(): void;
 }
 
-interface MenuButtonProps {
+interface MenuButtonProps extends Pick<DropMenuProps, "label" | "menuLabel" | "hint" | "className" | "place"> {
   /** What the button shows. */
   children: ReactNode;
-  label: string;
-  className?: string;
-  /** Where the menu hangs, as for `Popup`. */
-  place?: string;
   /** Entries, with a line where an entry is null. */
   entries: (MenuEntry | null)[];
 }
 
 /** A button with a menu of plain entries. */
-export function MenuButton({ children, label, className = "btn", place, entries }: MenuButtonProps) {
+export function MenuButton({ children, className = "btn", entries, ...rest }: MenuButtonProps) {
   return (
-    <DropMenu label={label} button={children} className={className} place={place}>
+    <DropMenu {...rest} button={children} className={className}>
       {(close) =>
         entries.map((entry, i) =>
           entry ? (

@@ -122,10 +122,12 @@ export interface TodoPatch {
 export type BulkOp =
   { op: "done" | "reopen" | "remove" } | { op: "needsYou"; on: boolean } | { op: "move"; list: string };
 
-/** What changed of a board since a version that a page holds. */
+/** The fields of a task that changed; null for one that it hasn't any more. A new task has all. */
+export type TodoChange = { id: string } & { [Field in keyof Todo]?: Todo[Field] | null };
+
+/** What changed of a board since a version that a page holds: `withChanges` brings it up to date. */
 export interface BoardChanges extends Omit<TodoBoard, "todos"> {
-  /** New and changed tasks. */
-  todos: Todo[];
+  todos: TodoChange[];
   removed: string[];
 }
 

@@ -1,12 +1,9 @@
 // Every command that an agent's program would take.
 import { readFile } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import type { SlashCommand } from "../../../shared/providers";
-import { isInside } from "../../base/folders";
 import { commands, describe, skills } from "../shared/entries";
-import { type Json, recordOf, textOf } from "./json";
-
-const PLUGIN_DEPTH = 4;
+import { installedPlugins, PLUGIN_DEPTH } from "./plugins";
 
 const builtIn = (name: string, description: string, args = false): SlashCommand => ({
   name,
@@ -58,40 +55,14 @@ export async function listCommands(folder: string, home: string): Promise<SlashC
   return [...byName.values()];
 }
 
-async function readRecord(file: string): Promise<Json> {
-  const text = await readFile(file, "utf8").catch(() => "{}");
-  return recordOf(JSON.parse(text));
-}
-
 async function plugins(own: string): Promise<SlashCommand[]> {
-  const [installed, settings] = await Promise.all([
-    readRecord(join(own, "plugins", "installed_plugins.json")),
-    readRecord(join(own, "settings.json")),
-  ]);
-  const enabled = recordOf(settings.enabledPlugins);
-  const found = Object.entries(recordOf(installed.plugins)).map(async ([key, installs]) => {
-    const root = Array.isArray(installs) ? textOf(recordOf(installs[0]).installPath) : undefined;
-    return root && enabled[key] === true ? pluginEntries(root, key.split("@", 1)[0]!) : [];
-  });
-  return (await Promise.all(found)).flat();
-}
-
-async function pluginEntries(root: string, name: string): Promise<SlashCommand[]> {
-  const manifest = await readRecord(join(root, ".claude-plugin", "plugin.json"));
-  const prefix = `${name}:`;
-  /** The places that the manifest names, as far as they lie inside the plugin. */
-  const places = (value: unknown, usual: string) => {
-    const named = (Array.isArray(value) ? value : [value]).flatMap((path) => textOf(path) ?? []);
-    const inside = named.map((path) => resolve(root, path)).filter((path) => isInside(root, path));
-    return inside.length ? inside : [join(root, usual)];
-  };
-  const found = await Promise.all([
-    ...places(manifest.skills, "skills").map((path) => skills(path, "plugin skill", prefix, PLUGIN_DEPTH)),
-    ...places(manifest.commands, "commands").map((path) =>
-      path.endsWith(".md") ? oneCommand(path, prefix) : commands(path, "plugin command", prefix),
+  const found = (await installedPlugins(own)).flatMap(({ name, skills: places, commands: files }) => [
+    ...places.map((path) => skills(path, "plugin skill", `${name}:`, PLUGIN_DEPTH)),
+    ...files.map((path) =>
+      path.endsWith(".md") ? oneCommand(path, `${name}:`) : commands(path, "plugin command", `${name}:`),
     ),
   ]);
-  return found.flat();
+  return (await Promise.all(found)).flat();
 }
 
 async function oneCommand(file: string, prefix: string): Promise<SlashCommand[]> {

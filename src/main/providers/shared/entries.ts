@@ -1,7 +1,7 @@
 // Skills and commands as files: what an agent's palette offers of them.
 import type { Dirent } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
+import { basename, join, relative, sep } from "node:path";
 import { readHeader } from "../../../shared/markdownHeader";
 import type { SlashCommand } from "../../../shared/providers";
 
@@ -18,27 +18,37 @@ export function describe(text: string): string {
 
 /** The skills at or below a folder, down to `depth` levels. */
 export async function skills(folder: string, source: string, prefix = "", depth = 1): Promise<SlashCommand[]> {
+  const found = await Promise.all((await skillDirs(folder, depth)).map((dir) => skillAt(dir, source, prefix)));
+  return found.filter((skill) => skill !== undefined);
+}
+
+async function skillAt(folder: string, source: string, prefix: string): Promise<SlashCommand | undefined> {
   const text = await read(join(folder, FILE));
-  if (text !== null) {
-    const name = readHeader(text).fields.get("name") || folder.split(sep).at(-1);
-    return [{ name: `${prefix}${name}`, description: describe(text), source, args: true }];
-  }
+  if (text === null) return undefined;
+  const name = readHeader(text).fields.get("name") || basename(folder);
+  return { name: `${prefix}${name}`, description: describe(text), source, args: true };
+}
+
+/** The folders of skills at or below a folder, down to `depth` levels; a skill's own folders are not searched. */
+export async function skillDirs(folder: string, depth = 4): Promise<string[]> {
+  if (await is("isFile", join(folder, FILE))) return [folder];
   if (depth <= 0) return [];
   const inside = (await entriesIn(folder)).filter(({ name }) => !name.startsWith(".") && name !== "node_modules");
   const folders = await Promise.all(
     inside.map(async (entry) => {
       const path = join(folder, entry.name);
-      const isFolder = entry.isSymbolicLink()
-        ? await stat(path).then(
-            (file) => file.isDirectory(),
-            () => false,
-          )
-        : entry.isDirectory();
-      return isFolder ? skills(path, source, prefix, depth - 1) : [];
+      const isFolder = entry.isSymbolicLink() ? await is("isDirectory", path) : entry.isDirectory();
+      return isFolder ? skillDirs(path, depth - 1) : [];
     }),
   );
   return folders.flat();
 }
+
+const is = (kind: "isFile" | "isDirectory", path: string): Promise<boolean> =>
+  stat(path).then(
+    (entry) => entry[kind](),
+    () => false,
+  );
 
 /** Every ".md" file below a folder, named by its way there. */
 export async function commands(folder: string, source: string, prefix = ""): Promise<SlashCommand[]> {

@@ -1,18 +1,10 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import type { Jump } from "../../state/layout";
 import type { ChatRow } from "../row";
 import type { Talk } from "../talk";
 import { excerpt } from "../words";
 import { chunker, newest } from "./chunks";
 import type { Follow } from "./useFollow";
-
-/** A wish to show one message of a chat. */
-export interface Jump {
-  agentId: string;
-  itemId?: string;
-  excerpt: string;
-  /** Changes with every wish. */
-  n: number;
-}
 
 /** Rows drawn at first, and the step by which more are shown. */
 const WINDOW = 150;

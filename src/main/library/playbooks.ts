@@ -1,0 +1,39 @@
+import { join } from "node:path";
+import { isRecord } from "../../shared/clean";
+import { isRule, merge, type PlaybookRule } from "../../shared/library/playbook";
+import { type OwnJson, ownJson } from "./ownJson";
+
+export type Playbooks = ReturnType<typeof createPlaybooks>;
+
+/** The playbook for all projects, and one for each project that has its own; `root` is the library's folder. */
+export function createPlaybooks(root: string, keyOf: (project: string) => string) {
+  const files = new Map<string, OwnJson<PlaybookRule[]>>();
+
+  function fileOf(project?: string): OwnJson<PlaybookRule[]> {
+    const name = project ? join("workspaces", keyOf(project)) : "global";
+    const known = files.get(name) ?? ownJson(join(root, "playbooks", `${name}.json`), rulesIn, []);
+    files.set(name, known);
+    return known;
+  }
+
+  const read = (project?: string): readonly PlaybookRule[] => fileOf(project).read();
+  const rulesFor = (project?: string): PlaybookRule[] => merge([read(), ...(project ? [read(project)] : [])]);
+  return {
+    read,
+    /** All that holds for a project: its own rules over those for all. */
+    rulesFor,
+    /** The items that agents of the project may read. */
+    chosenIn: (project?: string): ReadonlySet<string> =>
+      new Set(rulesFor(project).flatMap(({ id, mode }) => (mode === "off" ? [] : id))),
+    /** When one of the two last changed. */
+    changedAt: (project: string): number => Math.max(fileOf().changedAt(), fileOf(project).changedAt()),
+    save(project: string | undefined, rules: readonly unknown[]): PlaybookRule[] {
+      const kept = rules.filter(isRule).map(({ id, mode, when, strength }) => ({ id, mode, when, strength }));
+      fileOf(project).write({ rules: kept });
+      return kept;
+    },
+  };
+}
+
+const rulesIn = (content: unknown): PlaybookRule[] | undefined =>
+  isRecord(content) && Array.isArray(content.rules) ? content.rules.filter(isRule) : undefined;

@@ -1,0 +1,88 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { accountName } from "../../shared/accounts";
+import type { AgentRecord } from "../../shared/agents";
+import type { Agents } from "../agents";
+import type { Services } from "../agents/services";
+import { appFolder } from "../app/home";
+import type { Frame } from "../app/start";
+import { slug } from "../git/worktrees";
+import type { Office } from "../office/start";
+import { reachesOffice } from "../providers/mail";
+import { providerById, providerOf } from "../providers/registry";
+import type { Workflows } from "../workflows/engine";
+import { libraryTools } from "./agentTools";
+import { syncGuide } from "./builtInSync";
+import { holderRequests } from "./holders";
+import { joinAgents } from "./joinAgents";
+import { createPlaybooks, type Playbooks } from "./playbooks";
+import { libraryRequests } from "./requests";
+import { createLibraryService } from "./service";
+import { createLibrary, type Library } from "./store";
+import { createUseLog, type UseLog } from "./useLog";
+
+/** What the person keeps for all agents, and the playbooks that say who is given what. */
+export async function startLibrary({ home, push, dispatch, desktop }: Frame) {
+  const root = join(home, "library");
+  const library = createLibrary(root);
+  const playbooks = createPlaybooks(root, slug);
+  const log = createUseLog(join(root, "uses.jsonl"));
+  await syncGuide({ library, playbooks }, join(appFolder, "docs", "guide")).catch((error) =>
+    console.error("guide:", error),
+  );
+  dispatch.handle(
+    libraryRequests({
+      ...{ library, playbooks, log, push },
+      canFetch: (provider) => reachesOffice(providerById(provider)),
+      openPath: desktop.openPath,
+      showInFolder: desktop.showInFolder,
+      revealLog: process.env.QM_REVEAL_LOG,
+    }),
+  );
+  return { library, playbooks, libraryLog: log };
+}
+
+interface Needs extends Frame {
+  agents: Agents;
+  services: Services;
+  office: Office;
+  workflows: Pick<Workflows, "skillsOf">;
+  library: Library;
+  playbooks: Playbooks;
+  libraryLog: UseLog;
+}
+
+/** What agents are told of the library, and read there. */
+export function startLibraryForAgents(app: Needs): void {
+  const { agents, services, office, workflows, library, playbooks, libraryLog: log, prefs, push, dispatch } = app;
+  const { byId } = agents;
+  const isOn = () => prefs.get().libraryEnabled;
+  const service = createLibraryService({
+    ...{ library, playbooks, log, byId, ownSkills },
+    runsOn(agent) {
+      const { id, accounts } = providerOf(agent);
+      const { accounts: known, ownNames } = prefs.get();
+      return { provider: id, account: accounts && accountName(known, agent.account ?? "", id, ownNames) };
+    },
+    keyOf: slug,
+    grants: workflows.skillsOf,
+    onUse: (agentId, how, itemId) => push("library-use", agentId, how, itemId),
+  });
+  joinAgents({ library, service, services, byId, isOn });
+  const tools = libraryTools({ library, byId, ...service });
+  office.offer({ library: () => (isOn() ? tools : []) });
+  dispatch.handle(
+    holderRequests({
+      ...{ playbooks, log, byId },
+      runs: (id) => agents.startedAt(id) !== undefined,
+      keyOf: slug,
+      providerOf: (agent) => providerOf(agent).id,
+    }),
+  );
+}
+
+/** The skills that the agent's program has of its own: the library gives it no others of those names. */
+async function ownSkills(agent: AgentRecord): Promise<ReadonlySet<string>> {
+  const config = agent.configDir ?? providerOf(agent).accounts?.ownHome();
+  return new Set(config ? await readdir(join(config, "skills")).catch(() => []) : []);
+}

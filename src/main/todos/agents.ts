@@ -1,0 +1,184 @@
+// What agents do on their project's board.
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { learnWords, matchItems } from "../../shared/matching";
+import type { MessageLink, NewTodo, Todo, TodoBoard, TodoPatch, TodoStatus } from "../../shared/todos/board";
+import { findTodo, isUnfinished } from "../../shared/todos/find";
+import { areaLists, INBOX, listFor } from "../../shared/todos/lists";
+import { claimTodo, currentTodoOf, type DoneExtra, doneTodo, isHeldBy, NOTE_MAX } from "../../shared/todos/progress";
+import {
+  alikeOpen,
+  bestHits,
+  type DoneBefore,
+  findWords,
+  knownWork,
+  queryWords,
+  type SearchOptions,
+  type TodoHit,
+} from "../../shared/todos/search";
+import { addTodo, patchTodo, updateTodo } from "../../shared/todos/tasks";
+import type { Actors } from "./actors";
+import type { Boards } from "./boards";
+import type { Finished } from "./finished";
+import type { Messages } from "./messages";
+
+/** Few enough tasks to look through at once. */
+const PIECE = 250;
+/** So many prompts later an agent may be pointed to the same task again. */
+const POINT_GAP = 10;
+
+export interface TodoFilter {
+  status?: TodoStatus;
+  list?: string;
+  /** Only what the agent holds. */
+  mine?: boolean;
+}
+
+export interface AgentsTodosDeps {
+  boards: Pick<Boards, "board" | "boardNow" | "change">;
+  actors: Actors;
+  messages: Pick<Messages, "last">;
+  finished: Pick<Finished, "recordWork">;
+  /** So many lists may agents make; 0 is no limit. */
+  maxLists(): number;
+}
+
+export type AgentsTodos = ReturnType<typeof createAgentsTodos>;
+
+export function createAgentsTodos({ boards, actors, messages, finished, maxLists }: AgentsTodosDeps) {
+  const boardOf = (agentId: string): Promise<TodoBoard> => boards.board(actors.known(agentId).folder);
+
+  /** The list that an agent names; nothing when it names none. */
+  const listIn = (board: TodoBoard, list = ""): string | undefined =>
+    list.trim() ? listFor(board, list, maxLists()) : undefined;
+
+  /** How many prompts each agent got, and with which of them it was pointed to a task. */
+  const prompts = new Map<string, { count: number; pointed: Map<string, number> }>();
+
+  return {
+    async listForAgent(agentId: string, { status, list, mine }: TodoFilter): Promise<Todo[]> {
+      const { todos } = await boardOf(agentId);
+      return todos
+        .filter((todo) => (status ? todo.status === status : isUnfinished(todo)))
+        .filter((todo) => (!list || todo.list === list) && (!mine || todo.claimedBy?.id === agentId))
+        .sort((one, other) => one.order - other.order);
+    },
+
+    getForAgent: async (agentId: string, id: string): Promise<Todo> => findTodo(await boardOf(agentId), id),
+
+    labelsOf: async (agentId: string): Promise<string[]> =>
+      ((await boardOf(agentId)).labels ?? []).map(({ name }) => name),
+
+    listsOf: async (agentId: string): Promise<string[]> => areaLists(await boardOf(agentId)),
+
+    async addByAgent(agentId: string, asked: NewTodo): Promise<Todo> {
+      const { actor, folder } = actors.known(agentId);
+      const { todo } = await boards.change(folder, (board) => {
+        const list = listIn(board, asked.list) ?? INBOX;
+        return addTodo(board, { ...asked, list }, actor, Date.now(), messages.last(agentId));
+      });
+      return todo;
+    },
+
+    async claimByAgent(agentId: string, id: string): Promise<Todo> {
+      const { actor, folder } = actors.known(agentId);
+      const { board } = await boards.change(folder, (board) => ({ board: claimTodo(board, id, actor, Date.now()) }));
+      return findTodo(board, id);
+    },
+
+    async updateByAgent(agentId: string, id: string, patch: TodoPatch): Promise<Todo> {
+      const { actor, folder } = actors.known(agentId);
+      const { board } = await boards.change(folder, (board) => ({
+        board: updateTodo(board, id, { ...patch, list: listIn(board, patch.list) }, actor, Date.now()),
+      }));
+      return findTodo(board, id);
+    },
+
+    /** Its title, list and umbrella may be given with its end: most requests have only the person's words until then. */
+    async doneByAgent(
+      agentId: string,
+      id: string,
+      note: string,
+      { title, list, parent, ...extra }: DoneExtra & Pick<TodoPatch, "title" | "list" | "parent"> = {},
+    ): Promise<Todo> {
+      const { actor, folder } = actors.known(agentId);
+      const { board } = await boards.change(folder, (board) => {
+        const at = Date.now();
+        const patch = { title, list: listIn(board, list), parent: parent?.trim() || undefined };
+        const sorted = [title, list, parent].some((given) => given?.trim())
+          ? patchTodo(board, id, patch, actor, at)
+          : board;
+        return { board: doneTodo(sorted, id, actor, note, at, messages.last(agentId), extra) };
+      });
+      finished.recordWork(actor, folder, [id]);
+      return findTodo(board, id);
+    },
+
+    /** The task that an agent is on. */
+    currentOf(agentId: string): string | undefined {
+      const agent = actors.find(agentId);
+      const board = agent && boards.boardNow(agent.folder);
+      return board && currentTodoOf(board, agentId)?.id;
+    },
+
+    /** A workflow run is over: finishes those of its tasks that the agent is still on. */
+    async finishLinked(agentId: string, ids: readonly string[], summary = ""): Promise<void> {
+      const agent = actors.find(agentId);
+      if (!agent || ids.length === 0) return;
+      const { actor, folder } = agent;
+      const note = ["Finished with its run", summary.trim()].filter(Boolean).join(": ").slice(0, NOTE_MAX);
+      const link: MessageLink | undefined = messages.last(agentId);
+      const isLinked = (todo: Todo) => ids.includes(todo.id) && isHeldBy(todo, agentId);
+      const linked = (await boards.board(folder)).todos.filter(isLinked).map(({ id }) => id);
+      if (linked.length === 0) return;
+      await boards.change(folder, (board) => {
+        const finish = (left: TodoBoard, id: string) =>
+          left.todos.some((todo) => todo.id === id && isLinked(todo))
+            ? doneTodo(left, id, actor, note, Date.now(), link)
+            : left;
+        return { board: linked.reduce(finish, board) };
+      });
+      finished.recordWork(actor, folder, linked);
+    },
+
+    /** A large board is searched in pieces. */
+    async searchForAgent(agentId: string, query: string, { status, limit }: SearchOptions): Promise<TodoHit[]> {
+      const { todos } = await boardOf(agentId);
+      const words = queryWords(query);
+      if (words.length === 0) return [];
+      const found: ReturnType<typeof findWords> = [];
+      for (let at = 0; at < todos.length; at += PIECE) {
+        if (at > 0) await nextTurn();
+        found.push(...findWords(todos.slice(at, at + PIECE), words, status));
+      }
+      return bestHits(found, words, limit);
+    },
+
+    similarOpen: async (agentId: string, title: string) => alikeOpen(await boardOf(agentId), title),
+
+    /** Finished tasks that look like what an agent was just told, but for those it heard of lately. */
+    async similarDone(agentId: string, prompt: string): Promise<DoneBefore[]> {
+      const agent = actors.find(agentId);
+      if (!agent) return [];
+      const heard = prompts.get(agentId) ?? { count: 0, pointed: new Map<string, number>() };
+      prompts.set(agentId, heard);
+      heard.count += 1;
+      const now = heard.count;
+      const { todos } = await boards.board(agent.folder);
+      const known = knownWork(todos);
+      for (const [at, entry] of known.entries()) {
+        if (at > 0 && at % PIECE === 0) await nextTurn();
+        learnWords(entry);
+      }
+      const fresh = matchItems(prompt, known, 2).filter(({ id }) => {
+        const last = heard.pointed.get(id);
+        return last === undefined || now - last >= POINT_GAP;
+      });
+      for (const { id } of fresh) heard.pointed.set(id, now);
+      return fresh.map(({ id, name }) => ({
+        id,
+        title: name,
+        by: todos.find((todo) => todo.id === id)?.doneBy?.name ?? "someone",
+      }));
+    },
+  };
+}

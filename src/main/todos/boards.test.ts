@@ -1,0 +1,133 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { YOU } from "../../shared/todos/actors";
+import type { TodoBoard } from "../../shared/todos/board";
+import { withChanges } from "../../shared/todos/changes";
+import { addList } from "../../shared/todos/lists";
+import { addTodo, updateTodo } from "../../shared/todos/tasks";
+import { createBoards } from "./boards";
+
+let dir: string;
+const pushed: string[] = [];
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), "todos-"));
+  pushed.length = 0;
+});
+afterEach(() => rmSync(dir, { recursive: true, force: true }));
+
+/** The app started once more over the same files. */
+const start = () => createBoards({ dir, projectKey: (folder) => folder, onChange: (key) => pushed.push(key) });
+const add = (title: string, list?: string) => (board: TodoBoard) => addTodo(board, { title, list }, YOU, 1);
+const inFile = (name: string) => JSON.parse(readFileSync(join(dir, `${name}.json`), "utf8"));
+const titles = ({ todos }: TodoBoard) => todos.map(({ title }) => title);
+
+test("what was answered outlives a kill, and the file takes the journal in", async () => {
+  // The killed one never gets to write its board's file.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const killed = start();
+  await killed.change("a/b", add("one"));
+  await killed.change("a/b", add("Zwölf\n  }, 12"));
+  expect(readdirSync(dir)).toEqual(["a_b.journal.jsonl"]);
+  expect(pushed).toEqual(["a/b", "a/b"]);
+
+  vi.useRealTimers();
+  const next = start();
+  const board = await next.board("a/b");
+  expect(titles(board)).toEqual(["one", "Zwölf\n  }, 12"]);
+  await vi.waitFor(() => expect(readdirSync(dir)).toEqual(["a_b.json"]));
+  expect(inFile("a_b")).toMatchObject(board);
+  expect(await start().board("a/b")).toEqual(board);
+});
+
+test("a file is written anew around what stayed, whatever changed in it meanwhile", async () => {
+  const boards = start();
+  for (let at = 0; at < 400; at++) await boards.change("p", add(`${at} ${"ä".repeat(at * 7)}`, "A"));
+  await boards.close();
+  const again = start();
+  await again.board("p");
+  await again.change("p", (board) => ({ board: updateTodo(board, "200", { notes: "longer ".repeat(99) }, YOU, 2) }));
+  await again.change("p", (board) => ({ board: { ...board, todos: board.todos.filter(({ id }) => id !== "3") } }));
+  await again.change("p", add("last"));
+  await again.close();
+  expect(inFile("p")).toMatchObject(await again.board("p"));
+
+  // Somebody else's work on the file costs nothing that the board holds.
+  writeFileSync(join(dir, "p.json"), "{}");
+  await again.change("p", add("really last"));
+  await again.close();
+  const board = await again.board("p");
+  expect(board.todos).toHaveLength(401);
+  expect(await start().board("p")).toEqual(board);
+});
+
+test.each([
+  ["broken", "{"],
+  ["no board", '{"lists": [], "todos": {}, "next": 1}'],
+])("a file that is %s is set aside before the first change", async (_, text) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  writeFileSync(join(dir, "p.json"), text);
+  const boards = start();
+  expect(titles(await boards.board("p"))).toEqual([]);
+  expect(readdirSync(dir)).toEqual(["p.json"]);
+  await boards.change("p", add("one"));
+  await boards.close();
+  const [aside] = readdirSync(dir).filter((name) => name.startsWith("p.json.corrupt-"));
+  expect(readFileSync(join(dir, aside!), "utf8")).toBe(text);
+  expect(titles(await start().board("p"))).toEqual(["one"]);
+});
+
+test("a change that is refused, or can't be kept, changes nothing", async () => {
+  const boards = start();
+  await boards.change("p", add("one"));
+  await expect(boards.change("p", add(" "))).rejects.toThrow("A todo needs a title.");
+  rmSync(dir, { recursive: true });
+  writeFileSync(dir, "");
+  await expect(boards.change("p", add("two"))).rejects.toThrow();
+  expect(titles(await boards.board("p"))).toEqual(["one"]);
+  expect(pushed).toEqual(["p"]);
+});
+
+test("a page gets what changed since its version, and everything when that is long ago", async () => {
+  const boards = start();
+  await boards.change("p", add("one"));
+  const first = await boards.answer("p");
+  if (!("board" in first)) throw new Error("A first answer has the board.");
+  await boards.change("p", add("two"));
+  const second = await boards.answer("p", first.version);
+  if (!("changes" in second)) throw new Error("Only the changes are needed.");
+  expect(titles(withChanges(first.board, second.changes))).toEqual(["one", "two"]);
+  expect(second.changes.todos).toHaveLength(1);
+  expect(await boards.answer("p", second.version)).toMatchObject({ changes: { todos: [], removed: [] } });
+  expect(await start().answer("p", first.version)).toHaveProperty("board");
+});
+
+test("a board of an earlier version is converted once", async () => {
+  const link = (excerpt: string) => ({ agentId: "a", itemId: "", at: 1, excerpt });
+  const request = (board: TodoBoard, title: string, excerpt: string) =>
+    addTodo(board, { title, list: "Requests", auto: true }, YOU, 1, link(excerpt)).board;
+  let old = add("kept", "Chat")({ lists: [], todos: [], next: 1 }).board;
+  old = request(old, "raw", "please fix the login redirect");
+  old = request(old, "echo", "<task-notification>done</task-notification>");
+  old = add("sorted", "Misc")(old).board;
+  old = {
+    ...old,
+    todos: old.todos.map((todo) => (todo.id === "4" ? { ...todo, doneFiles: ["src/main/library/a.ts"] } : todo)),
+  };
+  old = add("unsorted", "Misc")(old).board;
+  writeFileSync(join(dir, "p.json"), JSON.stringify(old));
+
+  const boards = start();
+  const { lists, todos } = await boards.board("p");
+  expect(lists).toEqual(["Chat", "Library", "Inbox"]);
+  const placed = todos.map(({ list, title }) => `${list}: ${title}`);
+  expect(placed).toEqual(["Chat: kept", "Inbox: fix the login redirect", "Library: sorted", "Inbox: unsorted"]);
+  await vi.waitFor(() => expect(inFile("p").lists).toEqual(lists));
+  expect(pushed).toEqual([]);
+
+  await boards.change("p", (board) => ({ board: addList(board, "Backlog") }));
+  await boards.change("p", add("my own", "Backlog"));
+  await boards.close();
+  expect((await start().board("p")).todos.at(-1)?.list).toBe("Backlog");
+});

@@ -1,0 +1,184 @@
+// The boards of all projects. A change is a line in a journal beside the board's file, written before anybody hears of
+// the change; the file itself follows within a second and takes the journal in.
+import { randomUUID } from "node:crypto";
+import { existsSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { isRecord } from "../../shared/clean";
+import type { BoardAnswer, BoardChanges, TodoBoard } from "../../shared/todos/board";
+import { changesBetween, withChanges } from "../../shared/todos/changes";
+import { emptyBoard } from "../../shared/todos/tasks";
+import { jsonLog, setAside, writeWhole } from "../base/files";
+import { logReader } from "../base/logReader";
+import { boardFile } from "./boardFile";
+import { converted } from "./convert";
+
+/** How long a change may stand in the journal alone. */
+const WRITE_MS = 500;
+/** A disk that was full is tried again. */
+const RETRY_MS = 10_000;
+/** A page that is further behind gets the whole board. */
+const STATES_KEPT = 50;
+/** Files without it were written by an earlier version. */
+export const FORMAT = 2;
+
+export interface BoardsDeps {
+  /** Where the boards lie. */
+  dir: string;
+  /** Names a project in file names and pushes. */
+  projectKey(folder: string): string;
+  /** A board was changed. */
+  onChange(key: string): void;
+}
+
+export interface Boards {
+  board(folder: string): Promise<TodoBoard>;
+  /** The board as it stands now; undefined until it was asked for once. */
+  boardNow(folder: string): TodoBoard | undefined;
+  /**
+   * Every change of a board: `operation` gets it as it is now and gives the next one. What it throws, and a change that
+   * can't be kept, leaves the board as it was.
+   */
+  change<Result extends { board: TodoBoard }>(folder: string, operation: (board: TodoBoard) => Result): Promise<Result>;
+  /** The board, or what changed of it since a version. */
+  answer(folder: string, since?: string): Promise<BoardAnswer>;
+  /** Where another file of the project lies beside its board. */
+  beside(folder: string, ending: string): string;
+  close(): Promise<void>;
+}
+
+interface Kept {
+  board(): TodoBoard;
+  replace(board: TodoBoard): void;
+  answer(since?: string): BoardAnswer;
+  close(): Promise<void>;
+}
+
+export function createBoards({ dir, projectKey, onChange }: BoardsDeps): Boards {
+  const opened = new Map<string, Promise<Kept>>();
+  const ready = new Map<string, Kept>();
+
+  const beside = (folder: string, ending: string) =>
+    join(dir, `${projectKey(folder).replace(/[^A-Za-z0-9._-]/g, "_")}${ending}`);
+
+  function kept(folder: string): Promise<Kept> {
+    const key = projectKey(folder);
+    const known = opened.get(key);
+    if (known) return known;
+    const opening = openBoard(beside(folder, ".json"), key);
+    opened.set(key, opening);
+    void opening.then((board) => ready.set(key, board));
+    return opening;
+  }
+
+  return {
+    board: async (folder) => (await kept(folder)).board(),
+    boardNow: (folder) => ready.get(projectKey(folder))?.board(),
+    async change(folder, operation) {
+      const its = await kept(folder);
+      const result = operation(its.board());
+      its.replace(result.board);
+      onChange(projectKey(folder));
+      return result;
+    },
+    answer: async (folder, since) => (await kept(folder)).answer(since),
+    beside,
+    close: async () => void (await Promise.all([...ready.values()].map((board) => board.close()))),
+  };
+}
+
+const isChanges = (entry: unknown): entry is BoardChanges =>
+  isRecord(entry) && Array.isArray(entry.todos) && Array.isArray(entry.removed);
+
+async function openBoard(path: string, key: string): Promise<Kept> {
+  const file = boardFile(path);
+  const journalPath = path.replace(/json$/, "journal.jsonl");
+  const journal = jsonLog(journalPath);
+  /** What the file doesn't hold yet. */
+  let unsaved = [...(await logReader(journalPath, (entry) => (isChanges(entry) ? entry : undefined)).read())];
+  let damaged = false;
+  /** Tells its versions from those of another run. */
+  const run = randomUUID().slice(0, 8);
+  let version = 0;
+  let states: { version: number; board: TodoBoard }[] = [];
+  let timer: NodeJS.Timeout | undefined;
+  let writing: Promise<void> | undefined;
+
+  let { board, isOld } = await load();
+  for (const changes of unsaved) board = withChanges(board, changes);
+  if (isOld || unsaved.length > 0) writeSoon(WRITE_MS);
+
+  async function load(): Promise<{ board: TodoBoard; isOld: boolean }> {
+    try {
+      const stored = await file.read();
+      if (stored === undefined) return { board: emptyBoard, isOld: false };
+      if (isBoard(stored)) {
+        const { format, ...found } = stored;
+        const board = format === undefined ? converted(found) : found;
+        return { board, isOld: board !== found };
+      }
+    } catch (error) {
+      console.error("todos:", error);
+    }
+    damaged = true;
+    return { board: emptyBoard, isOld: false };
+  }
+
+  function writeSoon(ms: number) {
+    timer ??= setTimeout(() => {
+      timer = undefined;
+      void write();
+    }, ms).unref();
+  }
+
+  function write(): Promise<void> {
+    writing ??= writeNow()
+      .catch((error) => {
+        // The journal has it all.
+        console.error("todos:", error);
+        writeSoon(RETRY_MS);
+      })
+      .finally(() => {
+        writing = undefined;
+      });
+    return writing;
+  }
+
+  async function writeNow() {
+    if (damaged && existsSync(path)) console.error(`The todo board that can't be read lies in ${setAside(path)} now.`);
+    damaged = false;
+    const held = unsaved.length;
+    await file.write(board, { format: FORMAT });
+    unsaved = unsaved.slice(held);
+    if (unsaved.length === 0) return rmSync(journalPath, { force: true });
+    writeWhole(journalPath, unsaved.map((changes) => `${JSON.stringify(changes)}\n`).join(""));
+    writeSoon(WRITE_MS);
+  }
+
+  return {
+    board: () => board,
+    replace(next) {
+      if (next === board) return;
+      const changes = changesBetween(board, next);
+      journal.append(changes);
+      unsaved.push(changes);
+      states = [...states, { version, board }].slice(-STATES_KEPT);
+      version += 1;
+      board = next;
+      writeSoon(WRITE_MS);
+    },
+    answer(since) {
+      const now = { key, version: `${run}.${version}` };
+      if (since === now.version) return { ...now, changes: changesBetween(board, board) };
+      const before = states.find((state) => `${run}.${state.version}` === since);
+      return before ? { ...now, changes: changesBetween(before.board, board) } : { ...now, board };
+    },
+    async close() {
+      await writing;
+      clearTimeout(timer);
+      if (unsaved.length > 0) await write();
+    },
+  };
+}
+
+const isBoard = (stored: unknown): stored is TodoBoard & { format?: number } =>
+  isRecord(stored) && Array.isArray(stored.lists) && Array.isArray(stored.todos) && typeof stored.next === "number";

@@ -1,0 +1,74 @@
+// What happens to a task after an agent finished it: its work is looked up and kept with it, and told to the project.
+import { setTimeout as wait } from "node:timers/promises";
+import type { Todo, TodoBoard } from "../../shared/todos/board";
+import { attachWork, knowledgeLine, type TaskWork, takenAt } from "../../shared/todos/progress";
+import { removeTodo } from "../../shared/todos/tasks";
+import type { Boards } from "./boards";
+
+/** A commit often comes a moment after the turn's end. */
+const LATE_MS = 1_500;
+
+export interface FinishedDeps {
+  boards: Pick<Boards, "board" | "change">;
+  workSince(agentId: string, since: number): Promise<TaskWork>;
+  /** Gives a finished request a title and a list; false when it didn't. */
+  tidyOne(folder: string, id: string): Promise<boolean>;
+  /** Notes a line for all agents of the project. */
+  remember(folder: string, text: string, by: string): void;
+  pause?(ms: number): Promise<unknown>;
+}
+
+export interface Finished {
+  /** Goes on in the background. */
+  recordWork(agent: { id: string; name: string }, folder: string, ids: readonly string[]): void;
+  /** Nothing of it goes on any more. */
+  settled(): Promise<void>;
+}
+
+const find = ({ todos }: TodoBoard, id: string): Todo | undefined => todos.find((todo) => todo.id === id);
+const isEmpty = ({ commits, files }: TaskWork): boolean => commits.length === 0 && files.length === 0;
+/** Nobody said that it was done, nor gave it a name: it may have been a question. */
+const isUnclaimed = ({ auto, closedAtTurnEnd, named }: Todo): boolean => !!auto && !!closedAtTurnEnd && !named;
+/** How an earlier turn did it is known. */
+const hasWork = ({ doneHow, doneFiles, doneCommits }: Todo): boolean => !!(doneHow || doneFiles || doneCommits);
+
+export function createFinished({ boards, workSince, tidyOne, remember, pause = wait }: FinishedDeps): Finished {
+  const jobs = new Set<Promise<void>>();
+
+  async function record(agent: { id: string; name: string }, folder: string, id: string): Promise<void> {
+    const todo = find(await boards.board(folder), id);
+    if (!todo) return;
+    const look = () => workSince(agent.id, takenAt(todo)).catch((): TaskWork => ({ commits: [], files: [] }));
+    let work = await look();
+    if (isEmpty(work) && isUnclaimed(todo)) {
+      await pause(LATE_MS);
+      work = await look();
+    }
+    const { isKept } = await boards.change(folder, (board) => {
+      const now = find(board, id);
+      if (!now) return { board, isKept: false };
+      if (!isEmpty(work)) return { board: attachWork(board, id, work), isKept: true };
+      const isKept = !isUnclaimed(now) || hasWork(now);
+      return { board: isKept ? board : removeTodo(board, id), isKept };
+    });
+    if (!isKept) return;
+    await tidyOne(folder, id);
+    const last = find(await boards.board(folder), id);
+    const line = last?.status === "done" && knowledgeLine(last);
+    if (line) remember(folder, line, agent.name);
+  }
+
+  return {
+    recordWork(agent, folder, ids) {
+      for (const id of ids) {
+        const job = record(agent, folder, id)
+          .catch((error) => console.error("todos:", error))
+          .finally(() => jobs.delete(job));
+        jobs.add(job);
+      }
+    },
+    async settled() {
+      while (jobs.size > 0) await Promise.all(jobs);
+    },
+  };
+}

@@ -1,0 +1,40 @@
+// What agents know of the board without asking, and what the board learns of their turns.
+import type { AgentRecord } from "../../shared/agents";
+import { reminderLine } from "../../shared/todos/requests";
+import { similarLine } from "../../shared/todos/search";
+import { type TrackingMode, trackingHint } from "../../shared/todos/tracking";
+import type { Services } from "../agents/services";
+import type { AgentsTodos } from "./agents";
+import { TODO_TOOLS } from "./agentTools";
+import type { Tracking } from "./tracking";
+
+export interface JoinAgentsDeps {
+  services: Pick<Services, "on" | "addToLaunch" | "addToPrompt">;
+  byId(agentId: string): AgentRecord | undefined;
+  mode(): TrackingMode;
+  agents: Pick<AgentsTodos, "similarDone">;
+  tracking: Pick<Tracking, "told" | "turnEnded" | "cutOff">;
+  /** Makes a task of a message that asks for work; nobody waits for it. */
+  triageRequest(agentId: string, prompt: string): Promise<unknown>;
+}
+
+export function joinAgents({ services, byId, mode, agents, tracking, triageRequest }: JoinAgentsDeps): void {
+  services.addToLaunch(async (agent, { office }) => {
+    // No turn of it goes on; and from now on its project's board is at hand.
+    await tracking.cutOff(agent.id);
+    return { allowTools: TODO_TOOLS, ...(office && !agent.parent && { opening: trackingHint(mode()) }) };
+  });
+
+  services.addToPrompt(async (agentId, prompt) => {
+    tracking.told(agentId);
+    const agent = byId(agentId);
+    if (!agent || agent.parent || agent.builder) return undefined;
+    if (mode() === "full") triageRequest(agentId, prompt).catch((error) => console.error("todos:", error));
+    return [reminderLine(prompt), similarLine(await agents.similarDone(agentId, prompt))].filter(Boolean).join("\n");
+  });
+
+  services.on("turnEnded", async ({ id }, { activity, interrupted }) => {
+    if (activity === "idle") await tracking.turnEnded(id, { interrupted });
+  });
+  services.on("asleep", ({ id }) => tracking.cutOff(id));
+}

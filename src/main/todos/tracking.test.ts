@@ -1,0 +1,120 @@
+import { expect, test } from "vitest";
+import type { ChatItem } from "../../shared/chat";
+import { formatDelivery } from "../../shared/mail";
+import { FOLDER, testTodos } from "./fixture";
+
+const ASKED = "please fix the login redirect";
+const taskOf = async ({ boards }: ReturnType<typeof testTodos>, id = "1") =>
+  (await boards.board(FOLDER)).todos.find((todo) => todo.id === id);
+
+test("a request becomes one task that the agent is on, and points to the message", async () => {
+  const todos = testTodos();
+  todos.items.push({ kind: "user", id: "m1", at: 5, text: ` ${ASKED}\n` } as ChatItem);
+  expect(await todos.trackRequest("rue", "Ok, thanks!")).toBeUndefined();
+  const made = await todos.trackRequest("rue", ASKED, { list: "misc", label: "bug" });
+  expect(made).toMatchObject({
+    ...{ title: "fix the login redirect", list: "Inbox", labels: ["bug"], auto: true, status: "doing" },
+    ...{ createdBy: { name: "you" }, claimedBy: { name: "rue" }, createdLink: { itemId: "m1", at: 5 } },
+  });
+  expect(await todos.trackRequest("rue", ASKED)).toEqual(made);
+  const mailed = await todos.trackRequest("rue", formatDelivery("fen", "mend the other door too", true));
+  expect(mailed?.createdBy).toMatchObject({ kind: "agent", id: "fen", provider: "claude" });
+  expect(todos.currentOf("rue")).toBe(mailed?.id);
+  await expect(todos.trackRequest("nobody", ASKED)).rejects.toThrow("Only an agent in this office");
+});
+
+test("the end of a turn closes its request and keeps its work", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  todos.items.push({ kind: "assistant", id: "a1", at: 9, text: "It redirects now." });
+  todos.office.work = { commits: [{ sha: "abc", subject: "Mend it" }], files: ["src/login.ts"] };
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.finished.settled();
+  expect(await taskOf(todos)).toMatchObject({
+    ...{ status: "done", closedAtTurnEnd: true, closedBy: "turn", doneNote: "Closed when its turn ended" },
+    ...{ doneLink: { itemId: "a1", excerpt: "It redirects now." }, doneFiles: ["src/login.ts"] },
+  });
+  expect(todos.tidied).toEqual(["1"]);
+  expect(todos.noted).toEqual([expect.stringContaining("Files: src/login.ts Commits: abc Mend it")]);
+  const told = todos.pushed.length;
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.turnEnded("rue", { interrupted: true });
+  expect(todos.pushed).toHaveLength(told);
+});
+
+test("an answered question leaves no task, but one that somebody named, or whose work is known, stays", async () => {
+  const todos = testTodos();
+  for (const title of ["answered", "named", "worked"]) await todos.trackRequest("rue", ASKED, { title });
+  await todos.updateByPerson(FOLDER, "2", { title: "Mine" });
+  await todos.doneByAgent("rue", "3", "", { how: "By hand" });
+  await todos.reopenByPerson(FOLDER, "3");
+  await todos.claimByAgent("rue", "3");
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.finished.settled();
+  expect(await todos.tasks()).toBe("2 done turn, 3 done turn");
+});
+
+test("work that was cut off is neither done nor closed later", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  await todos.turnEnded("rue", { interrupted: true });
+  expect(await todos.tasks()).toBe("1 doing stale");
+  todos.does("rue", "idle");
+  await todos.turnEnded("rue", { interrupted: false });
+  expect(await todos.sweep(FOLDER)).toBe(0);
+  expect(await todos.tasks()).toBe("1 doing stale");
+
+  // The same request again takes it up.
+  await todos.trackRequest("rue", ASKED);
+  // Stopped and told something new at once, before anybody saw the turn end.
+  todos.items.push({ kind: "note", id: "n", at: Date.now(), text: "Interrupted", event: "interrupted" });
+  await todos.turnEnded("rue", { interrupted: false });
+  expect(await todos.tasks()).toBe("1 doing stale");
+});
+
+test("an agent's subagents go on after its turn, and so does its task", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  todos.does("rue", "idle", 2);
+  await todos.turnEnded("rue", { interrupted: false });
+  expect(await todos.sweep(FOLDER)).toBe(0);
+  expect(await todos.tasks()).toBe("1 doing");
+});
+
+test("a look at the board closes what was left open, and only then tells of it", async () => {
+  const todos = testTodos(["rue", "fen", "kit", "gone"]);
+  for (const { id } of todos.records) await todos.trackRequest(id, ASKED);
+  todos.does("rue", "idle");
+  todos.does("fen", "running");
+  const told = todos.pushed.length;
+  expect(await todos.sweep(FOLDER)).toBe(1);
+  expect(await todos.tasks()).toBe("1 done stopped, 2 doing, 3 doing stale, 4 doing stale");
+  expect(await todos.sweep(FOLDER)).toBe(0);
+  expect(todos.pushed).toHaveLength(told + 1);
+});
+
+test("what the person gave an agent waits until it was told", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  await todos.reopenByPerson(FOLDER, "1");
+  await todos.askAgent(FOLDER, "1", "rue", "work", "");
+  todos.does("rue", "idle");
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.cutOff("rue");
+  expect(await todos.sweep(FOLDER)).toBe(0);
+  expect(await todos.tasks()).toBe("1 doing");
+  todos.told("rue");
+  todos.does("rue", "idle");
+  expect(await todos.sweep(FOLDER)).toBe(1);
+});
+
+test("a request with unfinished parts keeps its work and goes back to open", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  await todos.addByPerson(FOLDER, { title: "Mine", parent: "1" });
+  todos.office.work = { commits: [], files: ["a.ts"] };
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.finished.settled();
+  expect(await todos.tasks()).toBe("1 open, 2 open");
+  expect(await taskOf(todos)).toMatchObject({ doneFiles: ["a.ts"] });
+});

@@ -1,0 +1,104 @@
+import { type ChangeEvent, memo } from "react";
+import type { ListedItem } from "../../shared/library/items";
+import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../shared/library/playbook";
+import { PixelIcon } from "../pixel/PixelIcon";
+import { MenuButton } from "../ui/Popup";
+import type { RulePatch } from "./playbooks";
+import { KIND_ICON } from "./SkillShelf";
+
+const MODE_LABEL: Record<RuleMode, string> = {
+  always: "Told every time",
+  "on-demand": "Pointed at",
+  step: "By a step",
+  off: "Off",
+};
+
+interface LibraryRuleProps {
+  rule: PlaybookRule;
+  /** Missing when it has left the library. */
+  item?: ListedItem;
+  onChange(id: string, patch: RulePatch): void;
+  onRemove(id: string): void;
+}
+
+/** A rule of a playbook; its mode stands over it. */
+export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onRemove }: LibraryRuleProps) {
+  const { id, mode, when, strength } = rule;
+  const lit = STRENGTHS.indexOf(strength);
+  return (
+    <li className={`rule ${mode}`}>
+      <span className="rule-icon">{item && <PixelIcon name={KIND_ICON[item.kind]} />}</span>
+      <div className="grow">
+        <strong title={item?.description}>{item?.name ?? `${id} (missing)`}</strong>
+        {mode === "on-demand" && <When id={id} when={when} onChange={(text) => onChange(id, { when: text })} />}
+      </div>
+      {mode !== "off" && (
+        <span className={`gauge ${strength}`} role="radiogroup" aria-label={`Firmness of ${id}`}>
+          {STRENGTHS.map((each, at) => (
+            <input
+              key={each}
+              type="radio"
+              name={`firmness-${id}`}
+              className={at <= lit ? "lit" : undefined}
+              aria-label={each}
+              title={each}
+              checked={each === strength}
+              onChange={() => onChange(id, { strength: each })}
+            />
+          ))}
+          <small aria-hidden="true">{strength}</small>
+        </span>
+      )}
+      <MenuButton
+        label={`More for ${id}`}
+        menuLabel={`Move ${id}`}
+        hint="Move it, or take it out"
+        className="icon-btn small"
+        place="end"
+        entries={[
+          ...MODES.filter((each) => each !== mode).map((each) => ({
+            label: MODE_LABEL[each],
+            onPick: () => onChange(id, { mode: each }),
+          })),
+          { label: "Remove from playbook", bad: true, onPick: () => onRemove(id) },
+        ]}
+      >
+        <PixelIcon name="dots" />
+      </MenuButton>
+    </li>
+  );
+});
+
+interface WhenProps {
+  id: string;
+  when: string;
+  onChange(when: string): void;
+}
+
+/** One sentence: what is pasted over several lines becomes one. */
+const sentence = (text: string) => text.replace(/\s*[\r\n]+\s*/g, " ");
+
+function When({ id, when, onChange }: WhenProps) {
+  const type = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
+    const { value, selectionStart } = target;
+    const text = sentence(value);
+    if (text !== value) {
+      // The caret stays behind what was pasted.
+      const caret = sentence(value.slice(0, selectionStart)).length;
+      target.value = text;
+      target.setSelectionRange(caret, caret);
+    }
+    onChange(text);
+  };
+  return (
+    <textarea
+      className="field when"
+      rows={1}
+      aria-label={`When to use ${id}`}
+      placeholder="when does it apply? plain words the agent can judge: a research task, a merge conflict, failing tests"
+      value={when}
+      onChange={type}
+      onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && event.preventDefault()}
+    />
+  );
+}

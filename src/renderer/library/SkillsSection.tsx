@@ -1,0 +1,202 @@
+import { Fragment, type ReactNode, useDeferredValue, useMemo } from "react";
+import { useShallow } from "zustand/react/shallow";
+import type { ItemKind } from "../../shared/library/items";
+import { SearchField } from "../ui/Controls";
+import { IconButton } from "../ui/Icons";
+import { Empty } from "../ui/Room";
+import { loadAll, loadPlaces, useLibrary } from "./known";
+import { findItems } from "./libraryShelf";
+import { type SkillUse, skillView, splitUsage } from "./libraryUsage";
+import { OriginalCallout } from "./OriginalCallout";
+import { Reader } from "./Reader";
+import { SkillBulk } from "./SkillBulk";
+import { SkillInstall } from "./SkillInstall";
+import { SkillShelf } from "./SkillShelf";
+import { type ShelfView, show, useLeaveDraft, useOpenItem, useShowing } from "./showing";
+import { addMany, linkInto, openBulk, removeMany } from "./skillActions";
+import { keepGroups, shelfGroups } from "./skillGroups";
+import "./shelf.css";
+
+/** All that the library holds, and the one thing of it that is read or written. */
+export const SkillsSection = () => (
+  <>
+    <Side />
+    <Reader />
+    <OriginalCallout />
+  </>
+);
+
+function Side() {
+  const bulk = useShowing((showing) => showing.bulk);
+  const installing = useShowing((showing) => showing.installing);
+  return (
+    <div className="room-side shelf">
+      {bulk ? (
+        <Bulk key={bulk} mode={bulk} />
+      ) : (
+        <>
+          <ShelfBar />
+          {installing && <Install />}
+          <Shelf />
+        </>
+      )}
+    </div>
+  );
+}
+
+function Bulk({ mode }: { mode: "add" | "remove" }) {
+  const items = useLibrary((known) => known.items);
+  const found = useLibrary((known) => known.found);
+  const open = useShowing((showing) => showing.open);
+  const openItem = useOpenItem();
+  return (
+    <SkillBulk
+      mode={mode}
+      items={items}
+      found={found}
+      open={open}
+      onOpen={openItem}
+      onBack={() => show({ bulk: undefined })}
+      onAdd={addMany}
+      onRemove={removeMany}
+    />
+  );
+}
+
+function Install() {
+  const places = useLibrary((known) => known.places);
+  return (
+    <SkillInstall
+      places={places}
+      onClose={() => show({ installing: false })}
+      onInstalled={async () => {
+        await loadAll();
+        await loadPlaces();
+      }}
+      onLinkClaude={(ids) => void linkInto(ids, "claude", true)}
+    />
+  );
+}
+
+function ShelfBar() {
+  const find = useShowing((showing) => showing.find);
+  const installing = useShowing((showing) => showing.installing);
+  const leave = useLeaveDraft();
+  const openItem = useOpenItem();
+  const inBulk = async (mode: "add" | "remove") => {
+    if (await leave()) await openBulk(mode);
+  };
+  const write = (kind: ItemKind) => void openItem(undefined, { draft: { kind, name: "", description: "", body: "" } });
+  return (
+    <div className="shelf-bar" role="toolbar" aria-label="Library items">
+      <SearchField
+        label="Find an item"
+        placeholder="Find an item…"
+        value={find}
+        onChange={(text) => show({ find: text })}
+      />
+      <IconButton
+        icon="plug"
+        label="Install skills…"
+        tip="Install skills from a GitHub repository"
+        expanded={installing}
+        onClick={() => show({ installing: !installing })}
+      />
+      <IconButton
+        icon="desktop"
+        label="Import skills from device…"
+        tip="Add skills found on this computer to the library, as links"
+        onClick={() => void inBulk("add")}
+      />
+      <IconButton icon="ticks" label="Select…" tip="Remove skills in bulk" onClick={() => void inBulk("remove")} />
+      <IconButton
+        icon="pencil"
+        label="New instruction"
+        tip="Write text agents are told as written"
+        onClick={() => write("instruction")}
+      />
+      <IconButton
+        icon="chat"
+        label="New prompt"
+        tip="Write text an agent reads when its work calls for it"
+        onClick={() => write("prompt")}
+      />
+    </div>
+  );
+}
+
+const NOTHING_OFF: readonly string[] = [];
+const idsOf = (skills: readonly SkillUse[]) => new Set(skills.map(({ item }) => item.id));
+
+const NONE_KEPT = {
+  use: "No skill was used in the last 30 days.",
+  rest: "Every skill was used in the last 30 days.",
+};
+
+function Shelf() {
+  const { items, found, usage30, places, live, listed } = useLibrary(
+    useShallow(({ items, found, usage30, places, live, listed }) => ({ items, found, usage30, places, live, listed })),
+  );
+  const { find, chosen, open } = useShowing(useShallow(({ find, view, open }) => ({ find, chosen: view, open })));
+  const openItem = useOpenItem();
+  // Typing goes on while a long shelf is put in order.
+  const query = useDeferredValue(find);
+
+  const claudeOff = places?.claudeOff ?? NOTHING_OFF;
+  const { used, unused } = useMemo(() => splitUsage(items, usage30, claudeOff), [items, usage30, claudeOff]);
+  const others = useMemo(() => items.filter(({ kind }) => kind !== "skill"), [items]);
+  const byId = useMemo(() => new Map(items.map((item) => [item.id, item])), [items]);
+  const groups = useMemo(() => shelfGroups(items, found, query), [items, found, query]);
+  const view = skillView<ShelfView>(chosen, query, used.length);
+  const kept = useMemo(
+    () => (view === "use" || view === "rest" ? keepGroups(groups, usage30, idsOf(view === "use" ? used : unused)) : []),
+    [groups, usage30, used, unused, view],
+  );
+
+  if (!listed) return null;
+  const shelf = { open, live, onOpen: openItem };
+  const views: [ShelfView, ReactNode, number][] = [
+    ["use", "In use", used.length],
+    ["rest", "Resting", unused.length],
+    ["all", "All", items.length],
+    [
+      "others",
+      <Fragment key="others">
+        Instructions<span className="spare"> and prompts</span>
+      </Fragment>,
+      others.length,
+    ],
+  ];
+  return (
+    <>
+      {places && (
+        <div className="shelf-views" role="group" aria-label="Show">
+          {views.map(([value, label, count]) => (
+            <button
+              key={value}
+              type="button"
+              className="filter"
+              aria-pressed={value === view}
+              onClick={() => show({ view: value, find: "" })}
+            >
+              {label} <b>{count}</b>
+            </button>
+          ))}
+        </div>
+      )}
+      {items.length + found.length === 0 ? (
+        <Empty icon="library" title="Nothing here yet.">
+          Add skills from this computer, or write an instruction.
+        </Empty>
+      ) : view === "all" ? (
+        <SkillShelf {...shelf} groups={groups} others={findItems(others, query)} />
+      ) : view === "others" ? (
+        <SkillShelf {...shelf} groups={[]} others={others} />
+      ) : kept.length > 0 ? (
+        <SkillShelf {...shelf} groups={kept} others={[]} uses={{ of: usage30, items: byId }} />
+      ) : (
+        <p className="shelf-hint">{NONE_KEPT[view]}</p>
+      )}
+    </>
+  );
+}

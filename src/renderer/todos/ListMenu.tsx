@@ -1,0 +1,99 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { moveFocus, Popup } from "../ui/Popup";
+import { takeBackKeyboard, useDismiss } from "../ui/popups";
+
+interface ListMenuProps {
+  /** Names the button. */
+  label: string;
+  /** Names the menu. */
+  menu: string;
+  /** Names the field for a new list. */
+  field: string;
+  /** What the button shows. */
+  children: ReactNode;
+  className?: string;
+  /** Where the menu hangs, as for `Popup`. */
+  place?: string;
+  lists: readonly string[];
+  /** The list that is chosen now. */
+  current?: string;
+  onPick(list: string): void;
+}
+
+/** A button with a menu of the board's lists; a new one is named right there. */
+export function ListMenu(props: ListMenuProps) {
+  const { label, menu, field, children, className = "btn", place, lists, current, onPick } = props;
+  const [open, setOpen] = useState(false);
+  const [naming, setNaming] = useState(false);
+  const wrap = useRef<HTMLSpanElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
+  const close = () => {
+    takeBackKeyboard(wrap.current);
+    setNaming(false);
+    setOpen(false);
+  };
+  // The field has its own way out.
+  useDismiss(wrap, open && !naming, close);
+  useEffect(() => {
+    if (open && !naming) panel.current!.querySelector<HTMLElement>("[aria-current=true], button")?.focus();
+  }, [open, naming]);
+
+  const pick = (list: string) => {
+    close();
+    onPick(list);
+  };
+  return (
+    <span className="pop-anchor" ref={wrap}>
+      <button
+        type="button"
+        className={className}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => (open ? close() : setOpen(true))}
+      >
+        {children}
+      </button>
+      {open && (
+        <Popup label={menu} role="menu" className={place}>
+          <div ref={panel} onKeyDown={(event) => moveFocus(event, "button")}>
+            {lists.map((list) => (
+              <button
+                key={list}
+                type="button"
+                role="menuitem"
+                className="menu-item"
+                aria-current={list === current}
+                onClick={() => pick(list)}
+              >
+                {list}
+              </button>
+            ))}
+            <hr className="menu-line" />
+            {naming ? (
+              <input
+                className="field"
+                autoFocus
+                placeholder="List name"
+                aria-label={field}
+                onBlur={close}
+                onKeyDown={(event) => {
+                  event.stopPropagation();
+                  const name = event.currentTarget.value.trim();
+                  if (event.key === "Enter" && name && !event.nativeEvent.isComposing) pick(name);
+                  if (event.key !== "Escape") return;
+                  event.preventDefault();
+                  setNaming(false);
+                }}
+              />
+            ) : (
+              <button type="button" role="menuitem" className="menu-item" onClick={() => setNaming(true)}>
+                New list…
+              </button>
+            )}
+          </div>
+        </Popup>
+      )}
+    </span>
+  );
+}

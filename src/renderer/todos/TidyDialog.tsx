@@ -1,0 +1,220 @@
+import { type ReactNode, useEffect, useState } from "react";
+import { errText } from "../../bridge/errors";
+import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
+import { counted } from "../../shared/words";
+import { DialogHead, Modal } from "../ui/Modal";
+import { qm } from "../ui/qm";
+import "./tidy.css";
+
+const EXAMPLES = 5;
+
+type State =
+  | { at: "working"; done: number; total: number }
+  | { at: "preview" | "applying"; plan: TidyPlan }
+  | { at: "done"; result: TidyResult; undone: boolean }
+  | { at: "error"; message: string };
+
+const START: State = { at: "working", done: 0, total: 0 };
+
+const isEmpty = ({ remove, nest, label, move }: TidyPlan) => [remove, nest, label, move].every(({ length }) => !length);
+
+/** Shows what a small model would tidy on a project's board. Nothing changes before the person applies it. */
+export function TidyDialog({ folder, onClose }: { folder: string; onClose(): void }) {
+  const [state, setState] = useState<State>(START);
+  const fail = (error: unknown) => setState({ at: "error", message: errText(error) });
+
+  useEffect(() => {
+    let closed = false;
+    let reading = true;
+    setState(START);
+    const deaf = qm.onTidyProgress(({ folder: of, done, total }) => {
+      if (of === folder) setState((now) => (now.at === "working" ? { at: "working", done, total } : now));
+    });
+    qm.todos
+      .tidyPlan(folder)
+      .then<State, State>(
+        (plan) => ({ at: "preview", plan }),
+        (error) => ({ at: "error", message: errText(error) }),
+      )
+      .then((read) => {
+        reading = false;
+        if (!closed) setState(read);
+      });
+    return () => {
+      closed = true;
+      deaf();
+      if (reading) void qm.todos.tidyCancel(folder).catch(() => {});
+    };
+  }, [folder]);
+
+  const apply = (plan: TidyPlan) => {
+    setState({ at: "applying", plan });
+    qm.todos.tidyApply(folder, plan).then((result) => setState({ at: "done", result, undone: false }), fail);
+  };
+  const undo = (result: TidyResult) => {
+    qm.todos.tidyUndo(folder).then(() => setState({ at: "done", result, undone: true }), fail);
+  };
+
+  const plan = state.at === "preview" || state.at === "applying" ? state.plan : undefined;
+  const offered = plan && !isEmpty(plan) ? plan : undefined;
+  const isOver = state.at === "done" || state.at === "error" || (plan && !offered);
+  return (
+    <Modal label="Tidy the board" className="tidy" onClose={onClose}>
+      <DialogHead title="Tidy the board" onClose={onClose}>
+        {state.at === "preview" && (
+          <span className="faint num">{state.plan.read.toLocaleString("en-US")} todos read</span>
+        )}
+      </DialogHead>
+      <div className="tidy-body">
+        <Body state={state} />
+      </div>
+      <div className="dialog-foot">
+        {offered && (
+          <span className="note">
+            Apply will remove {offered.remove.length}, nest {offered.nest.length}, label {offered.label.length}, move{" "}
+            {offered.move.length}.
+          </span>
+        )}
+        {state.at === "done" && !state.undone && (
+          <button type="button" className="btn" onClick={() => undo(state.result)}>
+            Undo
+          </button>
+        )}
+        <button type="button" className="btn" onClick={onClose}>
+          {isOver ? "Close" : "Cancel"}
+        </button>
+        {offered && (
+          <button
+            type="button"
+            className="btn primary"
+            disabled={state.at === "applying"}
+            onClick={() => apply(offered)}
+          >
+            Apply
+          </button>
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+function Body({ state }: { state: State }) {
+  switch (state.at) {
+    case "working": {
+      const { done, total } = state;
+      return (
+        <>
+          <progress aria-label="Titles read" max={100} value={total ? Math.round((100 * done) / total) : 0} />
+          <p role="status">
+            {total ? `Reading titles ${done} of ${total}.` : "Reading titles…"} Nothing has been changed.
+          </p>
+        </>
+      );
+    }
+    case "preview":
+    case "applying":
+      return <Preview plan={state.plan} />;
+    case "done":
+      return <p role="status">{state.undone ? <Undone /> : <Done result={state.result} />}</p>;
+    case "error":
+      return (
+        <p className="wrong" role="alert">
+          {state.message}
+        </p>
+      );
+  }
+}
+
+const Undone = () => (
+  <>
+    <strong>Undone.</strong> The board is as it was before the tidy.
+  </>
+);
+
+const Done = ({ result: { removed, nested, labelled, moved, backup } }: { result: TidyResult }) => (
+  <>
+    <strong>Tidied.</strong> Removed {removed}, nested {nested}, labelled {labelled}, moved {moved}. The old board is
+    kept as <code>{backup.split(/[\\/]/).at(-1)}</code>.
+  </>
+);
+
+function Preview({ plan }: { plan: TidyPlan }) {
+  const { remove, nest, label, move } = plan;
+  if (isEmpty(plan)) {
+    return <p>Nothing to tidy: no message the app wrote, no repeated work, no task without a kind.</p>;
+  }
+  return (
+    <>
+      <Group
+        tone="remove"
+        glyph="✕"
+        title="Remove echoes and chores"
+        hint="Messages the app wrote and chores, not work"
+        items={remove.map(({ id, title }) => ({ key: id, text: title }))}
+      />
+      <Group
+        tone="nest"
+        glyph="↳"
+        title="Nest the same work under one parent"
+        hint={counted(new Set(nest.map(({ parent }) => parent)).size, "parent")}
+        items={nest.map(({ id, title, parentTitle }) => ({ key: id, text: `${title}: under ${parentTitle}` }))}
+      />
+      <Group
+        tone="label"
+        glyph="#"
+        title="Label each task with its kind"
+        hint="feature, bug, research, design, test, release"
+        items={label.map(({ id, title, label: kind }) => ({ key: id, text: `${title}: ${kind}` }))}
+      />
+      <Group
+        tone="move"
+        glyph="→"
+        title="Move out of one-off lists"
+        hint="Lists with fewer than five tasks that are not an area"
+        items={move.map(({ id, title, from, to }) => ({ key: id, text: `${title}: ${from} → ${to}` }))}
+      />
+      <p className="note">
+        Your own hand-written todos and anything an agent is working on now are left alone. A copy of the board is made
+        first.
+      </p>
+    </>
+  );
+}
+
+interface GroupProps {
+  tone: "remove" | "nest" | "label" | "move";
+  glyph: string;
+  title: string;
+  hint: ReactNode;
+  items: readonly { key: string; text: string }[];
+}
+
+function Group({ tone, glyph, title, hint, items }: GroupProps) {
+  return (
+    <section className={`tidy-group ${tone}`} aria-label={title}>
+      <span className="tile" aria-hidden="true">
+        {glyph}
+      </span>
+      <div className="words">
+        <strong>{title}</strong>
+        <small>{hint}</small>
+      </div>
+      <span className="num">{items.length.toLocaleString("en-US")}</span>
+      {items.length > 0 && (
+        <details>
+          <summary>Show examples</summary>
+          <ul>
+            {items.slice(0, EXAMPLES).map(({ key, text }) => (
+              <li key={key}>
+                <span className="faint num">#{key}</span> {text}
+              </li>
+            ))}
+            {items.length > EXAMPLES && (
+              <li className="faint">and {(items.length - EXAMPLES).toLocaleString("en-US")} more</li>
+            )}
+          </ul>
+        </details>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,89 @@
+// A project's scratch pad while it is shown: its rows, and the file that follows them.
+import { useCallback, useEffect, useRef, useState } from "react";
+import { errText } from "../../bridge/errors";
+import { type PadRow, padFromRows, padRows } from "../../shared/todos/pad";
+import { qm } from "../ui/qm";
+
+const SAVE_MS = 400;
+
+export interface Row extends PadRow {
+  id: number;
+}
+
+let lastId = 0;
+export const newRow = (row: Partial<PadRow> = {}): Row => ({ title: "", done: false, notes: "", ...row, id: ++lastId });
+
+export const isBlank = ({ title }: PadRow): boolean => title.trim() === "";
+
+/** The last row is there to type into. */
+const withBlank = (rows: readonly Row[]): readonly Row[] => {
+  const last = rows.at(-1);
+  return last && isBlank(last) ? rows : [...rows, newRow()];
+};
+
+/** `rows` is undefined until the pad has come. */
+export function usePad(folder: string, lists: readonly string[], onError: (message: string) => void) {
+  const [rows, setRows] = useState<readonly Row[]>();
+  const [busy, setBusy] = useState(false);
+  const latest = useRef({ lists, onError });
+  latest.current = { lists, onError };
+  const shown = useRef(folder);
+  const unsaved = useRef<{ folder: string; text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
+
+  const fail = useCallback((error: unknown) => latest.current.onError(errText(error)), []);
+
+  /** Writes what still waits, to the project that it was typed for. */
+  const save = useCallback(async () => {
+    const waiting = unsaved.current;
+    if (!waiting) return;
+    clearTimeout(waiting.timer);
+    unsaved.current = undefined;
+    await qm.todos.padSet(waiting.folder, waiting.text);
+  }, []);
+
+  const load = useCallback(async () => {
+    const text = await qm.todos.padGet(folder);
+    if (shown.current === folder) setRows(withBlank(padRows(text, latest.current.lists).map(newRow)));
+  }, [folder]);
+
+  useEffect(() => {
+    shown.current = folder;
+    setRows(undefined);
+    load().catch(fail);
+    const saveNow = () => void save().catch(fail);
+    const onHide = () => document.hidden && saveNow();
+    document.addEventListener("visibilitychange", onHide);
+    return () => {
+      document.removeEventListener("visibilitychange", onHide);
+      saveNow();
+    };
+  }, [folder, load, save, fail]);
+
+  return {
+    rows,
+    /** The pad is being turned into tasks, or back: what is typed now would get lost. */
+    busy,
+    change(next: readonly Row[]) {
+      const all = withBlank(next);
+      setRows(all);
+      clearTimeout(unsaved.current?.timer);
+      const timer = setTimeout(() => void save().catch(fail), SAVE_MS);
+      unsaved.current = { folder, text: padFromRows(all), timer };
+    },
+    /** Has the main process change the pad, and shows it anew. Gives how many tasks that was about. */
+    async run(action: (folder: string) => Promise<number>): Promise<number | undefined> {
+      setBusy(true);
+      try {
+        await save();
+        const count = await action(folder);
+        await load();
+        return count;
+      } catch (error) {
+        fail(error);
+        return undefined;
+      } finally {
+        setBusy(false);
+      }
+    },
+  };
+}

@@ -1,0 +1,61 @@
+import { describe, expect, test } from "vitest";
+import { editDoc, parseDoc, renderDoc, slug } from "./document";
+
+describe("a document", () => {
+  test.each<[string, string, { name?: string; description?: string; body?: string }]>([
+    [
+      "with a header",
+      "---\nname: Notes\ndescription: 'Short ones'\n---\n\nWrite.\n",
+      { name: "Notes", description: "Short ones", body: "Write." },
+    ],
+    [
+      "with a description on lines of its own",
+      "---\ndescription: >-\n  one\n  two\n\nname: x\n---\nb",
+      { name: "x", description: "one two", body: "b" },
+    ],
+    ["with an empty description", "---\nname: x\ndescription:\n---\nfirst line", { description: "" }],
+    [
+      "without a header",
+      "# Title\n\n  First line.\nmore",
+      { name: "", description: "First line.", body: "# Title\n\n  First line.\nmore" },
+    ],
+    ["whose header doesn't end", "---\nname: x\n", { name: "", body: "---\nname: x" }],
+    [
+      "from another system",
+      "---\r\nname: x\r\ndescription: y\r\n---\r\nbody\r\n",
+      { name: "x", description: "y", body: "body" },
+    ],
+  ])("%s", (_, text, words) => expect(parseDoc(text)).toMatchObject(words));
+
+  test.each(["plain", '"all" of "it"', "it's", ">", "two\n lines", 'a "word"'])(
+    "reads %j as it was written",
+    (text) => {
+      const words = { name: text, description: text, body: "b", source: "new" };
+      const line = text.replace("\n ", " ");
+      expect(parseDoc(renderDoc(words))).toEqual({ ...words, name: line, description: line });
+    },
+  );
+});
+
+describe("an edit", () => {
+  const file =
+    "---\nname: Notes\nallowed-tools: Read, Bash(ls:*)\ndescription: |\n  long\n  words\nversion: 2\n---\n\n\nOld.\n\n\n";
+
+  test("changes nothing but what the person changed", () => {
+    expect(editDoc(file, { name: "Papers" })).toBe(file.replace("Notes", "Papers"));
+    expect(editDoc(file, { description: "short" })).toBe(file.replace("|\n  long\n  words", "short"));
+    expect(editDoc(file, { body: "New $& one." })).toBe(file.replace("Old.\n\n\n", () => "New $& one.\n"));
+  });
+
+  test("gives a header to a file that has none, and keeps the ends of its lines", () => {
+    expect(editDoc("Old.\r\nlines\r\n", { name: "x" })).toBe("---\r\nname: x\r\n---\r\nOld.\r\nlines\r\n");
+    expect(editDoc("Old.\r\nlines\r\n", { body: "a\nb" })).toBe("a\r\nb\r\n");
+    expect(parseDoc(editDoc("---\nname: x\n---", { body: "b" }))).toMatchObject({ name: "x", body: "b" });
+  });
+});
+
+test.each([
+  ["Release notes", "release-notes"],
+  ["  §1: Été!  ", "1-t"],
+  ["***", ""],
+])("an id for %j", (name, id) => expect(slug(name)).toBe(id));

@@ -1,0 +1,48 @@
+// The library's files: "key: value" lines between two lines of "---", then the text.
+import { changeHeader, headerLine, readHeader } from "../markdownHeader";
+import type { ItemWords } from "./items";
+
+/** What every budget here counts with: about four characters are a token. */
+export const tokens = (text: string): number => Math.ceil(text.length / 4);
+
+/** An id for that name; empty when it has neither letters from a to z nor digits. */
+export const slug = (name: string): string =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, "-")
+    .replace(/^-+|-+$/g, "")
+    .slice(0, 60);
+
+export interface ItemDocument extends ItemWords {
+  /** Where an instruction or prompt came from. */
+  source?: string;
+}
+
+export function parseDoc(text: string): ItemDocument {
+  const { fields, body: rest } = readHeader(text);
+  const body = rest.trim();
+  const firstSentence = () => body.split("\n").find((line) => line.trim() && !line.trim().startsWith("#"));
+  return {
+    name: fields.get("name") ?? "",
+    description: fields.get("description") ?? firstSentence()?.trim() ?? "",
+    body,
+    source: fields.get("source"),
+  };
+}
+
+export function renderDoc({ name, description, body, source }: ItemDocument): string {
+  const fields = { name, description, ...(source !== undefined && { source }) };
+  const header = Object.entries(fields).map(([key, value]) => headerLine(key, value));
+  return ["---", ...header, "---", "", body, ""].join("\n");
+}
+
+/** The same file with those words in place of its own; all else stays as it was written. */
+export function editDoc(text: string, { body, ...header }: Partial<ItemWords>): string {
+  const edited = Object.keys(header).length > 0 ? changeHeader(text, header) : text;
+  if (body === undefined) return edited;
+  const old = readHeader(edited).body;
+  const lead = old.slice(0, old.length - old.trimStart().length) || (old === edited ? "" : "\n");
+  const words = `${lead}${body.trim()}\n`;
+  const ends = text.includes("\r\n") ? words.replace(/\r?\n/g, "\r\n") : words;
+  return edited.slice(0, edited.length - old.length) + ends;
+}

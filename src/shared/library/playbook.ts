@@ -1,0 +1,68 @@
+// A playbook says which items of the library agents are given, and how firmly.
+import { isRecord } from "../clean";
+import type { LibraryText } from "./items";
+
+/** Told every time; pointed at, with a line that says when it applies; put in by a workflow's step; not at all. */
+export const MODES = ["always", "on-demand", "step", "off"] as const;
+export type RuleMode = (typeof MODES)[number];
+
+/** How firmly: in the opening text alone, in the reminders too, or with the request to decide. */
+export const STRENGTHS = ["soft", "medium", "hard"] as const;
+export type RuleStrength = (typeof STRENGTHS)[number];
+
+/** Every agent pays for the opening text with each message, so it is held to this many tokens. */
+export const OPENING_BUDGET = 300;
+
+export interface PlaybookRule {
+  /** The item's. */
+  id: string;
+  mode: RuleMode;
+  /** A sentence that the agent judges its work by; may be empty. */
+  when: string;
+  strength: RuleStrength;
+}
+
+/** The rules for all projects, and those of one. */
+export interface Playbooks {
+  global: PlaybookRule[];
+  workspace: PlaybookRule[];
+}
+
+/** What an agent is told, and may use, by the rules of its project. */
+export interface CompiledPlaybook {
+  /** The opening text; empty when nothing applies. */
+  core: string;
+  coreTokens: number;
+  overBudget: boolean;
+  /** What it may ask for. */
+  indexIds: string[];
+  /** Those of them that are skills. */
+  skills: LibraryText[];
+  /** The line that goes along with a prompt now and then; empty when every rule is soft. */
+  reminder: string;
+  /** On-demand rules only. */
+  hardIds: string[];
+  mediumIds: string[];
+  /** What the request to decide takes of the reminder. */
+  forcedCheckTokens: number;
+}
+
+/** The same for the window. */
+export interface OpeningPreview extends Omit<CompiledPlaybook, "skills"> {
+  /** The project's rules over those for all. */
+  rules: PlaybookRule[];
+}
+
+export function isRule(value: unknown): value is PlaybookRule {
+  if (!isRecord(value)) return false;
+  const { id, mode, when, strength } = value;
+  const isOneOf = (known: readonly unknown[], one: unknown) => known.includes(one);
+  return typeof id === "string" && isOneOf(MODES, mode) && typeof when === "string" && isOneOf(STRENGTHS, strength);
+}
+
+/** From the broadest list to the most specific: a later rule for the same item takes the place of the earlier one. */
+export function merge(levels: readonly (readonly PlaybookRule[])[]): PlaybookRule[] {
+  const rules = new Map<string, PlaybookRule>();
+  for (const rule of levels.flat()) rules.set(rule.id, rule);
+  return [...rules.values()];
+}

@@ -1,0 +1,74 @@
+// Which of some entries a short text speaks of, judged by the words they share: rare ones count for more.
+
+export interface Matchable {
+  id: string;
+  name: string;
+  description: string;
+  /** When it applies; without it, the description is read. */
+  when: string;
+}
+
+const STOP = new Set(
+  `the and for with that this from into when then than are was were has have any all use using used can will should would
+  could your you its not but out about over how what why who which where while also more some such only each per via new
+  old make get want need just like please help do does did our one two now here there their them they these those been
+  being onto upon very much many`.split(/\s+/),
+);
+
+/** Less than that is an accident. */
+const LEAST_SCORE = 0.9;
+const LEAST_HITS = 2;
+
+/** The words of a text that say something, each without its ending. Letters of every script make words. */
+function wordsOf(text: string): Set<string> {
+  const found = text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  const telling = found.filter((word) => word.length > 2 && !STOP.has(word));
+  return new Set(telling.map((word) => word.replace(/(?:ing|ed|es|s)$/, "")));
+}
+
+interface Words {
+  name: ReadonlySet<string>;
+  /** Those that aren't in the name. */
+  others: ReadonlySet<string>;
+}
+
+const known = new WeakMap<Matchable, Words>();
+
+/** An entry's words, worked out once. For thousands of entries that takes its time: `matchItems` needs them. */
+export function learnWords(entry: Matchable): Words {
+  const learnt = known.get(entry);
+  if (learnt) return learnt;
+  const name = wordsOf(`${entry.id.replaceAll("-", " ")} ${entry.name}`);
+  const sentence = wordsOf(entry.when.trim() ? entry.when : entry.description);
+  const words = { name, others: new Set([...sentence].filter((word) => !name.has(word))) };
+  known.set(entry, words);
+  return words;
+}
+
+/** The best `most` matches, the best first. */
+export function matchItems<Entry extends Matchable>(
+  text: string,
+  entries: readonly Entry[],
+  most = 3,
+): (Entry & { score: number })[] {
+  const asked = wordsOf(text);
+  if (asked.size === 0) return [];
+  // The text may be a long log: it is the entries' few words that are looked for in it.
+  const shared = entries.map((entry) => {
+    const { name, others } = learnWords(entry);
+    const inBoth = (words: ReadonlySet<string>) => [...words].filter((word) => asked.has(word));
+    return { entry, name: inBoth(name), others: inBoth(others) };
+  });
+  const holders = new Map<string, number>();
+  for (const { name, others } of shared) {
+    for (const word of [...name, ...others]) holders.set(word, (holders.get(word) ?? 0) + 1);
+  }
+  const weightOf = (word: string) => Math.log(1 + entries.length / holders.get(word)!) / Math.log(1 + entries.length);
+  const sum = (words: readonly string[]) => words.reduce((total, word) => total + weightOf(word), 0);
+  return shared
+    .filter(({ name, others }) => name.length + others.length >= LEAST_HITS)
+    .map(({ entry, name, others }) => ({ ...entry, score: 2 * sum(name) + sum(others) }))
+    .filter(({ score }) => score >= LEAST_SCORE)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, most);
+}

@@ -1,0 +1,55 @@
+import { expect, test } from "vitest";
+import { formatDelivery } from "../mail";
+import { areaOfFiles } from "./areas";
+import { excerptOf } from "./excerpt";
+import { reminderLine, requestText, requestTitle } from "./requests";
+
+const long = "deploy the new server to the test machine and tell me what it says about the disk ";
+
+test.each([
+  ["Ok, thanks!", undefined],
+  ["yes do it", undefined],
+  ["thank you, fix the login redirect", "fix the login redirect"],
+  ["commit and push it", undefined],
+  ["commit this, then fix the flaky login test", "commit this, then fix the flaky login test"],
+  ["push it and add to the changelog", undefined],
+  ["Fix it. Then more. and some words", "Fix it. Then more."],
+  ["/compact everything we said so far", undefined],
+  ["<task-notification>The build of the app ended</task-notification>", undefined],
+  ["[Subagent hand-back] It ended and the report follows", undefined],
+  ["[Quillmoor] Your plan was approved, so go on with it", undefined],
+  ["почини вход на сайте", "почини вход на сайте"],
+  [`${long}${long}now`, `${long.slice(0, long.lastIndexOf(" disk"))}…`],
+  [`> quoted words of somebody\n@"src/a b.ts" please mend this file`, "mend this file"],
+])("%j asks for %j", (prompt, title) => {
+  const request = requestText(prompt);
+  expect(request && requestTitle(request.text)).toBe(title);
+});
+
+test("another agent's mail may ask for work, its replies don't", () => {
+  const text = "please fix the login redirect";
+  expect(requestText(formatDelivery("rue", text, true))).toEqual({ text, from: "rue" });
+  expect(requestText(formatDelivery("rue", text, false))).toBeUndefined();
+  expect(requestTitle("> only a quote")).toBe("Request");
+});
+
+test("what puts something off gets a reminder", () => {
+  expect(reminderLine("Park this and look at the tests")).toContain("todo_add");
+  expect(reminderLine("Use the translater module")).toBe("");
+});
+
+test.each([
+  [["src/main/library/a.ts", "src/renderer/LibraryReach/b.tsx", "src/chat/c.ts"], "Library"],
+  [["docs/library/a.md", "dist/x/y.js"], undefined],
+  [["src/index.ts"], undefined],
+  [["src/main/billingPlan.test.ts"], "Billing"],
+  [["src/main/настройки/a.ts"], "Настройки"],
+])("the files %j belong to %j", (files, area) => {
+  expect(areaOfFiles(files)).toBe(area);
+});
+
+test("an excerpt ends with a line where it can", () => {
+  expect(excerptOf(` ${"a".repeat(4_000)} `)).toHaveLength(4_000);
+  expect(excerptOf(`${"a".repeat(3_000)}\n\n${"b".repeat(2_000)}`)).toBe(`${"a".repeat(3_000)}\n…`);
+  expect(excerptOf("abcdef", 3)).toBe("abc…");
+});

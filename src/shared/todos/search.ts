@@ -1,0 +1,140 @@
+// Finds tasks again, finished ones too: by words, and by what they have in common with a text.
+import { type Matchable, matchItems } from "../matching";
+import type { Todo, TodoBoard, TodoStatus } from "./board";
+import { isUnfinished } from "./find";
+
+export interface TodoHit {
+  todo: Todo;
+  score: number;
+  /** The names of the fields in which a word was found. */
+  where: string[];
+  /** A piece of text around a word. */
+  snippet: string;
+}
+
+export interface SearchOptions {
+  status?: TodoStatus | "any";
+  limit?: number;
+}
+
+/** The fields that are searched, the weightiest first. */
+const FIELDS: [name: string, weight: number, text: (todo: Todo) => string | undefined][] = [
+  ["title", 4, ({ title }) => title],
+  ["note", 3, ({ doneNote }) => doneNote],
+  ["how", 3, ({ doneHow }) => doneHow],
+  ["notes", 2, ({ notes }) => notes],
+  ["files", 2, ({ doneFiles }) => doneFiles?.join(" ")],
+  ["commits", 2, ({ doneCommits }) => doneCommits?.map(({ subject }) => subject).join(" ")],
+  ["message", 1, ({ doneLink, createdLink }) => (doneLink ?? createdLink)?.excerpt],
+];
+const SNIPPET_LENGTH = 140;
+const SNIPPET_BEFORE = 40;
+
+/** Each word once, without its ending: so cut, a word is also found inside its other forms. */
+export function queryWords(query: string): string[] {
+  const words = query.toLowerCase().match(/[\p{L}\p{M}\p{N}_.#/-]{2,}/gu) ?? [];
+  return [...new Set(words.map((word) => word.replace(/(?:ing|ed|es|s)$/, "")).filter(Boolean))];
+}
+
+interface Found extends TodoHit {
+  /** How many of the words. */
+  words: number;
+}
+
+/** Looks for the words in some tasks; a large board is searched in pieces. */
+export function findWords(
+  todos: readonly Todo[],
+  words: readonly string[],
+  status: TodoStatus | "any" = "any",
+): Found[] {
+  const found: Found[] = [];
+  for (const todo of todos) {
+    if (status !== "any" && todo.status !== status) continue;
+    const hit = wordsIn(todo, words);
+    if (hit) found.push(hit);
+  }
+  return found;
+}
+
+function wordsIn(todo: Todo, words: readonly string[]): Found | undefined {
+  const all = new Set<string>();
+  const where: string[] = [];
+  let score = 0;
+  let best: { text: string; words: string[] } | undefined;
+  for (const [name, weight, textOf] of FIELDS) {
+    const text = textOf(todo);
+    if (!text) continue;
+    const lower = text.toLowerCase();
+    const here = words.filter((word) => lower.includes(word));
+    if (here.length === 0) continue;
+    for (const word of here) all.add(word);
+    where.push(name);
+    score += weight * here.length;
+    if (here.length > (best?.words.length ?? 0)) best = { text, words: here };
+  }
+  return best && { todo, score, where, snippet: snippetOf(best.text, best.words[0]!), words: all.size };
+}
+
+function snippetOf(text: string, word: string): string {
+  const line = text.replace(/\s+/g, " ");
+  const from = Math.max(0, line.toLowerCase().indexOf(word) - SNIPPET_BEFORE);
+  return line.slice(from, from + SNIPPET_LENGTH).trim();
+}
+
+/** Those with every word, else those with at least half of them. */
+export function bestHits(found: readonly Found[], words: readonly string[], limit = 10): TodoHit[] {
+  const whole = found.filter((hit) => hit.words === words.length);
+  const hits = whole.length > 0 ? whole : found.filter((hit) => hit.words >= Math.ceil(words.length / 2));
+  const lastAt = ({ todo }: Found) => todo.doneAt ?? todo.updatedAt;
+  return [...hits]
+    .sort((one, other) => other.score - one.score || lastAt(other) - lastAt(one))
+    .slice(0, limit)
+    .map(({ words: _, ...hit }) => hit);
+}
+
+export function searchTodos({ todos }: TodoBoard, query: string, { status, limit }: SearchOptions = {}): TodoHit[] {
+  const words = queryWords(query);
+  return words.length === 0 ? [] : bestHits(findWords(todos, words, status), words, limit);
+}
+
+/** What texts are compared with; as long as a task doesn't change, that is worked out once. */
+function comparable(textOf: (todo: Todo) => string): (todo: Todo) => Matchable {
+  const known = new WeakMap<Todo, Matchable>();
+  return (todo) => {
+    const entry = known.get(todo) ?? { id: todo.id, name: todo.title, description: "", when: textOf(todo) };
+    known.set(todo, entry);
+    return entry;
+  };
+}
+
+const openTask = comparable(({ title }) => title);
+const finishedTask = comparable(({ title, doneNote, doneHow }) => [title, doneNote, doneHow].join(" "));
+
+/** Open tasks that look like a text, the best first. */
+export const alikeOpen = ({ todos }: TodoBoard, text: string): { id: string; title: string }[] =>
+  matchItems(text, todos.filter((todo) => isUnfinished(todo) && !todo.parent).map(openTask), 2).map(
+    ({ id, name: title }) => ({ id, title }),
+  );
+
+/** Finished tasks of which it is known how they were done, to be compared with a text. */
+export const knownWork = (todos: readonly Todo[]): Matchable[] =>
+  todos
+    .filter((todo) => !isUnfinished(todo) && (todo.doneNote || todo.doneHow || todo.doneCommits?.length))
+    .map(finishedTask);
+
+export interface DoneBefore {
+  id: string;
+  title: string;
+  /** Who finished it. */
+  by: string;
+}
+
+/** What an agent is told beside a message that looks like work of before. */
+export function similarLine(tasks: readonly DoneBefore[]): string {
+  if (tasks.length === 0) return "";
+  const named = tasks.map(({ id, title, by }) => `todo#${id} "${title.slice(0, 70)}" (done by ${by})`).join("; ");
+  return (
+    `Done before: ${named}. If it is the same kind of work, read how with todo_get, or ask whoever did it, ` +
+    "before starting."
+  );
+}
