@@ -1,10 +1,11 @@
 // The desktop under the app, against the real browser.
-import { existsSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import type { ContextMenu, EmbeddedPage } from "../src/desktop";
+import type { ContextMenu, DesktopWindow, EmbeddedPage } from "../src/desktop";
+import { findBrowser } from "../src/desktop/find";
 import type { KeyPress } from "../src/shared/keys";
 import type { PageLine } from "../src/shared/line";
 import { buildPage, freshFolder, openDesktop, startDesktop, startSite, type TestDesktop } from "./support/desktop";
@@ -320,6 +321,38 @@ test("a browser and a page that die before the window is ready are replaced", as
 
   const window = await desktop.openWindow({ query: { part: "two" } });
   await expect.poll(() => window.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  await desktop.close();
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
+test("a window on top has the app's page, and goes with the window that it hangs on", async () => {
+  const home = freshFolder();
+  // For the desktop its windows are shown, and nobody sees them.
+  const program = join(home, "browser");
+  writeFileSync(program, `#!/bin/sh\nexec "${findBrowser()}" --headless=new "$@"\n`);
+  chmodSync(program, 0o755);
+  const heard: unknown[][] = [];
+  const onSend = (_window: unknown, ...message: unknown[]) => void heard.push(message);
+  const desktop = await openDesktop(built, { hidden: false, browser: program, onSend }, home);
+  const main = await desktop.openWindow();
+
+  const place = { x: 300, y: 120, width: 380, height: 560 };
+  const open = () => desktop.openWindow({ onTop: true, fragment: "notes", size: place, position: place });
+  const endOf = (window: DesktopWindow) => new Promise((resolve) => void window.on("closed", resolve));
+  const first = await open();
+  await expect.poll(() => first.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  expect(await first.ask("fragment")).toBe("#notes");
+  expect(await first.bounds()).toEqual(place);
+  let end = endOf(first);
+  await main.reload();
+  expect(await end).toEqual({ byPerson: false });
+
+  const second = await open();
+  await expect.poll(() => second.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  end = endOf(second);
+  await second.ask("leave");
+  expect(await end).toEqual({ byPerson: true });
+  expect(heard).toEqual([["bye", [1]]]);
   await desktop.close();
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });

@@ -4,6 +4,7 @@ import type { Browser } from "./browser";
 import { createClipboard } from "./clipboard";
 import { createNotices } from "./notices";
 import { type DesktopServer, startServer } from "./server";
+import { onShortcut } from "./shortcut";
 import { debuggerAddress, keepAwake, openExternal, openPath, showInFolder } from "./system";
 import type { Bounds, Desktop, DesktopOptions } from "./types";
 import { createWindows } from "./windows";
@@ -70,6 +71,7 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
       throw new Error("The browser can't show a number at the app's icon.");
     },
     clipboard: createClipboard(windows.all),
+    onShortcut,
     keepAwake,
     onLost: windows.onLost,
     async close() {

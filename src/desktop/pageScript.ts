@@ -1,7 +1,7 @@
 import type { PageHook } from "../shared/line";
 import { type GuardConfig, type GuardTold, guards } from "./guards";
 
-import type { Bounds } from "./types";
+import type { Bounds, Size } from "./types";
 
 /** What the script in a page tells the desktop. */
 export type Told =
@@ -15,6 +15,10 @@ interface ScreenDetails {
   screens: (Screen & { isPrimary: boolean; availLeft: number; availTop: number })[];
 }
 
+interface OnTopWindows {
+  requestWindow(options: Size & { disallowReturnToOpener: boolean }): Promise<Window>;
+}
+
 /** What the desktop calls in a page. */
 export interface PageTools {
   fileOf(id: number): File | undefined;
@@ -22,6 +26,9 @@ export interface PageTools {
   /** False when the person's desktop shows none. */
   notify(id: number, notice: { title: string; body: string; silent: boolean }): boolean;
   screens(): Promise<Bounds[]>;
+  openOnTop(size: Size): Promise<void>;
+  /** Whether this document opened a window that stays on top. */
+  openedOnTop(): boolean;
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   writeImage(dataUrl: string): Promise<void>;
@@ -48,7 +55,7 @@ export function pageScriptFor(config: PageScriptConfig): string {
  * there, and the secret never leaves it.
  */
 function pageScript(config: PageScriptConfig, guard: typeof guards): void {
-  if (self !== top || location.origin !== config.origin) return;
+  if (self !== top || origin !== config.origin) return;
   const scope = globalThis as unknown as Record<string, unknown>;
   const carry = scope[config.binding] as (text: string) => void;
   delete scope[config.binding];
@@ -60,6 +67,7 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
   const files = new Map<number, { file: File; done(path: string): void }>();
   const notices = new Map<number, Notification>();
   let lastFile = 0;
+  let openedOnTop = false;
   const hook: PageHook = {
     connect: () => new Socket(config.socket, [config.secret]),
     pathOf: (file) =>
@@ -97,6 +105,13 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
       );
       await navigator.clipboard.write([new ClipboardItem({ "image/png": png })]);
     },
+    async openOnTop(size) {
+      const windows = (window as unknown as { documentPictureInPicture?: OnTopWindows }).documentPictureInPicture;
+      if (!windows) throw new Error("This browser has no windows that stay on top.");
+      await windows.requestWindow({ ...size, disallowReturnToOpener: true });
+      openedOnTop = true;
+    },
+    openedOnTop: () => openedOnTop,
     async screens() {
       const { screens } = await (
         window as unknown as { getScreenDetails(): Promise<ScreenDetails> }
@@ -116,7 +131,7 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
 
   guard(config, tell);
   window.open = (url) => {
-    if (url) tell({ kind: "external", url: new URL(String(url), location.href).href });
+    if (url) tell({ kind: "external", url: new URL(String(url), document.baseURI).href });
     return null;
   };
 

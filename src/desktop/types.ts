@@ -60,6 +60,11 @@ export interface Desktop {
   /** The number at the app's icon. The browser has no such thing for an app window: refuses with a sentence. */
   setBadge(count: number): Promise<void>;
   readonly clipboard: Clipboard;
+  /**
+   * Hears keys such as "Alt+Ctrl+N" whichever program is in front. Undefined where another program holds them, or the
+   * system lets nobody listen.
+   */
+  onShortcut(keys: string, listener: () => void): Promise<Off | undefined>;
   /** Keeps the computer from suspending until stopped. */
   keepAwake(reason: string): AwakeBlocker;
   /** Called once the browser can't be started (again): the app has no window any more. */
@@ -100,6 +105,11 @@ export interface WindowOptions {
   least?: Size;
   /** Where the window goes; the system's choice when absent. */
   position?: { x: number; y: number };
+  /**
+   * Above all other windows, on every desktop. Such a window hangs on another one: when that closes or loads its page
+   * anew, it is closed, and not by a person. Hidden ones are like any other.
+   */
+  onTop?: boolean;
 }
 
 export interface WindowEvents {

@@ -72,6 +72,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const ready = createGate();
   let address = `${deps.origin}/?window=${deps.id}`;
   let title = "";
+  let onTop = false;
   let shownTitle = "";
   let page: { browser: Connection; session: Session; target: string } | undefined;
   let destroyed = false;
@@ -114,6 +115,21 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     // One that is to stand on another screen stays as it is.
     const fitting = (size: number, from: number, end: number) => (from < end ? Math.min(size, end - from) : size);
     place.want({ width: fitting(width, x, right), height: fitting(height, y, bottom) });
+  }
+
+  /** A window on top has an empty document that may go nowhere: the page is written into it. */
+  async function fill(session: Session, script: string): Promise<void> {
+    const [path, fragment = ""] = address.split("#");
+    const expression = `(async () => {
+      const page = await (await fetch(${JSON.stringify(path)})).text();
+      document.open();
+      location.hash = ${JSON.stringify(fragment)};
+      ${script};
+      document.write(page);
+      document.close();
+    })()`;
+    const { exceptionDetails } = await session.send("Runtime.evaluate", { expression, awaitPromise: true });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   }
 
   function onTold(told: Told): void {
@@ -206,6 +222,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       title = options.title ?? "";
       place.want({ ...options.size, ...options.position });
       if (options.least) place.limit(options.least);
+      onTop = !deps.hidden && (options.onTop ?? false);
       settled.open();
     },
 
@@ -251,10 +268,11 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         session.send("Page.enable"),
         session.send("Runtime.enable"),
         session.send("Runtime.addBinding", { name: BINDING }),
-        session.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
+        onTop || session.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
         guardDocuments(session, {
           // The page stays itself, and stands in no frame. Frames that show another site get guards of their own.
-          allows: (url, frame) => (frame === target ? url === address.split("#")[0] : !isIn(deps.origin, url)),
+          allows: (url, frame) =>
+            frame === target ? !onTop && url === address.split("#")[0] : !isIn(deps.origin, url),
           embedded: (frame) => frame !== target,
           // A frame's first document is still the page's to load. Heard all the time, the bridge would be heard too.
           leaving: (frame) => (frame === target ? undefined : cookies.start()),
@@ -266,12 +284,13 @@ export function createWindow(deps: WindowDeps): OwnWindow {
           if (told.kind === "external" || told.kind === "menu") onTold(told);
         }),
         // A browser that runs already gives a further window the place of the last one.
-        (deps.hidden ? Promise.resolve() : fitScreen(session)).then(place.apply),
+        onTop || (deps.hidden ? Promise.resolve() : fitScreen(session)).then(place.apply),
       ]);
       // Another was asked for meanwhile.
       if (page?.session !== session) return;
       // The first window was opened before anyone said what for.
-      const elsewhere = address === asked ? undefined : session.send("Page.navigate", { url: address });
+      const elsewhere =
+        address !== asked && (onTop ? fill(session, script) : session.send("Page.navigate", { url: address }));
       ready.open();
       await elsewhere;
     },

@@ -3,6 +3,7 @@ import { type Browser, startBrowser } from "./browser";
 import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
 import { createGate } from "./gate";
+import { createOnTop } from "./onTop";
 import type { Wish } from "./place";
 import { Gone, unlessGone } from "./protocol";
 import type { DesktopServer } from "./server";
@@ -81,6 +82,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
 
   /** What the running browser has on the screen, or will have. */
   const shown = () => [...windows.values()].filter((own) => asked.has(own));
+  const onTop = createOnTop(shown);
 
   /** Asks for the window, from a new browser when none runs. When that dies, the next one is asked for it. */
   async function show(own: OwnWindow): Promise<void> {
@@ -118,13 +120,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     function makeAnew(own: OwnWindow, why: string) {
       const { target } = own;
       if (!target || closing) return;
+      if (onTop.has(own)) return close(target);
       asked.delete(own);
       void openAgain([own], why);
       close(target);
     }
     started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = started.session(sessionId);
-      const own = ownerOf(targetInfo.url);
+      const own = ownerOf(targetInfo.url) ?? onTop.takeAsked(targetInfo.openerId);
       if (own && !own.target) {
         // One that is reloaded before it is ready never will be: the browser then waits for the page, and that for us.
         const late = setTimeout(() => makeAnew(own, "A window didn't become ready."), READY_MS);
@@ -144,12 +147,13 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     started.on("Target.targetDestroyed", ({ targetId }) => {
       const own = ownTarget(targetId);
       if (!own) return;
-      windows.delete(own.window.id);
-      own.gone();
+      remove(own);
     });
     started.on("Target.targetCrashed", ({ targetId }) => {
       const own = ownTarget(targetId);
       if (!own) return;
+      // It shares the process of the page that it hangs on.
+      if (onTop.has(own)) return;
       // What was begun in a page that never loaded is lost with it.
       if (!own.isReady) return makeAnew(own, "A window's page crashed before it had loaded.");
       log("A window's page crashed; it is loaded again.");
@@ -160,6 +164,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       // Without any, the last window closed, and with it the browser.
       const left = shown();
       asked.clear();
+      for (const own of windows.values()) if (onTop.has(own)) remove(own);
       if (left.length && !closing) void openAgain(left, "The browser crashed.");
     });
     await Promise.all([
@@ -178,6 +183,12 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   const ownTarget = (target: string) => [...windows.values()].find((own) => own.target === target);
   const ownerOf = (address: string) =>
     isIn(server().origin, address) ? windows.get(new URL(address).searchParams.get("window") ?? "") : undefined;
+
+  function remove(own: OwnWindow): void {
+    windows.delete(own.window.id);
+    if (onTop.has(own)) void onTop.closed(own);
+    else own.gone();
+  }
 
   async function openAgain(all: OwnWindow[], why: string): Promise<void> {
     const now = Date.now();
@@ -208,7 +219,8 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       const own = early?.own ?? make();
       own.settle(windowOptions);
       try {
-        await (early?.asking ?? show(own));
+        if (windowOptions.onTop && !options.hidden) await onTop.open(own);
+        else await (early?.asking ?? show(own));
       } catch (error) {
         windows.delete(own.window.id);
         throw error;

@@ -1,5 +1,5 @@
 // A made-up library: what its window is shown with.
-import type { ItemKind, ListedItem, SkillPlace } from "../../src/shared/library/items";
+import type { ItemKind, ListedItem, SkillFile, SkillPlace } from "../../src/shared/library/items";
 import { merge, type PlaybookRule } from "../../src/shared/library/playbook";
 import type { SkillCandidate, SkillPlaces } from "../../src/shared/library/skills";
 import type { Holder, ItemUsage } from "../../src/shared/library/uses";
@@ -17,7 +17,6 @@ const item = (kind: ItemKind, id: string, description: string, given: Partial<Li
     description,
     source: "new",
     dir: kind === "skill" ? `${HOME}/.quillmoor/library/skills/${id}` : "",
-    files: [],
     ...given,
     body,
     tokens: { description: Math.ceil(description.length / 4), body: Math.ceil(body.length / 4) },
@@ -31,14 +30,15 @@ const skill = (id: string, description: string, place?: Partial<SkillPlace>, byt
       place: { kind: "global", real: `${HOME}/.claude/skills/${id}`, label: "~/.claude/skills", ...place },
     }),
     size: { bytes, at: 1 },
-    files: [
-      { path: "README.md", tokens: 420 },
-      { path: "examples/shop.md", tokens: 1310 },
-      { path: "examples/notes.md", tokens: 210 },
-      { path: "scripts/collect.sh", tokens: 96 },
-      { path: "assets/cover.png" },
-    ],
   });
+
+const FILES: SkillFile[] = [
+  { path: "README.md", tokens: 420 },
+  { path: "examples/shop.md", tokens: 1310 },
+  { path: "examples/notes.md", tokens: 210 },
+  { path: "scripts/collect.sh", tokens: 96 },
+  { path: "assets/cover.png" },
+];
 
 const acme = { from: "acme-skills 1.2.0", license: "MIT", kind: "plugin" } as const;
 const inShop = (id: string) => ({ kind: "project", project: FOLDER, real: `${FOLDER}/.claude/skills/${id}` }) as const;
@@ -152,6 +152,7 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
   const nameOf = (id: string) => items.find((one) => one.id === id)?.name ?? id;
   return {
     "library:list": () => ({ items, usage: items.map(({ id }) => ({ id, claude: 11, agy: 2, total: 13 })) }),
+    "library:files": (id) => (items.find((one) => one.id === id)?.kind === "skill" ? FILES : []),
     "library:usage30": () => items.flatMap(usageOf),
     "library:places": () => places(items),
     "library:sources": () => found,
@@ -166,6 +167,12 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
       items = [...items.filter((one) => one.id !== saved.id), saved].sort((a, b) => a.name.localeCompare(b.name));
       return { saved };
     },
+    "library:import": (_folder, dirs) => {
+      const added = found.filter(({ dir }) => dirs.includes(dir));
+      items = [...items, ...added.map(({ name, description, real }) => skill(name, description, { real }))];
+      return { added: added.map(({ name }) => name), skipped: [] };
+    },
+    "library:original-diff": () => ["SKILL.md", "README.md", "scripts/collect.sh", "notes.md", "old.md"],
     "playbook:get": () => rules,
     "playbook:set": (folder, next) => {
       rules[folder ? "workspace" : "global"] = next;

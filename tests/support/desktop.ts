@@ -27,6 +27,11 @@ export async function buildPage(): Promise<string> {
      window.line = openLine();
      line.answer("add", (a, b) => a + b);
      line.answer("hidden", () => document.hidden);
+     line.answer("fragment", () => location.hash);
+     line.answer("leave", () => {
+       addEventListener("pagehide", () => line.tell("bye", [1]));
+       setTimeout(() => close(), 50);
+     });
      window.pushes = [];
      line.hear("push", (...args) => pushes.push(args));`,
   );

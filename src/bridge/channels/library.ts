@@ -1,4 +1,4 @@
-import type { ItemToSave, LibraryItem, ListedItem, SaveAnswer } from "../../shared/library/items";
+import type { ItemToSave, LibraryText, ListedItem, SaveAnswer, SkillFile } from "../../shared/library/items";
 import type { OpeningPreview, PlaybookRule, Playbooks } from "../../shared/library/playbook";
 import type {
   Imported,
@@ -12,11 +12,23 @@ import type {
   TargetId,
 } from "../../shared/library/skills";
 import type { Holder, ItemUsage, LibraryStats, LibraryUse, UsesByProgram } from "../../shared/library/uses";
+import type {
+  EntryDescription,
+  EntryToSave,
+  McpRemovalPlan,
+  McpServers,
+  ProbeResult,
+  Removal,
+  ShownEntry,
+} from "../../shared/mcp/connection";
+import type { Policy, ToolUsageReport } from "../../shared/mcp/tools";
 import { ask, type } from "../kinds";
 
 // The skills library and MCP servers. A folder is the open project's; without one, what belongs to projects is left out.
 export const library = {
   "library:list": ask("library.list", type<() => { items: ListedItem[]; usage: UsesByProgram[] }>),
+  // At most 500. They are counted when somebody reads the skill: many skills have many.
+  "library:files": ask("library.files", type<(id: string) => SkillFile[]>),
   "library:save": ask("library.save", type<(item: ItemToSave) => SaveAnswer>),
   "library:remove": ask("library.remove", type<(id: string) => void>),
   // A skill's folder, or a file below it. What would run when opened is only shown where it lies.
@@ -40,7 +52,7 @@ export const library = {
   "library:sources": ask("library.sources", type<(folder?: string) => SkillCandidate[]>),
   "library:import": ask("library.import", type<(folder: string | undefined, dirs: string[]) => Imported>),
   "library:original-diff": ask("library.originalDiff", type<(id: string, dir: string) => string[]>),
-  "library:use-original": ask("library.useOriginal", type<(id: string, dir: string, anyway?: boolean) => LibraryItem>),
+  "library:use-original": ask("library.useOriginal", type<(id: string, dir: string, anyway?: boolean) => LibraryText>),
   "library:refresh-logo": ask("library.refreshLogo", type<(id: string) => void>),
   "library:install-list": ask("library.installList", type<(repository: string) => OfferedSkill[]>),
   "library:install": ask("library.install", type<(repository: string, names: string[]) => Installed>),
@@ -58,22 +70,28 @@ export const library = {
   "library:delete-plan": ask("library.deletePlan", type<(id: string) => SkillDeletePlan>),
   "library:delete": ask("library.delete", type<(id: string, anyway?: boolean) => SkillDeletePlan>),
 
-  "library:mcp": ask("library.mcp", type<() => unknown>),
-  "library:mcp-set": ask("library.setMcp", type<(name?: unknown, on?: unknown) => unknown>),
-  "library:tool-policy": ask("library.setToolPolicy", type<(tool?: unknown, policy?: unknown) => unknown>),
-  "library:tool-usage": ask("library.toolUsage", type<() => unknown>),
-  "library:mcp-connect": ask("library.connectMcp", type<(id?: unknown, digest?: unknown) => unknown>),
-  "library:mcp-describe": ask("library.mcpDescribe", type<(o?: unknown) => unknown>),
-  "library:mcp-entry": ask("library.mcpEntry", type<(id?: unknown) => unknown>),
-  "library:mcp-test": ask("library.testMcp", type<(o?: unknown) => unknown>),
-  "library:mcp-save": ask("library.saveMcp", type<(o?: unknown) => unknown>),
-  "library:mcp-remove": ask("library.removeMcp", type<(id?: unknown) => unknown>),
+  // MCP servers, by the ids of their rows, and what agents may use of them.
+  "library:mcp": ask("library.mcp", type<() => McpServers>),
+  "library:mcp-set": ask("library.setMcp", type<(name: string, on: boolean) => void>),
+  "library:tool-policy": ask("library.setToolPolicy", type<(tool: string, policy: Policy | null) => void>),
+  "library:tool-usage": ask("library.toolUsage", type<() => ToolUsageReport>),
+  // An entry that comes with a project starts only with the digest of what the person read.
+  "library:mcp-connect": ask("library.connectMcp", type<(id: string, digest?: string) => ProbeResult>),
+  "library:mcp-describe": ask("library.mcpDescribe", type<(entry: { id?: string; json?: string }) => EntryDescription>),
+  "library:mcp-entry": ask("library.mcpEntry", type<(id: string) => ShownEntry>),
+  "library:mcp-test": ask(
+    "library.testMcp",
+    type<(entry: { id?: string; json: string; digest?: string }) => ProbeResult>,
+  ),
+  "library:mcp-save": ask("library.saveMcp", type<(entry: EntryToSave) => { id: string }>),
+  "library:mcp-remove": ask("library.removeMcp", type<(id: string) => void>),
+  // A removal is shown first, and carried out only while the files still give the plan that was shown.
   "library:mcp-removal-plan": ask(
     "library.mcpRemovalPlan",
-    type<(id?: unknown, mode?: unknown, placeId?: unknown) => unknown>,
+    type<(id: string, mode: Removal, placeId?: string) => McpRemovalPlan>,
   ),
   "library:mcp-removal": ask(
     "library.mcpRemoval",
-    type<(id?: unknown, mode?: unknown, placeId?: unknown, shown?: unknown) => unknown>,
+    type<(id: string, mode: Removal, placeId: string | undefined, shown: McpRemovalPlan) => void>,
   ),
 };

@@ -16,8 +16,8 @@ function make() {
             destroyed,
             isFocused: () => false,
             bounds: async () => ({ x: 10, y: 20, width: 1, height: 1 }),
-            on: (_event: string, listener: typeof closed) => {
-              closed = listener;
+            on: (event: string, listener: typeof closed) => {
+              if (event === "closed") closed = listener;
             },
           };
           resolve(window as unknown as DesktopWindow);

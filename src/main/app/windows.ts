@@ -16,7 +16,7 @@ export interface Windows {
   open(): Promise<DesktopWindow>;
   /** Those that are there, in the order they were opened. */
   live(): DesktopWindow[];
-  /** The focused one, else the first. */
+  /** The one that had the focus last, else the first. */
   front(): DesktopWindow | undefined;
   /** The first that shows the project, else the front one. */
   showing(project: string | undefined): DesktopWindow | undefined;
@@ -36,7 +36,8 @@ export function createWindows(deps: WindowsDeps): Windows {
   let opening = 0;
   let closedByPerson = false;
   const live = () => [...windows].filter((window) => !window.destroyed);
-  const front = () => live().find((window) => window.isFocused()) ?? live()[0];
+  let last: DesktopWindow | undefined;
+  const front = () => live().find((window) => window === last) ?? live()[0];
 
   const showing = (project?: string) =>
     (project === undefined ? undefined : live().find((window) => deps.projectOf(window.id) === project)) ?? front();
@@ -47,6 +48,10 @@ export function createWindows(deps: WindowsDeps): Windows {
 
   function add(window: DesktopWindow) {
     windows.add(window);
+    if (window.isFocused()) last = window;
+    window.on("focus", () => {
+      last = window;
+    });
     window.on("closed", ({ byPerson }) => {
       windows.delete(window);
       deps.onClosed(window);

@@ -1,4 +1,4 @@
-// The library's items that come with the app. Their words follow it: each start writes them anew.
+// The library's items that come with the app.
 
 export const GUIDE_ID = "quillmoor-guide";
 export const BROWSER_ID = "preview-browser";

@@ -33,6 +33,7 @@ export function libraryRequests({ library, playbooks, log, push, ...app }: Libra
       if ("saved" in answer) push("library-sizes");
       return answer;
     },
+    "library:files": (_, id) => library.files(String(id)),
     "library:set-claude": (_, id, on) => library.setClaude(String(id), on === true),
     "library:file": async (_, id, file, action) => {
       const item = await library.get(String(id));

@@ -4,6 +4,7 @@ import { accountName } from "../../shared/accounts";
 import type { AgentRecord } from "../../shared/agents";
 import type { Agents } from "../agents";
 import type { Services } from "../agents/services";
+import { appFolder } from "../app/home";
 import type { Frame } from "../app/start";
 import { slug } from "../git/worktrees";
 import type { Office } from "../office/start";
@@ -11,6 +12,7 @@ import { reachesOffice } from "../providers/mail";
 import { providerById, providerOf } from "../providers/registry";
 import type { Workflows } from "../workflows/engine";
 import { libraryTools } from "./agentTools";
+import { syncGuide } from "./builtInSync";
 import { holderRequests } from "./holders";
 import { joinAgents } from "./joinAgents";
 import { createPlaybooks, type Playbooks } from "./playbooks";
@@ -20,11 +22,14 @@ import { createLibrary, type Library } from "./store";
 import { createUseLog, type UseLog } from "./useLog";
 
 /** What the person keeps for all agents, and the playbooks that say who is given what. */
-export function startLibrary({ home, push, dispatch, desktop }: Frame) {
+export async function startLibrary({ home, push, dispatch, desktop }: Frame) {
   const root = join(home, "library");
   const library = createLibrary(root);
   const playbooks = createPlaybooks(root, slug);
   const log = createUseLog(join(root, "uses.jsonl"));
+  await syncGuide({ library, playbooks }, join(appFolder, "docs", "guide")).catch((error) =>
+    console.error("guide:", error),
+  );
   dispatch.handle(
     libraryRequests({
       ...{ library, playbooks, log, push },

@@ -117,8 +117,8 @@ describe("a skill's files", () => {
       "node_modules/x.js": "x",
     });
     symlinkSync("/", join(dir, "everything"));
-    const item = (await library.addSkillFolder(dir, found))!;
-    expect(item.files).toEqual([
+    const { id } = (await library.addSkillFolder(dir, found))!;
+    expect(await library.files(id)).toEqual([
       { path: "a/SKILL.md", tokens: 1 },
       { path: "b.md", tokens: 2 },
       { path: "image.png", tokens: undefined },

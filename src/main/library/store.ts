@@ -9,9 +9,9 @@ import {
   type ItemToSave,
   type ItemWords,
   isItemId,
-  type LibraryItem,
   type LibraryText,
   type SaveAnswer,
+  type SkillFile,
   type SkillPlace,
 } from "../../shared/library/items";
 import { Refusal } from "../../shared/refusal";
@@ -40,15 +40,10 @@ export function createLibrary(root: string) {
     return id;
   };
 
-  const withFiles = async (item: LibraryText): Promise<LibraryItem> => ({
-    ...item,
-    files: item.kind === "skill" && !item.missing ? await filesOf(item.dir) : [],
-  });
-
-  async function stored(id: string): Promise<LibraryItem> {
+  async function stored(id: string): Promise<LibraryText> {
     const item = await get(id);
     if (!item) throw new Refusal(`${id} is not in the library.`);
-    return withFiles(item);
+    return item;
   }
 
   /** Anything has that name in the library, be it a broken link. */
@@ -116,7 +111,7 @@ export function createLibrary(root: string) {
   }
 
   /** Adds a skill's folder as a link; undefined when it is none, or its name is taken. */
-  async function addSkillFolder(dir: string, found: FoundAt): Promise<LibraryItem | undefined> {
+  async function addSkillFolder(dir: string, found: FoundAt): Promise<LibraryText | undefined> {
     const text = await readFile(join(dir, SKILL), "utf8").catch(() => undefined);
     if (text === undefined) return undefined;
     const id = slug(parseDoc(text).name || basename(dir));
@@ -125,11 +120,11 @@ export function createLibrary(root: string) {
     await mkdir(dirname(skillDir(id)), { recursive: true });
     await symlink(real, skillDir(id), "junction");
     notePlace(id, { ...found, real });
-    return stored(id);
+    return get(id);
   }
 
   /** Puts a link to that folder in the place of the library's copy, which must hold nothing more, but for `anyway`. */
-  async function linkOriginal(id: string, dir: string, found: FoundAt, anyway = false): Promise<LibraryItem> {
+  async function linkOriginal(id: string, dir: string, found: FoundAt, anyway = false): Promise<LibraryText> {
     const copy = skillDir(known(id));
     const entry = await lstat(copy).catch(() => undefined);
     if (places.read().has(id) || entry?.isSymbolicLink()) throw new Refusal(`${id} is already a link.`);
@@ -178,6 +173,7 @@ export function createLibrary(root: string) {
   return {
     root,
     skillDir,
+    fileOf,
     get,
     some: items.some,
     list: items.list,
@@ -185,7 +181,11 @@ export function createLibrary(root: string) {
     skillsNow: items.skillsNow,
     /** Where the linked skills really lie. */
     linkedFolders: (): string[] => [...places.read().values()].map(({ real }) => real),
-    withFiles,
+    /** A skill's files besides its text. */
+    async files(id: string): Promise<SkillFile[]> {
+      const item = await get(id);
+      return item?.kind === "skill" && !item.missing ? filesOf(item.dir) : [];
+    },
     has,
     save: (input: ItemToSave) => change(() => save(input)),
     remove: (id: string) => change(() => remove(id)),

@@ -1,37 +1,94 @@
-import { join } from "node:path";
+import { basename } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { ChatItem } from "../../shared/chat";
+import type { DesktopWindow } from "../../desktop";
+import type { AgentRecord } from "../../shared/agents";
+import { carryMarks } from "../../shared/notes/edits";
+import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
-import type { Agents } from "../agents";
-import { writeWhole } from "../base/files";
-import { sessionNotes } from "./sessionNotes";
+import type { AskMode } from "../../shared/todos/askMessage";
+import type { NewTodo } from "../../shared/todos/board";
+import type { NoteStore } from "./store";
+import { makeTasks } from "./tasks";
+import type { NotesWindow } from "./window";
 
-export interface NotesRequestsDeps {
-  /** The app's home folder. */
-  home: string;
-  /** No window is shown, and no file manager either. */
-  hidden: boolean;
-  chats: { itemsOf(id: string): readonly ChatItem[] };
-  agents: Pick<Agents, "byId" | "statsOf">;
-  /** Names the project's files in the home folder. */
-  projectKey(repoPath: string): string;
-  showInFolder(path: string): Promise<void>;
+const WORDS_MAX = 2_000;
+const PANEL_MAX = 800;
+
+/** What the notes do on the projects' todo boards, as the person. */
+export interface NotesTodos {
+  board(folder: string): Promise<{ lists: readonly string[] }>;
+  addByPerson(folder: string, todo: NewTodo): Promise<{ id: string }>;
+  doneByPerson(folder: string, id: string): Promise<void>;
+  /** Gives what the agent is to be told. */
+  askAgent(folder: string, id: string, agentId: string, mode: AskMode, words: string): Promise<string>;
 }
 
-export function notesRequests({ home, hidden, chats, agents, projectKey, showInFolder }: NotesRequestsDeps): Handlers {
+export interface NotesRequestsDeps {
+  store: NoteStore;
+  window: NotesWindow;
+  /** Whether the shortcut reaches the app from any program. */
+  shortcut: Promise<boolean>;
+  todos: NotesTodos;
+  agents(): readonly AgentRecord[];
+  mainWindows: { front(): DesktopWindow | undefined; showing(project: string | undefined): DesktopWindow | undefined };
+  /** What a window shows, and can choose from. */
+  workspaces: { of(windowId: string): string | null; paths(windowId: string): string[] };
+  projectKey(folder: string): string;
+}
+
+/** What the notes window asks. */
+export function notesRequests(deps: NotesRequestsDeps): Handlers {
+  const { store, window, shortcut, todos, agents, mainWindows, workspaces, projectKey } = deps;
+  const keyOf = (folder: string) => projectKey(String(folder)).replace(/[^A-Za-z0-9._-]/g, "_");
   return {
-    "notes:save": (_, id) => {
-      const agent = agents.byId(id);
-      const items = chats.itemsOf(id);
-      if (!agent || items.length === 0) {
-        throw new Refusal("Nothing to write down yet: this conversation is empty.");
-      }
-      const { name, branch, sessionId, repoPath } = agent;
-      const day = new Date().toISOString().slice(0, 10);
-      const file = join(home, "notes", projectKey(repoPath), `${day}-${name}-${sessionId.slice(0, 6)}.md`);
-      writeWhole(file, sessionNotes(items, { name, branch, cost: agents.statsOf(id)?.costUsd }));
-      if (!hidden) showInFolder(file).catch((error) => console.error("notes:", error));
-      return file;
+    "notes:context": () => {
+      const front = mainWindows.front();
+      if (!front) return { folder: null, projects: [] };
+      const projects = workspaces.paths(front.id).map((path) => ({ path, name: basename(path) }));
+      return { folder: workspaces.of(front.id), projects };
     },
+    "notes:list": (_, folder) => store.list(keyOf(folder)),
+    "notes:read": (_, folder, id) => store.read(keyOf(folder), String(id)),
+    "notes:write": (_, folder, id, text) => store.write(keyOf(folder), String(id), String(text)),
+    "notes:create": (_, folder) => store.create(keyOf(folder)),
+    "notes:remove": (_, folder, id) => store.remove(keyOf(folder), String(id)),
+    "notes:tasks": async (_, folder, id, lines) => {
+      const read = () => store.read(keyOf(folder), String(id));
+      const before = read();
+      const { lists } = await todos.board(folder);
+      const board = {
+        lists,
+        add: (todo: NewTodo) => todos.addByPerson(folder, todo),
+        done: (task: string) => todos.doneByPerson(folder, task),
+      };
+      const result = await makeTasks(before, board, Array.isArray(lines) ? new Set(lines.map(Number)) : undefined);
+      // The person may have gone on writing.
+      const text = carryMarks(before, read(), result.made);
+      if (result.made.length) store.write(keyOf(folder), String(id), text);
+      return { text, ...result };
+    },
+    "notes:agents": (_, folder) =>
+      agents()
+        .filter(({ repoPath, parent }) => repoPath === folder && !parent)
+        .map(({ id, name, provider = DEFAULT_PROVIDER }) => ({ id, name, provider })),
+    "notes:ask": async (_, folder, todoId, agentId, mode, words) => {
+      const how = mode === "work" ? "work" : "ask";
+      const message = await todos.askAgent(folder, String(todoId), agentId, how, String(words).slice(0, WORDS_MAX));
+      const project = agents().find(({ id }) => id === agentId)?.repoPath;
+      const main = mainWindows.showing(project);
+      if (!main) throw new Refusal("No window of the app is open for that agent.");
+      main.push("notes-ask", { agentId, message });
+    },
+    "notes:show-task": async (_, folder, todoId) => {
+      const main = mainWindows.showing(folder);
+      main?.push("show-task", String(folder), String(todoId));
+      await main?.focus();
+    },
+    "notes:shortcut": () => shortcut,
+    "notes:toggle": window.toggle,
+    "notes:side": (_, width) => window.side(Math.min(Math.max(Number(width) || 0, 0), PANEL_MAX)),
+    "notes:hide": window.hide,
+    "notes:pin": (_, on) => window.pin(Boolean(on)),
+    "notes:pinned": window.pinned,
   };
 }

@@ -1,4 +1,5 @@
-import type { LibraryItem, SkillFile } from "../../shared/library/items";
+import { useEffect, useState } from "react";
+import type { ListedItem, SkillFile } from "../../shared/library/items";
 import { counted } from "../../shared/words";
 import { Copy } from "../ui/Copy";
 import { qm } from "../ui/qm";
@@ -8,13 +9,28 @@ import { badgeOf, fileGroups, tokensOf } from "./skillFiles";
 const about = (tokens: number) => `≈${tokens.toLocaleString()} tok`;
 
 interface ItemFilesProps {
-  item: LibraryItem;
+  item: ListedItem;
   /** Nothing else on the page tells where they are kept. */
   withFolder: boolean;
 }
 
 /** What a skill has besides its text. */
-export function ItemFiles({ item: { id, kind, files, dir }, withFolder }: ItemFilesProps) {
+export function ItemFiles({ item, withFolder }: ItemFilesProps) {
+  const { id, kind, dir } = item;
+  const [files, setFiles] = useState<readonly SkillFile[]>();
+  // Whenever the library is listed anew, its files may be others, too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list has other items
+  useEffect(() => {
+    let gone = false;
+    void run(async () => {
+      const found = await qm.library.files(id);
+      if (!gone) setFiles(found);
+    });
+    return () => {
+      gone = true;
+    };
+  }, [item]);
+  if (!files) return null;
   const groups = fileGroups(files);
   const total = tokensOf(files);
   return (

@@ -18,7 +18,6 @@ const skill = (id: string, given: Partial<ListedItem> = {}): ListedItem => ({
   source: "new",
   dir: `${HOME}/.quillmoor/library/skills/${id}`,
   tokens: { description: 5, body: 0 },
-  files: [],
   ...given,
 });
 const linked = (id: string, place: Partial<SkillPlace>, given: Partial<ListedItem> = {}) =>

@@ -1,4 +1,6 @@
 import { Room } from "../ui/Room";
+import { LibrarySetting } from "./LibrarySetting";
+import { TodosSetting } from "./TodosSetting";
 import { WorkflowsSetting } from "./WorkflowsSetting";
 
 export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
@@ -7,6 +9,8 @@ export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
       <h3>Features</h3>
       <p>What agents are given besides your words. Each costs some tokens; the figures say how many.</p>
       <WorkflowsSetting asks />
+      <LibrarySetting />
+      <TodosSetting limits />
     </div>
   </Room>
 );

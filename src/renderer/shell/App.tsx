@@ -1,5 +1,7 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { LibrarySetting } from "../settings/LibrarySetting";
+import { TodosSetting } from "../settings/TodosSetting";
 import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
@@ -75,7 +77,13 @@ function SetupOverlay() {
         onClose={() => close("setup")}
         reopened={asked !== undefined}
         program={asked?.program}
-        features={<WorkflowsSetting asks={false} />}
+        features={
+          <>
+            <WorkflowsSetting asks={false} />
+            <LibrarySetting />
+            <TodosSetting limits={false} />
+          </>
+        }
       />
     </div>
   );

@@ -5,7 +5,9 @@ import { code } from "../code/entry";
 import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { library } from "../library/entry";
 import { memory } from "../memory/entry";
+import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
@@ -14,6 +16,7 @@ import { settings } from "../settings/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
+import { todos } from "../todos/entry";
 import { traces } from "../traces/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
@@ -24,9 +27,12 @@ export const VIEWS: readonly View[] = [
   hire,
   subagents,
   handoff,
+  notes,
   office,
+  todos,
   workflows,
   runs,
+  library,
   chat,
   agentTerminals,
   code,

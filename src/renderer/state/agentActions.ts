@@ -54,16 +54,31 @@ export function finishInTerminal(id: string): void {
   takeFocus();
 }
 
-/** Turns to a message in its agent's chat. */
-export function openMessage({ agentId, itemId, excerpt }: MessageLink): void {
-  if (!agentOf(agentId)) {
-    toast("That agent is gone.");
-    return;
-  }
+/** Turns to an agent's chat from a window that covers it, and there to a message. */
+function turnToChat(id: string, message?: Pick<MessageLink, "itemId" | "excerpt">): void {
   close("todos");
-  setSelected(agentId);
-  showView("chat", { jump: { agentId, itemId, excerpt, n: Date.now() } });
+  setSelected(id);
+  showView("chat", message && { jump: { agentId: id, ...message, n: Date.now() } });
   showPanel();
+}
+
+const GONE = "That agent is gone.";
+
+export function openMessage({ agentId, itemId, excerpt }: MessageLink): void {
+  if (agentOf(agentId)) turnToChat(agentId, { itemId, excerpt });
+  else toast(GONE);
+}
+
+/** Says something to an agent in the person's name; one that sleeps is woken for it. Fails with the refusal. */
+export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
+  const agent = agentOf(id);
+  if (!agent) throw new Error(GONE);
+  if ((useWorld.getState().world.get(id)?.activity ?? "asleep") === "asleep") {
+    await qm.wakeAgent(id);
+    showIdle(agent);
+  }
+  await qm.chatSend(id, message);
+  if (openChat) turnToChat(id);
 }
 
 /** Makes an agent's terminal the chosen view. */

@@ -3,6 +3,7 @@ import { create } from "zustand";
 import { errText } from "../../bridge/errors";
 import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { withChanges } from "../../shared/todos/changes";
+import { needsYou } from "../../shared/todos/tasks";
 import { qm } from "../ui/qm";
 import { grouped } from "./grouped";
 import { open } from "./open";
@@ -17,7 +18,7 @@ declare module "./open" {
 interface Known {
   folder: string | null;
   version?: string;
-  /** Undefined until it is known. A task that changed is another object; all others stay the same. */
+  /** Undefined until it is known. What didn't change stays the same object: its tasks, its lists and labels. */
   board?: TodoBoard;
   byId: ReadonlyMap<string, Todo>;
   /** The parts of each task that has some, oldest first; the same list as long as they are the same. */
@@ -43,7 +44,8 @@ export const useTodos = create<Known>(() => nothing(null));
 /** The boards of the projects that the window has shown: back there, it asks only for what changed. */
 const left = new Map<string, Known>();
 
-export const needsPerson = ({ needsYou, status }: Todo): boolean => needsYou && status !== "done";
+/** Every answer brings the lists and labels, mostly those that are there already. */
+const kept = <T>(before: T, now: T): T => (JSON.stringify(before) === JSON.stringify(now) ? before : now);
 
 /** Makes the page's board that of the project, or brings it up to date. */
 export async function loadTodos(folder: string | null): Promise<void> {
@@ -60,13 +62,22 @@ export async function loadTodos(folder: string | null): Promise<void> {
     if (now.folder !== folder) return;
     // What changed fits only over the version that it was asked for.
     if (now.version !== held.version) return await loadTodos(folder);
-    const board = "board" in answer ? answer.board : withChanges(held.board!, answer.changes);
+    if (answer.version === held.version) {
+      if (held.error) useTodos.setState({ error: "" });
+      return;
+    }
+    const next = "board" in answer ? answer.board : withChanges(held.board!, answer.changes);
+    const board = {
+      ...next,
+      lists: kept(held.board?.lists, next.lists)!,
+      labels: kept(held.board?.labels, next.labels),
+    };
     useTodos.setState({
       version: answer.version,
       board,
       byId: new Map(board.todos.map((todo) => [todo.id, todo])),
       parts: grouped(board.todos, ({ parent }) => parent, held.parts),
-      needs: board.todos.filter(needsPerson).length,
+      needs: needsYou(board),
       error: "",
     });
   } catch (error) {

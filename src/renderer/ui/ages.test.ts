@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { ago, agoLabel, agoShort, durationLabel } from "./ages";
+
+import { ago, agoLabel, agoRounded, agoShort, durationLabel } from "./ages";
 
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
@@ -17,6 +18,15 @@ test.each([
   expect(agoLabel(now - age, now)).toBe(long);
   expect(agoShort(now - age, now)).toBe(short);
 });
+
+test.each([
+  [-HOUR, "just now"],
+  [59 * SECOND, "just now"],
+  [89 * SECOND, "1m ago"],
+  [90 * SECOND, "2m ago"],
+  [HOUR - SECOND, "60m ago"],
+  [36 * HOUR, "2d ago"],
+])("a rounded age of %d ms", (age, label) => expect(agoRounded(0, age)).toBe(label));
 
 test.each([
   [59 * SECOND, "just now"],

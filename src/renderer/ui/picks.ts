@@ -1,5 +1,5 @@
 // Picking several rows of a list, to do the same with all of them.
-import { useState } from "react";
+import { useCallback, useRef, useState } from "react";
 
 type Ids = ReadonlySet<string>;
 
@@ -27,18 +27,27 @@ export interface Pick {
 /** The picks of a window; `drawn` are the rows' ids in the order in which they stand. */
 export function usePicks(drawn: readonly string[]) {
   const [picked, setPicked] = useState<Ids>(new Set());
-  const [anchor, setAnchor] = useState<string>();
+  const anchor = useRef<string>(undefined);
+  const latest = useRef(drawn);
+  latest.current = drawn;
 
-  const pick = (id: string, range: boolean) => {
-    if (range) setPicked(pickRange(drawn, anchor, id, picked));
-    else setPicked(new Set(picked.has(id) ? [...picked].filter((one) => one !== id) : [...picked, id]));
-    setAnchor(id);
-  };
+  /** Stays the same function, so that a row needn't be drawn again for it. */
+  const pick = useCallback((id: string, range: boolean) => {
+    const from = anchor.current;
+    anchor.current = id;
+    setPicked((before) => {
+      if (range) return pickRange(latest.current, from, id, before);
+      return new Set(before.has(id) ? [...before].filter((one) => one !== id) : [...before, id]);
+    });
+  }, []);
   return {
     picked,
+    pick,
     /** For the row with this id, which its box calls by its name. */
     of: (id: string, name: string): Pick => ({ name, picked: picked.has(id), onPick: (range) => pick(id, range) }),
     pickList: (list: readonly string[]) => setPicked(pickList(list, picked)),
+    /** Picks these and lets all others go. */
+    only: (list: readonly string[]) => setPicked(new Set(list)),
     clear: () => setPicked(new Set()),
   };
 }

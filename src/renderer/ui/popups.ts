@@ -3,7 +3,11 @@ import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useStat
 import { CONFIRM } from "./Modal";
 
 /** While `open`, a press outside the element or Esc calls `onClose`. */
-export function useDismiss(ref: RefObject<Element | null>, open: boolean, onClose: () => void): void {
+export function useDismiss(
+  ref: RefObject<Element | null>,
+  open: boolean,
+  onClose: (by: "press" | "esc") => void,
+): void {
   const latest = useRef(onClose);
   latest.current = onClose;
 
@@ -14,14 +18,14 @@ export function useDismiss(ref: RefObject<Element | null>, open: boolean, onClos
       // The press that opened it is still on its way.
       if (event.timeStamp <= opened) return;
       const target = event.target as Element;
-      if (!ref.current?.contains(target) && !target.closest?.(CONFIRM)) latest.current();
+      if (!ref.current?.contains(target) && !target.closest?.(CONFIRM)) latest.current("press");
     };
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || document.querySelector(CONFIRM)) return;
       // What lies under the pop-up stays open.
       event.preventDefault();
       event.stopPropagation();
-      latest.current();
+      latest.current("esc");
     };
     document.addEventListener("mousedown", onPress);
     document.addEventListener("keydown", onKey, true);

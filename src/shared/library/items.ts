@@ -40,6 +40,7 @@ export interface LibraryText {
   missing?: true;
 }
 
+/** What a skill has beside its text. */
 export interface SkillFile {
   /** Below the skill's folder. */
   path: string;
@@ -47,13 +48,8 @@ export interface SkillFile {
   tokens?: number;
 }
 
-export interface LibraryItem extends LibraryText {
-  /** A skill's other files, at most 500. */
-  files: SkillFile[];
-}
-
 /** An item as the window lists it. */
-export interface ListedItem extends LibraryItem {
+export interface ListedItem extends LibraryText {
   /** What its folder takes on the disk, once that was measured. */
   size?: { bytes: number; at: number };
   /** A picture's data link. */
@@ -79,4 +75,4 @@ export interface ItemToSave extends ItemWords {
  * The stored item; or nothing was written, because the file reads otherwise than what was `opened`. To write over it
  * nevertheless, save again with `changed` as what was opened.
  */
-export type SaveAnswer = { saved: LibraryItem } | { changed: ItemWords };
+export type SaveAnswer = { saved: LibraryText } | { changed: ItemWords };

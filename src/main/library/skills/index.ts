@@ -1,7 +1,7 @@
 // The skills that other programs keep, and the library's among them: found, installed, linked, measured and deleted.
 import { basename, join } from "node:path";
 import { slug as idOf } from "../../../shared/library/document";
-import type { LibraryItem, ListedItem } from "../../../shared/library/items";
+import type { LibraryText, ListedItem } from "../../../shared/library/items";
 import type { PlaybookRule } from "../../../shared/library/playbook";
 import type {
   Imported,
@@ -95,13 +95,16 @@ export function createSkills(deps: SkillsDeps) {
     const linked = (await library.list()).filter(({ place }) => place?.kind === "plugin");
     if (linked.length === 0) return;
     const found = await scanPlugins(home, logins());
+    let moved = false;
     for (const { id, place } of linked) {
       const theirs = found.filter(({ name, source }) => idOf(name) === id && source === place!.label);
       const [newest] = theirs;
       if (newest && !theirs.some(({ real }) => real === place!.real)) {
         await library.follow(id, newest.dir, placeOf(newest));
+        moved = true;
       }
     }
+    if (moved) onChange();
   }
 
   async function deletePlan(id: string): Promise<SkillDeletePlan> {
@@ -116,7 +119,7 @@ export function createSkills(deps: SkillsDeps) {
     /** The whole library as the window lists it. */
     async items(): Promise<ListedItem[]> {
       sizes.ask();
-      const items = await Promise.all((await library.list()).map(library.withFiles));
+      const items = await library.list();
       const kept = await logos.all();
       const plugins = items.filter(({ id, place }) => place?.kind === "plugin" && !kept.has(id));
       const came = await Promise.all(plugins.map(({ id, place }) => logos.find(id, place!)));
@@ -131,7 +134,7 @@ export function createSkills(deps: SkillsDeps) {
     import: async (folder: string | undefined, dirs: readonly string[]): Promise<Imported> =>
       add((await scan(folder)).filter(({ dir }) => dirs.includes(dir))),
     originalDiff: async (id: string, dir: string) => library.originalDiff(id, (await found(dir)).dir),
-    async linkOriginal(id: string, dir: string, anyway: boolean): Promise<LibraryItem> {
+    async linkOriginal(id: string, dir: string, anyway: boolean): Promise<LibraryText> {
       const original = await found(dir);
       const item = await library.linkOriginal(id, original.dir, placeOf(original), anyway);
       sizes.measureSoon();

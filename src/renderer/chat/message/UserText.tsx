@@ -1,5 +1,7 @@
-import { type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { Fragment, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { fenceLanguage, fileName, type SentCode, splitCode } from "../../../shared/sentCode";
+import { findTodoRefs } from "../../text/todos/refs";
+import { TodoLink } from "../../text/todos/TodoLink";
 import { AgentIdContext, followLink, linkHint } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Markdown, Picture, type ShowPicture } from "../cards";
@@ -8,11 +10,23 @@ import { highlight } from "./highlight";
 import { QuoteCard } from "./QuoteCard";
 import { type PickedElement, pairQuotes, splitMentions, splitPicked } from "./read";
 
+/** The tasks that a text names, as marks. */
+function withTodos(text: string): ReactNode[] {
+  const parts: ReactNode[] = [];
+  let from = 0;
+  for (const { id, start, end } of findTodoRefs(text)) {
+    parts.push(text.slice(from, start), <TodoLink key={start} id={id} />);
+    from = end;
+  }
+  return [...parts, text.slice(from)];
+}
+
 /** Commands and files tinted as the message box tints them. */
 const tinted = (text: string): ReactNode[] =>
   highlight(text).map(({ kind, text }, i) =>
     kind === "plain" ? (
-      text
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of a text that never changes
+      <Fragment key={i}>{withTodos(text)}</Fragment>
     ) : (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces of a text that never changes
       <span key={i} className={`tok-${kind}`}>

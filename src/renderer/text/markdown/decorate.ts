@@ -4,6 +4,7 @@ import { linkHint, linkifyFiles } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { codeButtons, fenceOf, quoteButton } from "../code/buttons";
 import { colourCode } from "../code/colour";
+import { linkifyTodos } from "../todos/links";
 
 const decoded = (path: string) => {
   try {
@@ -46,5 +47,6 @@ export function decorate(box: HTMLElement, agentId: string): void {
   for (const quote of box.querySelectorAll<HTMLElement>("blockquote:not(:has(> .quote-copy), blockquote blockquote)")) {
     quoteButton(quote);
   }
+  linkifyTodos(box);
   void linkifyFiles(box, agentId).catch(() => {});
 }

@@ -1,0 +1,140 @@
+import { type MouseEvent, useEffect, useRef, useState } from "react";
+import { errText } from "../../bridge/errors";
+import { OutlineIcon } from "../ui/Icons";
+import type { IconName } from "../ui/icons";
+import "./remove.css";
+
+interface ActionRowProps {
+  icon: IconName;
+  label: string;
+  /** One line on what it does. */
+  hint?: string;
+  /** It destroys something, or keeps it. */
+  tone?: "danger" | "keep";
+  disabled?: boolean;
+  onClick(event: MouseEvent<HTMLButtonElement>): void;
+}
+
+export const ActionRow = ({ icon, label, hint, tone, disabled, onClick }: ActionRowProps) => (
+  <button type="button" className={`action-row ${tone ?? ""}`} disabled={disabled} onClick={onClick}>
+    <span className="icon">
+      <OutlineIcon name={icon} size={16} />
+    </span>
+    <span className="words">
+      <strong>{label}</strong>
+      {hint && <small>{hint}</small>}
+    </span>
+  </button>
+);
+
+export interface RemoveOption extends Pick<ActionRowProps, "label" | "hint" | "tone"> {
+  key: string;
+  icon?: IconName;
+}
+
+/** What one of the actions would change. */
+export interface RemovalAsk {
+  lines: { text: string; note?: string }[];
+  /** Places that stay as they are. */
+  left?: string[];
+  /** Makes the change, if the places still ask for just that. */
+  commit(): Promise<unknown>;
+}
+
+interface RemoveFromProps {
+  /** What is taken out. */
+  name: string;
+  options: readonly RemoveOption[];
+  /** Looks afresh at every press. It fails with a sentence, also where there is nothing to do. */
+  plan(key: string): Promise<RemovalAsk>;
+  onDone(): void;
+  /** Small buttons in one line. */
+  inline?: boolean;
+}
+
+/** Takes something out of several places at once; first the person sees what would change. */
+export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromProps) {
+  const [question, setQuestion] = useState<RemovalAsk>();
+  const [failure, setFailure] = useState("");
+  const [busy, setBusy] = useState(false);
+  const box = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question is to be seen, and why it failed
+  useEffect(() => void box.current?.scrollIntoView({ block: "nearest" }), [question, failure]);
+
+  const close = () => {
+    setQuestion(undefined);
+    setFailure("");
+  };
+  const working = async (work: () => Promise<unknown>, onFailure?: () => void) => {
+    setBusy(true);
+    try {
+      await work();
+    } catch (error) {
+      onFailure?.();
+      setFailure(errText(error));
+    }
+    setBusy(false);
+  };
+  const ask = (key: string) => {
+    setFailure("");
+    void working(
+      async () => setQuestion(await plan(key)),
+      () => setQuestion(undefined),
+    );
+  };
+  const commit = () =>
+    working(async () => {
+      await question!.commit();
+      close();
+      onDone();
+    });
+
+  return (
+    <div className={`remove-from ${inline ? "inline" : ""}`}>
+      {options.map(({ key, icon = "trash", label, hint, tone }) =>
+        inline ? (
+          <button key={key} type="button" className="btn small" disabled={busy} onClick={() => ask(key)}>
+            <OutlineIcon name={icon} size={14} /> {label}
+          </button>
+        ) : (
+          <ActionRow key={key} {...{ icon, label, hint, tone }} disabled={busy} onClick={() => ask(key)} />
+        ),
+      )}
+      {failure && !question && (
+        <p className="wrong" role="alert">
+          {failure}
+        </p>
+      )}
+      {question && (
+        <div ref={box} className="box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
+          <strong>Remove {name} from these?</strong>
+          <ul className="lines">
+            {question.lines.map(({ text, note }) => (
+              <li key={text}>
+                <code>{text}</code> {note && <small>{note}</small>}
+              </li>
+            ))}
+          </ul>
+          {question.left && question.left.length > 0 && (
+            <p className="note">
+              Left as they are, because something else of that name is there: <code>{question.left.join(", ")}</code>
+            </p>
+          )}
+          {failure && (
+            <p className="wrong" role="alert">
+              {failure}
+            </p>
+          )}
+          <div className="choices">
+            <button type="button" className="btn danger" disabled={busy} onClick={commit}>
+              Remove
+            </button>
+            <button type="button" className="btn" disabled={busy} onClick={close}>
+              Cancel
+            </button>
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+import { useRef } from "react";
+import type { Todo, TodoBoard } from "../../../shared/todos/board";
+import { Keys } from "../../ui/Controls";
+import { Empty } from "../../ui/Room";
+import { useChange } from "../change";
+import { FieldButton } from "../FieldButton";
+import { placeAmongAll } from "../todoView";
+import { BoardList } from "./BoardList";
+import { droppingOn, taking } from "./dragging";
+import type { RowsProps } from "./Rows";
+import { useBoardKeys } from "./useBoardKeys";
+import type { useGroups } from "./useGroups";
+import "./board.css";
+
+export interface ListRows {
+  open: readonly Todo[];
+  finished: readonly Todo[];
+}
+
+interface BoardProps extends Omit<RowsProps, "todos" | "placed"> {
+  /** The whole one, whatever the filter. */
+  board: TodoBoard;
+  rowsOf(list: string): ListRows;
+  groups: ReturnType<typeof useGroups>;
+  /** The lists whose finished tasks show. */
+  unfolded: ReadonlySet<string>;
+  onFold(list: string): void;
+  onPickList(ids: readonly string[]): void;
+}
+
+/** All lists side by side; those with nothing open are tiles at the end. */
+export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...rows }: BoardProps) {
+  const change = useChange();
+  const area = useRef<HTMLDivElement>(null);
+
+  const move = (id: string, list: string, place: number) => {
+    groups.activate(list);
+    const index = placeAmongAll(board, list, id, rowsOf(list).open, place);
+    void change((todos, folder) => todos.move(folder, id, list, index));
+  };
+  const keys = useBoardKeys(area, move);
+
+  const whole = (name: string) => (
+    <BoardList
+      key={name}
+      {...rows}
+      {...rowsOf(name)}
+      name={name}
+      total={board.todos.filter(({ list }) => list === name).length}
+      unfolded={unfolded.has(name)}
+      onFold={() => onFold(name)}
+      onPickList={onPickList}
+      onPlace={(id, place) => move(id, name, place)}
+      onAdd={(title) => {
+        groups.activate(name);
+        void change((todos, folder) => todos.add(folder, { title, list: name }));
+      }}
+    />
+  );
+  const tile = (name: string) => {
+    const { finished } = rowsOf(name);
+    return (
+      <button
+        key={name}
+        type="button"
+        className="list-tile"
+        aria-label={`Open ${name}`}
+        data-list={name}
+        onClick={() => groups.expand(name)}
+        {...droppingOn(0, (id) => move(id, name, 0))}
+      >
+        <strong>{name}</strong>
+        <small>{finished.length > 0 ? `${finished.length} done` : "empty"}</small>
+      </button>
+    );
+  };
+
+  // A list that was opened stands in full among the tiles, which go on after it.
+  const tiles: { after?: string; names: string[] }[] = [{ names: [] }];
+  for (const name of groups.quiet) {
+    if (groups.expanded.has(name)) tiles.push({ after: name, names: [] });
+    else tiles.at(-1)!.names.push(name);
+  }
+
+  if (board.lists.length === 0)
+    return (
+      <Empty icon="todo" title="Nothing to do yet" action={<NewList onActivate={groups.activate} />}>
+        Tasks stand in lists, one for each part of the project. Agents add what is put off; begin with a list of your
+        own.
+      </Empty>
+    );
+  return (
+    <>
+      <div ref={area} className="board" role="list" aria-label="Todo lists" {...taking} {...keys}>
+        {groups.active.map(whole)}
+        {tiles.flatMap(({ after, names }, i) => [
+          after !== undefined && whole(after),
+          <section key={`after ${after}`} className="quiet-lists" role="listitem">
+            {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
+            {names.map(tile)}
+            {i === tiles.length - 1 && <NewList onActivate={groups.activate} />}
+          </section>,
+        ])}
+      </div>
+      <p className="board-keys note">
+        <Keys combo="Arrows" /> go to the next task or list, with <Keys combo="Alt" /> they take the task along
+      </p>
+    </>
+  );
+}
+
+function NewList({ onActivate }: { onActivate(name: string): void }) {
+  const change = useChange();
+  return (
+    <FieldButton
+      label="New list name"
+      placeholder="List name"
+      onEnter={(name) => {
+        onActivate(name);
+        void change((todos, folder) => todos.addList(folder, name));
+      }}
+    >
+      New list
+    </FieldButton>
+  );
+}

@@ -1,0 +1,205 @@
+import { type ReactNode, useMemo } from "react";
+import { counted } from "../../../shared/words";
+import type { ToolRun } from "../../chat/row";
+import { openMessage } from "../../state/agentActions";
+import { useTodoBrief } from "../../state/todos";
+import { TodoLink } from "../../text/todos/TodoLink";
+import { OutlineIcon } from "../../ui/Icons";
+import type { IconName } from "../../ui/icons";
+import { parseTodoCall, type TodoCall, type TodoRow } from "./read";
+import "./cards.css";
+
+type Kind = TodoCall["kind"];
+
+const ICON: Readonly<Record<Kind, IconName>> = {
+  add: "plus",
+  list: "list",
+  search: "search",
+  get: "eye",
+  claim: "run",
+  done: "tick",
+  update: "pencil",
+};
+
+interface ShellProps {
+  kind: Kind;
+  headline: ReactNode;
+  side?: ReactNode;
+  children?: ReactNode;
+}
+
+const Shell = ({ kind, headline, side, children }: ShellProps) => (
+  <div className="todo-card" data-kind={kind}>
+    <header>
+      <OutlineIcon name={ICON[kind]} size={14} />
+      <span className="grow">{headline}</span>
+      {side && <small>{side}</small>}
+    </header>
+    {children}
+  </div>
+);
+
+function told({ status, needsYou, on, by }: TodoRow): string {
+  if (on) return `${on} doing`;
+  if (status === "blocked") return "blocked";
+  return needsYou ? "needs you" : by;
+}
+
+const found = ({ status, by }: TodoRow) => (status === "done" && by ? `done · ${by}` : status);
+
+function Rows({ rows, most, say }: { rows: readonly TodoRow[]; most: number; say(row: TodoRow): string }) {
+  if (rows.length === 0) return null;
+  return (
+    <table>
+      <tbody>
+        {rows.slice(0, most).map((row) => (
+          <tr key={row.id}>
+            <td>
+              <TodoLink id={row.id} bare />
+            </td>
+            <td className="title">{row.title}</td>
+            <td className="faint">{say(row)}</td>
+          </tr>
+        ))}
+        {rows.length > most && (
+          <tr>
+            <td className="faint" colSpan={3}>
+              + {rows.length - most} more
+            </td>
+          </tr>
+        )}
+      </tbody>
+    </table>
+  );
+}
+
+/** Leads to the message that a finished task was finished in. */
+function MessageButton({ id }: { id: string }) {
+  const link = useTodoBrief(id)?.link;
+  if (!link) return null;
+  return (
+    <button type="button" className="small-btn" title="Open the message in the chat" onClick={() => openMessage(link)}>
+      Open message ↗
+    </button>
+  );
+}
+
+const FILES = 4;
+
+/** What the agent did on the todo board, in words. */
+export function TodoCard({ run: { name, input, result }, working }: { run: ToolRun; working: boolean }) {
+  const call = useMemo(() => parseTodoCall(name, input, result?.text), [name, input, result]);
+  if (!call) return null;
+  const { kind } = call;
+  const pending = !result && working;
+  if (result?.isError) {
+    const what = kind === "list" ? "list the todos" : kind === "done" ? "finish a todo" : `${kind} a todo`;
+    return (
+      <Shell kind={kind} headline={`Could not ${what}`}>
+        <p className="wrong">{result.text}</p>
+      </Shell>
+    );
+  }
+  switch (call.kind) {
+    case "add": {
+      const { id, title, list, notes, needsYou } = call;
+      const task = id ? <TodoLink id={id} /> : <span className="faint">{title}</span>;
+      return (
+        <Shell
+          kind={kind}
+          side={list && `to ${list}`}
+          headline={
+            <>
+              {pending ? "Adding" : "Added"} todo {task}
+            </>
+          }
+        >
+          {needsYou && <span className="pill ask">needs you</span>}
+          {notes && <p>{notes}</p>}
+        </Shell>
+      );
+    }
+    case "list": {
+      const { rows } = call;
+      const asks = rows.filter(({ needsYou }) => needsYou).length;
+      const count = rows.length > 0 ? `${rows.length} shown · ${asks} need you` : "nothing open";
+      return (
+        <Shell kind={kind} headline="Listed the todos" side={pending ? "listing…" : count}>
+          <Rows rows={rows} most={8} say={told} />
+        </Shell>
+      );
+    }
+    case "search": {
+      const { rows, query } = call;
+      const count = rows.length > 0 ? `${rows.length} found` : "nothing found";
+      return (
+        <Shell
+          kind={kind}
+          side={pending ? "searching…" : count}
+          headline={
+            <>
+              Searched the todos <span className="faint">“{query}”</span>
+            </>
+          }
+        >
+          <Rows rows={rows} most={6} say={found} />
+        </Shell>
+      );
+    }
+    case "get":
+    case "claim": {
+      const did = call.kind === "get" ? "Read" : pending ? "Taking" : "Took";
+      return (
+        <Shell
+          kind={kind}
+          headline={
+            <>
+              {did} <TodoLink id={call.id} />
+            </>
+          }
+        />
+      );
+    }
+    case "done": {
+      const { id, note, how, files } = call;
+      const more = files.length - FILES;
+      return (
+        <Shell
+          kind={kind}
+          side={<MessageButton id={id} />}
+          headline={
+            <>
+              {pending ? "Marking" : "Marked"} done <TodoLink id={id} />
+            </>
+          }
+        >
+          {note && <p>{note}</p>}
+          {how && <p className="faint">{how}</p>}
+          {files.length > 0 && (
+            <p className="faint" title={counted(files.length, "file")}>
+              {files.slice(0, FILES).join(", ")}
+              {more > 0 && ` +${more}`}
+            </p>
+          )}
+        </Shell>
+      );
+    }
+    case "update":
+      return (
+        <Shell
+          kind={kind}
+          headline={
+            <>
+              Updated <TodoLink id={call.id} />
+            </>
+          }
+        >
+          {call.changes.map(([label, value]) => (
+            <p key={label}>
+              <span className="faint">{label}</span> → {value}
+            </p>
+          ))}
+        </Shell>
+      );
+  }
+}

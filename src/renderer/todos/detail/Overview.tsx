@@ -1,0 +1,158 @@
+import { unwrapPasted } from "../../../shared/pasted";
+import type { Todo, TodoBoard } from "../../../shared/todos/board";
+import { GROUP_STANDS, gateTiles, groupKeyOf } from "../../../shared/workflows/insights/tiles";
+import type { Run } from "../../../shared/workflows/run";
+import { close, open } from "../../state/open";
+import { useCtxFor, useWorkflows } from "../../state/workflows";
+import { Markdown } from "../../text/markdown/Markdown";
+import { agoRounded } from "../../ui/ages";
+import { Check } from "../../ui/Controls";
+import { useChange } from "../change";
+import { autoClosed, isDone } from "../todoView";
+import { Who } from "../Who";
+import { Source } from "./Source";
+import { useDraft } from "./useDraft";
+
+interface OverviewProps {
+  task: Todo;
+  board: TodoBoard;
+  hasParts: boolean;
+}
+
+export function Overview({ task, board, hasParts }: OverviewProps) {
+  const change = useChange();
+  const { id, createdBy, createdAt, auto, needsYou, createdLink, doneLink } = task;
+  const notes = useDraft({
+    text: unwrapPasted(task.notes),
+    name: "notes",
+    by: task.updatedBy.name,
+    onSave: (text) => change((todos, folder) => todos.update(folder, id, { notes: text })),
+  });
+  return (
+    <>
+      <Banner task={task} />
+      <dl className="facts">
+        <dt>Made by</dt>
+        <dd>
+          <Who by={createdBy} />
+          <span className="faint">
+            {" "}
+            · {agoRounded(createdAt)}
+            {auto && " · from your message"}
+          </span>
+        </dd>
+        {!hasParts && <PartOf task={task} board={board} />}
+        <Runs id={id} />
+      </dl>
+      <textarea className="field grow-box" rows={3} aria-label="Task notes" placeholder="Notes" {...notes} />
+      <Check
+        label={
+          <>
+            Needs you <span className="faint">(a step only a person can do)</span>
+          </>
+        }
+        checked={needsYou}
+        onChange={(on) => void change((todos, folder) => todos.update(folder, id, { needsYou: on }))}
+      />
+      {createdLink && <Source title="Where it came from" way="Open the message it was made in" link={createdLink} />}
+      {isDone(task) && doneLink && (
+        <Source title="Where it was finished" way="Open the message it was finished in" link={doneLink} />
+      )}
+    </>
+  );
+}
+
+function toldOf(task: Todo): { mark: string; look: string; first: string; second?: string; note?: string } | undefined {
+  const { status, stale, claimedBy, doneBy, doneNote, blockedWhy } = task;
+  const ago = agoRounded(task.doneAt ?? task.updatedAt);
+  const closed = autoClosed(task);
+  const holder = claimedBy ? ` · ${claimedBy.name}` : "";
+  if (status === "done" && closed) {
+    const name = doneBy?.name ?? "The agent";
+    const how = closed === "stopped" ? `${name} had stopped when the board was opened` : `${name}'s turn ended`;
+    return {
+      mark: "⚙",
+      look: "",
+      first: `Closed by Quillmoor · ${ago}`,
+      second: `${how}, and nobody said it was done.`,
+    };
+  }
+  if (status === "done")
+    return { mark: "✓", look: "ok", first: `Done${doneBy ? ` by ${doneBy.name}` : ""} · ${ago}`, note: doneNote };
+  if (status === "blocked") return { mark: "!", look: "bad", first: `Blocked${holder}`, second: blockedWhy };
+  if (status === "doing" && stale)
+    return {
+      mark: "!",
+      look: "",
+      first: `Unfinished${holder}`,
+      second: "Its turn ended without saying done or blocked.",
+    };
+  return undefined;
+}
+
+/** Says how a task ended, or why it doesn't go on. */
+function Banner({ task }: { task: Todo }) {
+  const told = toldOf(task);
+  if (!told) return null;
+  const { mark, look, first, second, note } = told;
+  return (
+    <div className={`task-banner ${look}`} role="status">
+      <span aria-hidden="true">{mark}</span>
+      <div>
+        <strong>{first}</strong>
+        {second && <p>{second}</p>}
+        {note && <Markdown text={note} />}
+      </div>
+    </div>
+  );
+}
+
+function PartOf({ task, board }: Omit<OverviewProps, "hasParts">) {
+  const change = useChange();
+  const candidates = board.todos.filter(({ id, parent }) => !parent && id !== task.id);
+  return (
+    <>
+      <dt>Part of</dt>
+      <dd>
+        <select
+          className="field"
+          aria-label="Part of"
+          value={task.parent ?? ""}
+          onChange={({ target: { value: parent } }) =>
+            void change((todos, folder) => todos.update(folder, task.id, { parent }))
+          }
+        >
+          <option value="">Nothing: it stands alone</option>
+          {candidates.map(({ id, title }) => (
+            <option key={id} value={id}>
+              todo#{id} · {title}
+            </option>
+          ))}
+        </select>
+      </dd>
+    </>
+  );
+}
+
+function Runs({ id }: { id: string }) {
+  const all = useWorkflows((known) => known.runs);
+  const ctxFor = useCtxFor();
+  const runs = all.filter(({ todos }) => todos.includes(id));
+  if (runs.length === 0) return null;
+  const show = (run: Run) => {
+    close("todos");
+    open("workflows", { run: run.id });
+  };
+  return (
+    <>
+      <dt>{runs.length === 1 ? "Workflow run" : "Workflow runs"}</dt>
+      <dd>
+        {runs.map((run) => (
+          <button key={run.id} type="button" className="btn link" onClick={() => show(run)}>
+            {run.workflow?.name ?? "Run"} · {GROUP_STANDS[groupKeyOf(run, gateTiles(run, ctxFor(run)))]} ↗
+          </button>
+        ))}
+      </dd>
+    </>
+  );
+}

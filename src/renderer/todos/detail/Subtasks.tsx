@@ -1,0 +1,46 @@
+import type { Todo } from "../../../shared/todos/board";
+import { useChange } from "../change";
+import { Tick } from "../Tick";
+
+interface SubtasksProps {
+  id: string;
+  parts: readonly Todo[];
+  onOpen(id: string): void;
+}
+
+export function Subtasks({ id, parts, onOpen }: SubtasksProps) {
+  const change = useChange();
+  return (
+    <>
+      {parts.length === 0 && (
+        <p className="faint">
+          Nothing under this task yet. A subtask is a smaller task that is part of it; the task is done when its last
+          one is.
+        </p>
+      )}
+      <ul className="subtasks" aria-label="Subtasks">
+        {parts.map((part) => (
+          <li key={part.id}>
+            <Tick todo={part} />
+            <button type="button" className="grow" onClick={() => onOpen(part.id)}>
+              {part.title}
+            </button>
+            {part.status === "doing" && <span className="pill work">{part.claimedBy?.name ?? "doing"}</span>}
+            <span className="faint num">#{part.id}</span>
+          </li>
+        ))}
+      </ul>
+      <input
+        className="field"
+        aria-label="Add a subtask"
+        placeholder="+ Add a subtask"
+        onKeyDown={(event) => {
+          if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+          const title = event.currentTarget.value.trim();
+          event.currentTarget.value = "";
+          if (title) void change((todos, folder) => todos.add(folder, { title, parent: id }));
+        }}
+      />
+    </>
+  );
+}

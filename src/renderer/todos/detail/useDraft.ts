@@ -1,0 +1,68 @@
+import { type ChangeEvent, useContext, useRef, useState } from "react";
+import { clipped } from "../../../shared/words";
+import { AskContext } from "../../ui/AskContext";
+import { useWhenGone } from "../useWhenGone";
+
+interface DraftProps {
+  /** What the board says, as the field shows it. */
+  text: string;
+  /** "title", "notes" */
+  name: string;
+  /** Who changed the task last. */
+  by: string;
+  /** An emptied one isn't saved. */
+  needed?: boolean;
+  /** Whether the board took it. */
+  onSave(text: string): Promise<boolean>;
+}
+
+interface Typed {
+  text: string;
+  /** What the board said when it was typed. */
+  over: string;
+  /** It is on its way to the board, and shows until the board has it. */
+  sent?: boolean;
+}
+
+const isSame = (one: string, other: string) => one.trim() === other.trim();
+
+/**
+ * A text of the task's in a field. It follows the board until the person types; what was typed is saved when they leave the
+ * field, or when the field goes. Where somebody else changed the text meanwhile, the person decides.
+ */
+export function useDraft(props: DraftProps) {
+  const { text } = props;
+  const ask = useContext(AskContext);
+  const [draft, setDraft] = useState<Typed>();
+  const typed = draft?.sent && draft.over !== text ? undefined : draft;
+  const latest = useRef({ ...props, typed });
+  latest.current = { ...props, typed };
+
+  const set = (next?: Typed) => {
+    latest.current.typed = next;
+    setDraft(next);
+  };
+  const save = async () => {
+    const { text, typed, name, by, needed, onSave } = latest.current;
+    if (!typed || typed.sent) return;
+    if (isSame(typed.text, text) || (needed && !typed.text.trim())) return set();
+    const sent = { text: typed.text, over: text, sent: true };
+    set(sent);
+    const mine =
+      isSame(typed.over, text) ||
+      (await ask({
+        title: `Save your ${name} over the new one?`,
+        body:
+          `${by} changed it while you typed. It now reads “${clipped(text, 300)}”, ` +
+          `yours “${clipped(typed.text, 300)}”. Cancel keeps the new one.`,
+        confirm: "Save mine",
+      }));
+    if (!mine) set();
+    else if (!(await onSave(typed.text)) && latest.current.typed === sent) set({ ...typed, over: text });
+  };
+  useWhenGone(() => void save());
+
+  const onChange = ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+    set({ text: target.value, over: typed ? (typed.sent ? typed.text : typed.over) : text });
+  return { value: typed?.text ?? text, onChange, onBlur: () => void save() };
+}

@@ -1,0 +1,83 @@
+import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { isLabelColor, LABEL_PRESETS } from "../../../shared/todos/labels";
+import { moveFocus, Popup } from "../../ui/Popup";
+import { takeBackKeyboard, useDismiss } from "../../ui/popups";
+
+interface ColorPickerProps {
+  /** The label's. */
+  name: string;
+  color: string;
+  onPick(color: string): void;
+}
+
+const look = (color: string) => ({ "--label": color }) as CSSProperties;
+
+export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
+  const wrap = useRef<HTMLSpanElement>(null);
+  const [open, setOpen] = useState(false);
+  const [typed, setTyped] = useState(color);
+  useEffect(() => setTyped(color), [color]);
+  const close = () => {
+    takeBackKeyboard(wrap.current);
+    setOpen(false);
+  };
+  useDismiss(wrap, open, close);
+
+  const isValid = isLabelColor(typed);
+  const pick = (picked: string) => {
+    close();
+    onPick(picked);
+  };
+  const pickTyped = () => isValid && pick(typed.toLowerCase());
+  return (
+    <span ref={wrap} className="pop-anchor">
+      <button
+        type="button"
+        className="swatch-btn"
+        style={look(color)}
+        aria-label={`Colour of ${name}`}
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      />
+      {open && (
+        <Popup label={`Colours for ${name}`} className="colors">
+          <div
+            className="presets"
+            role="radiogroup"
+            aria-label="Preset colours"
+            onKeyDown={(event) => moveFocus(event, "button")}
+          >
+            {LABEL_PRESETS.map((preset, i) => (
+              <button
+                key={preset}
+                type="button"
+                role="radio"
+                className="swatch-btn"
+                style={look(preset)}
+                aria-label={preset}
+                aria-checked={preset === color}
+                autoFocus={preset === color || (i === 0 && !LABEL_PRESETS.includes(color))}
+                onClick={() => pick(preset)}
+              />
+            ))}
+          </div>
+          <div className="line">
+            <i className="swatch-btn" style={look(isValid ? typed : color)} />
+            <input
+              className="field one-line"
+              aria-label="Colour as #rrggbb"
+              spellCheck={false}
+              value={typed}
+              onChange={({ target }) => setTyped(target.value.trim())}
+              onKeyDown={(event) => event.key === "Enter" && pickTyped()}
+            />
+            <button type="button" className="btn small" disabled={!isValid} onClick={pickTyped}>
+              Set
+            </button>
+          </div>
+        </Popup>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,91 @@
+import { useEffect, useRef, useState } from "react";
+import type { TodoBoard } from "../../../shared/todos/board";
+import { OutlineIcon } from "../../ui/Icons";
+import { moveFocus, Popup } from "../../ui/Popup";
+import { takeBackKeyboard, useDismiss } from "../../ui/popups";
+import { colorOf, LabelChip } from "./LabelChip";
+import { LabelManager } from "./LabelManager";
+
+interface LabelFilterProps {
+  board: TodoBoard;
+  /** The label whose tasks show. */
+  active?: string;
+  onPick(label?: string): void;
+}
+
+/** How many tasks have each label. */
+function countsOf({ todos }: TodoBoard): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>();
+  for (const name of todos.flatMap(({ labels = [] }) => labels)) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return counts;
+}
+
+/** Shows one label's tasks; from here the labels are managed. */
+export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
+  const { labels = [] } = board;
+  const wrap = useRef<HTMLSpanElement>(null);
+  const menu = useRef<HTMLDivElement>(null);
+  const [open, setOpen] = useState<"menu" | "manager">();
+  const close = () => {
+    takeBackKeyboard(wrap.current);
+    setOpen(undefined);
+  };
+  useDismiss(wrap, open !== undefined, close);
+  useEffect(() => {
+    if (open === "menu") menu.current!.querySelector<HTMLElement>("[aria-checked=true]")?.focus();
+  }, [open]);
+
+  const pick = (label?: string) => {
+    close();
+    onPick(label);
+  };
+  const counts = open ? countsOf(board) : new Map<string, number>();
+  return (
+    <span ref={wrap} className="pop-anchor">
+      <button
+        type="button"
+        className="filter"
+        aria-pressed={active !== undefined}
+        aria-haspopup="menu"
+        aria-expanded={open !== undefined}
+        onClick={() => (open ? close() : setOpen("menu"))}
+      >
+        {active === undefined ? "Label" : <LabelChip name={active} color={colorOf(labels, active)} />}
+        <OutlineIcon name="chevron" size={12} />
+      </button>
+      {open === "menu" && (
+        <Popup label="Filter by label" role="menu" className="label-menu">
+          <div ref={menu} onKeyDown={(event) => moveFocus(event, "button")}>
+            <button
+              type="button"
+              role="menuitemradio"
+              className="menu-item"
+              aria-checked={active === undefined}
+              onClick={() => pick()}
+            >
+              Any label
+            </button>
+            {labels.map(({ name, color }) => (
+              <button
+                key={name}
+                type="button"
+                role="menuitemradio"
+                className="menu-item"
+                aria-checked={name === active}
+                onClick={() => pick(name)}
+              >
+                <LabelChip name={name} color={color} />
+                <span className="end">{counts.get(name) ?? 0}</span>
+              </button>
+            ))}
+            <hr className="menu-line" />
+            <button type="button" role="menuitem" className="menu-item" onClick={() => setOpen("manager")}>
+              Manage labels…
+            </button>
+          </div>
+        </Popup>
+      )}
+      {open === "manager" && <LabelManager labels={labels} counts={counts} onBack={() => setOpen("menu")} />}
+    </span>
+  );
+}

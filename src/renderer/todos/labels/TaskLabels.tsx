@@ -1,0 +1,78 @@
+import { useRef, useState } from "react";
+import type { TodoBoard } from "../../../shared/todos/board";
+import { moveFocus, Popup } from "../../ui/Popup";
+import { takeBackKeyboard, useDismiss } from "../../ui/popups";
+import { colorOf, LabelChip } from "./LabelChip";
+
+interface TaskLabelsProps {
+  board: TodoBoard;
+  /** The task's. */
+  names: readonly string[];
+  onChange(names: string[]): void;
+}
+
+/** A task's labels, with a menu for another one. */
+export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabelsProps) {
+  const wrap = useRef<HTMLSpanElement>(null);
+  const [open, setOpen] = useState(false);
+  const close = () => {
+    takeBackKeyboard(wrap.current);
+    setOpen(false);
+  };
+  useDismiss(wrap, open, close);
+
+  const add = (typed: string) => {
+    const name = typed.trim();
+    if (!name) return;
+    const label = labels.find((one) => one.name.toLowerCase() === name.toLowerCase())?.name ?? name;
+    close();
+    if (!names.includes(label)) onChange([...names, label]);
+  };
+  return (
+    <span className="todo-labels" role="group" aria-label="Labels">
+      {names.map((name) => (
+        <LabelChip
+          key={name}
+          name={name}
+          color={colorOf(labels, name)}
+          onTakeOff={() => onChange(names.filter((other) => other !== name))}
+        />
+      ))}
+      <span ref={wrap} className="pop-anchor">
+        <button
+          type="button"
+          className="todo-label add"
+          aria-haspopup="menu"
+          aria-expanded={open}
+          onClick={() => setOpen(!open)}
+        >
+          + label
+        </button>
+        {open && (
+          <Popup label="Add a label" role="menu" className="label-menu">
+            <div onKeyDown={(event) => moveFocus(event, "button, input")}>
+              {labels
+                .filter(({ name }) => !names.includes(name))
+                .map(({ name, color }) => (
+                  <button key={name} type="button" role="menuitem" className="menu-item" onClick={() => add(name)}>
+                    <LabelChip name={name} color={color} />
+                  </button>
+                ))}
+              <input
+                className="field one-line"
+                autoFocus
+                aria-label="New label"
+                placeholder="New label"
+                onKeyDown={(event) => {
+                  if (event.key === "Enter" && !event.nativeEvent.isComposing) add(event.currentTarget.value);
+                  // Only up and down lead out of the text.
+                  if (!/^Arrow(?:Up|Down)$/.test(event.key)) event.stopPropagation();
+                }}
+              />
+            </div>
+          </Popup>
+        )}
+      </span>
+    </span>
+  );
+}

@@ -1,0 +1,142 @@
+// What the library tells the real agent program, and what the program does about it.
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import type { PlaybookRule } from "../../src/shared/library/playbook";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let home: string;
+let model: Model;
+let app: RunningApp;
+let project: string;
+let id: string;
+
+const SOON = { timeout: 60_000 };
+const library = (tool: string, args: object = {}) => `call mcp__quillmoor__library_${tool} ${JSON.stringify(args)}`;
+const rule = (id: string, mode: PlaybookRule["mode"], strength: PlaybookRule["strength"], when = "") => ({
+  ...{ id, mode, strength, when },
+});
+const rules = [
+  rule("tests-first", "always", "soft"),
+  rule("release-notes", "on-demand", "hard", "you write release notes (or change them)"),
+  rule("migrations", "on-demand", "hard", "you change the database"),
+];
+const setPlaybook = (rules: PlaybookRule[]) =>
+  app.ask((qm, folder, rules) => qm.library.setPlaybook(folder, rules), project, rules);
+const holders = () => app.ask((qm, folder) => qm.library.holders(folder), project);
+
+/** Has the agent do that, one step after the other; gives the requests that its program made for it. */
+async function does(...steps: string[]) {
+  const from = model.requests.length;
+  await app.ask((qm, id, text) => qm.chatSend(id, text), id, steps.join("\nthen\n"));
+  await expect.poll(() => model.requests.length, SOON).toBeGreaterThanOrEqual(from + steps.length);
+  await expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity), SOON).toBe("idle");
+  return model.requests.slice(from);
+}
+const seen = new Set<string>();
+/** What the log says since the last look. */
+async function news() {
+  const uses = await app.ask((qm, id) => qm.library.uses(id), id);
+  const lines = uses.map(
+    ({ t, turn, how, id, related }) => [t, `${turn} ${how} ${id}${related ? " related" : ""}`] as const,
+  );
+  const fresh = lines.filter(([t, words]) => !seen.has(`${t} ${words}`));
+  for (const [t, words] of lines) seen.add(`${t} ${words}`);
+  return fresh.map(([, words]) => words.trim());
+}
+
+beforeAll(async () => {
+  home = freshHome();
+  model = await startModel();
+  const repo = newRepo(join(home, "shop"));
+  repo.commit("first", { "door.ts": "1\n" });
+  project = repo.dir;
+  const person = join(home, "person");
+  const linked = join(person, ".agents", "skills", "Migrations [old]");
+  mkdirSync(join(linked, "docs"), { recursive: true });
+  writeFileSync(
+    join(linked, "SKILL.md"),
+    "---\nname: Migrations\ndescription: Move tables\n---\n\nNever drop a column.\n",
+  );
+  writeFileSync(join(linked, "docs", "steps.md"), "Step one: look.\n");
+  app = await startApp(home, {
+    ...claudeHome(person, model.url, [project]),
+    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
+  });
+  await app.ask(async (qm, linked) => {
+    const tests = { kind: "instruction", name: "Tests first", description: "", body: "Write the failing test first." };
+    const notes = {
+      kind: "skill",
+      name: "Release notes",
+      description: "How we write them",
+      body: "One line a change.",
+    };
+    for (const item of [tests, notes]) await qm.library.save(item as never);
+    await qm.library.import(undefined, [linked]);
+  }, linked);
+  await setPlaybook(rules);
+  ({ id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }, "fox"), project));
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+test("an agent begins with the playbook, reads one item, passes another over, and is told again what it forgot", async () => {
+  const [first, read, passed] = await does(
+    `say I write the release notes.\n${library("get", { id: "release-notes" })}`,
+    library("skip", { id: "migrations", reason: "No table changes." }),
+    "say done",
+  );
+  expect(first!.body).toContain("Always follow:\\n- Tests first: Write the failing test first.");
+  expect(first!.body).toContain("Reminder: release-notes (you write release notes (or change them)); migrations (you");
+  expect(read!.results).toContain("# Release notes\n\nOne line a change.");
+  expect(passed!.results).toContain("Noted: migrations does not apply.");
+  expect(await news()).toEqual([
+    "0 started",
+    "0 delivered tests-first",
+    "1 triggered release-notes related",
+    "1 triggered migrations",
+    "1 fetched release-notes",
+    "1 skipped migrations",
+  ]);
+
+  expect((await does("say on"))[0]!.body.match(/Reminder: release-notes/g)).toHaveLength(1);
+  await app.ask((qm, id) => qm.chatSend(id, "/compact"), id);
+  const isCompacted = async () =>
+    (await app.ask((qm, id) => qm.chatGet(id), id)).items.some(
+      (item) => item.kind === "note" && item.event === "compact",
+    );
+  await expect.poll(isCompacted, SOON).toBe(true);
+  const [after] = await does("say and on");
+  expect(after!.body).toContain("Library items and when each applies");
+  expect(await news()).toEqual(["3 triggered release-notes", "3 triggered migrations"]);
+});
+
+test("its program runs the skills and reads their files without asking", async () => {
+  const steps = join(home, "person", ".agents", "skills", "Migrations [old]", "docs", "steps.md");
+  const inLibrary = join(home, "library", "skills", "migrations", "SKILL.md");
+  const [, skill] = await does('call Skill {"skill":"quillmoor-library:migrations"}');
+  expect(skill!.body).toContain("Never drop a column.");
+  const read = (file: string) => `call Read ${JSON.stringify({ file_path: file })}`;
+  const [, file, own] = await does(read(steps), read(inLibrary), "say done");
+  expect(file!.results).toContain("Step one");
+  expect(own!.results).toContain("Never drop");
+  expect(await news()).toEqual(["4 skill migrations", "5 read migrations"]);
+});
+
+test("a changed playbook reaches it with a restart, and the old text is gone", async () => {
+  expect(await holders()).toMatchObject([{ name: "fox", stale: false }]);
+  await setPlaybook([rule("migrations", "always", "soft")]);
+  expect(await holders()).toMatchObject([{ name: "fox", stale: true }]);
+  await app.ask((qm, id) => qm.reconfigure(id, {}), id);
+  await expect.poll(holders, SOON).toMatchObject([{ stale: false }]);
+  const [next] = await does("say anew");
+  expect(next!.body).toContain("- Migrations: Never drop a column.");
+  expect(next!.body).not.toContain("Write the failing test first.");
+});
