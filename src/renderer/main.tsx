@@ -1,6 +1,7 @@
 // Before any view: what these style of their own stands after it.
 import "./ui/kit";
 
+import { lazy, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
 import { HOOK, openLine } from "../shared/line";
@@ -11,6 +12,9 @@ import { watchLongTasks } from "./shell/longTasks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
 import { connect, qm } from "./ui/qm";
+
+/** The notes have the same page in a small window of their own. */
+const NotesApp = lazy(async () => ({ default: (await import("./notes/NotesApp")).NotesApp }));
 
 installCleanCopy();
 watchDevice();
@@ -24,7 +28,13 @@ if (HOOK in globalThis) {
   void watchLongTasks();
   root.render(
     <Boundary>
-      <App />
+      {location.hash === "#notes" ? (
+        <Suspense>
+          <NotesApp />
+        </Suspense>
+      ) : (
+        <App />
+      )}
       <Asks line={line} />
     </Boundary>,
   );

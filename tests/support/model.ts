@@ -108,7 +108,8 @@ function* events(message: object, output: Output[], stopReason: string) {
   yield { type: "message_stop" };
 }
 
-export async function startModel(): Promise<Model> {
+/** `aside` answers what is asked without tools, such as the app's own questions. */
+export async function startModel(aside?: (question: string) => string | undefined): Promise<Model> {
   const requests: ModelRequest[] = [];
   let count = 0;
 
@@ -139,6 +140,8 @@ export async function startModel(): Promise<Model> {
     if (failure) return json({ type: "error", error: { type: "api_error", message: failure[2] } }, Number(failure[1]));
 
     const output = outputOf(step, results, id);
+    const said = talk ? undefined : aside?.(lastPrompt(ask.messages).prompt);
+    if (said) output.push({ type: "text", text: said });
     if (!output.length) {
       output.push({ type: "text", text: answers ? "Done." : `Answer ${id} from the stand-in model.` });
     }

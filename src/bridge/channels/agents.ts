@@ -12,6 +12,7 @@ import type {
 } from "../../shared/agents";
 import type { ChatItem, ListedSession, SubagentInfo } from "../../shared/chat";
 import type { RepoBranches } from "../../shared/code";
+import type { ProgramTools, ToolAction } from "../../shared/mcp/manage";
 import type { Role } from "../../shared/projects";
 import type { OfficeCheck, SlashCommand } from "../../shared/providers";
 import { ask, type } from "../kinds";
@@ -52,6 +53,6 @@ export const agents = {
   "handoff-review": ask("requestReview", type<(authorId: string, reviewer: string) => AgentRecord | null>),
   "list-commands": ask("listCommands", type<(id: string) => SlashCommand[]>),
   "run-command": ask("runCommand", type<(id: string, name: string, args?: string) => void>),
-  "manage-tools": ask("manageTools", type<(id?: unknown, action?: unknown) => unknown>),
-  "list-tools": ask("listTools", type<(id?: unknown) => unknown>),
+  "manage-tools": ask("manageTools", type<(id: string, action: ToolAction) => string>),
+  "list-tools": ask("listTools", type<(id: string) => ProgramTools>),
 };

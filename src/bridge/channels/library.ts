@@ -11,7 +11,17 @@ import type {
   SkillRemovalPlan,
   TargetId,
 } from "../../shared/library/skills";
-import type { Holder, ItemUsage, LibraryStats, LibraryUse, UsesByProgram } from "../../shared/library/uses";
+import type { Holder, ItemUsage, LibraryStats, NewUses, UsesByProgram } from "../../shared/library/uses";
+import type {
+  EntryDescription,
+  EntryToSave,
+  McpRemovalPlan,
+  McpServers,
+  ProbeResult,
+  Removal,
+  ShownEntry,
+} from "../../shared/mcp/connection";
+import type { Policy, ToolUsageReport } from "../../shared/mcp/tools";
 import { ask, type } from "../kinds";
 
 // The skills library and MCP servers. A folder is the open project's; without one, what belongs to projects is left out.
@@ -25,8 +35,9 @@ export const library = {
   "library:file": ask("library.file", type<(id: string, file?: string, action?: "open" | "show") => void>),
   "library:set-claude": ask("library.setClaude", type<(id: string, on: boolean) => void>),
 
-  // What agents did with the library: an agent's own lines, oldest first, and what they add up to.
-  "library:uses": ask("library.uses", type<(agentId: string) => LibraryUse[]>),
+  // What agents did with the library: an agent's own lines, oldest first, and what they add up to. Years of lines are
+  // sent once: `held` says how many the page has.
+  "library:uses": ask("library.uses", type<(agentId: string, held?: number) => NewUses>),
   "library:stats": ask("library.stats", type<() => LibraryStats>),
   "library:usage30": ask("library.usage30", type<() => ItemUsage[]>),
   "library:holders": ask("library.holders", type<(folder?: string) => Holder[]>),
@@ -60,22 +71,28 @@ export const library = {
   "library:delete-plan": ask("library.deletePlan", type<(id: string) => SkillDeletePlan>),
   "library:delete": ask("library.delete", type<(id: string, anyway?: boolean) => SkillDeletePlan>),
 
-  "library:mcp": ask("library.mcp", type<() => unknown>),
-  "library:mcp-set": ask("library.setMcp", type<(name?: unknown, on?: unknown) => unknown>),
-  "library:tool-policy": ask("library.setToolPolicy", type<(tool?: unknown, policy?: unknown) => unknown>),
-  "library:tool-usage": ask("library.toolUsage", type<() => unknown>),
-  "library:mcp-connect": ask("library.connectMcp", type<(id?: unknown, digest?: unknown) => unknown>),
-  "library:mcp-describe": ask("library.mcpDescribe", type<(o?: unknown) => unknown>),
-  "library:mcp-entry": ask("library.mcpEntry", type<(id?: unknown) => unknown>),
-  "library:mcp-test": ask("library.testMcp", type<(o?: unknown) => unknown>),
-  "library:mcp-save": ask("library.saveMcp", type<(o?: unknown) => unknown>),
-  "library:mcp-remove": ask("library.removeMcp", type<(id?: unknown) => unknown>),
+  // MCP servers, by the ids of their rows, and what agents may use of them.
+  "library:mcp": ask("library.mcp", type<() => McpServers>),
+  "library:mcp-set": ask("library.setMcp", type<(name: string, on: boolean) => void>),
+  "library:tool-policy": ask("library.setToolPolicy", type<(tool: string, policy: Policy | null) => void>),
+  "library:tool-usage": ask("library.toolUsage", type<() => ToolUsageReport>),
+  // An entry that comes with a project starts only with the digest of what the person read.
+  "library:mcp-connect": ask("library.connectMcp", type<(id: string, digest?: string) => ProbeResult>),
+  "library:mcp-describe": ask("library.mcpDescribe", type<(entry: { id?: string; json?: string }) => EntryDescription>),
+  "library:mcp-entry": ask("library.mcpEntry", type<(id: string) => ShownEntry>),
+  "library:mcp-test": ask(
+    "library.testMcp",
+    type<(entry: { id?: string; json: string; digest?: string }) => ProbeResult>,
+  ),
+  "library:mcp-save": ask("library.saveMcp", type<(entry: EntryToSave) => { id: string }>),
+  "library:mcp-remove": ask("library.removeMcp", type<(id: string) => void>),
+  // A removal is shown first, and carried out only while the files still give the plan that was shown.
   "library:mcp-removal-plan": ask(
     "library.mcpRemovalPlan",
-    type<(id?: unknown, mode?: unknown, placeId?: unknown) => unknown>,
+    type<(id: string, mode: Removal, placeId?: string) => McpRemovalPlan>,
   ),
   "library:mcp-removal": ask(
     "library.mcpRemoval",
-    type<(id?: unknown, mode?: unknown, placeId?: unknown, shown?: unknown) => unknown>,
+    type<(id: string, mode: Removal, placeId: string | undefined, shown: McpRemovalPlan) => void>,
   ),
 };

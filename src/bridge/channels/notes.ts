@@ -17,6 +17,8 @@ export const notes = {
     "notes.ask",
     type<(folder: string, todoId: string, agentId: string, mode: "ask" | "work", words: string) => void>,
   ),
+  // Opens a task in a main window, which the board is in.
+  "notes:show-task": ask("notes.showTask", type<(folder: string, todoId: string) => void>),
   // Whether the window can be called from any program by its shortcut.
   "notes:shortcut": ask("notes.shortcut", type<() => boolean>),
   // Makes room for a panel so wide; with 0 the window gets its size back.

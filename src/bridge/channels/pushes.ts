@@ -56,6 +56,8 @@ export const pushes = {
     "onTidyProgress",
     type<(progress: { folder: string; done: number; total: number }) => void>,
   ),
+  // One window is told, as of the question after it.
+  "show-task": push("onShowTask", type<(folder: string, todoId: string) => void>),
   "notes-ask": push("onNotesAsk", type<(ask: { agentId: string; message: string }) => void>),
   "library-use": push("onLibraryUse", type<(agentId: string, how: UseHow, itemId: string) => void>),
   // Items, their sizes or their logos changed: list them again.

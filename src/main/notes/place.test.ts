@@ -26,9 +26,11 @@ test.each([
 ])("a panel takes %s and gives it back", (_, x, side, grown) => {
   const area = x === 100 ? { ...screen, width: 500 } : screen;
   const bounds = { x, y: 100, width: 380, height: 560 };
-  const after = growBounds(bounds, 280, area);
-  expect(after).toMatchObject({ bounds: grown, growth: { side } });
-  expect(shrinkBounds(after.bounds, after.growth)).toEqual(bounds);
+  const growth = growBounds(bounds, 280, area);
+  expect(growth).toMatchObject({ side, after: grown });
+  expect(shrinkBounds(growth.after, growth)).toEqual(bounds);
+  const moved = { ...growth.after, x: growth.after.x + 5, height: 700 };
+  expect(shrinkBounds(moved, growth)).toEqual({ ...bounds, x: x + 5, height: 700 });
 });
 
 test("the screen that a window covers most", () => {

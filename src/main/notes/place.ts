@@ -28,24 +28,26 @@ export function placeFor(saved: Partial<Bounds>, screens: readonly Bounds[]): Bo
 /** The room that a panel took beside the note. */
 export interface Growth {
   side: PanelSide;
-  /** What was asked for; on the left there may be less. */
+  /** What was asked for; there may be less. */
   asked: number;
-  added: number;
+  before: Bounds;
+  /** What came of it: the desktop has a word in it, too. */
+  after: Bounds;
 }
 
-export function growBounds(bounds: Bounds, asked: number, screen: Bounds): { bounds: Bounds; growth: Growth } {
-  const { x, width } = bounds;
+export function growBounds(before: Bounds, asked: number, screen: Bounds): Growth {
+  const { x, width } = before;
   if (x + width + asked <= screen.x + screen.width) {
-    return { bounds: { ...bounds, width: width + asked }, growth: { side: "right", asked, added: asked } };
+    return { side: "right", asked, before, after: { ...before, width: width + asked } };
   }
   const left = Math.min(x, Math.max(x - asked, screen.x));
-  const added = x - left;
-  return { bounds: { ...bounds, x: left, width: width + added }, growth: { side: "left", asked, added } };
+  return { side: "left", asked, before, after: { ...before, x: left, width: width + x - left } };
 }
 
-export function shrinkBounds(bounds: Bounds, { side, added }: Growth): Bounds {
-  const width = bounds.width - added;
-  return side === "left" ? { ...bounds, x: bounds.x + added, width } : { ...bounds, width };
+/** The bounds without the panel's room: those before it, and what the person changed since. */
+export function shrinkBounds(now: Bounds, { before, after }: Growth): Bounds {
+  const changed = (part: keyof Bounds) => before[part] + now[part] - after[part];
+  return { x: changed("x"), y: changed("y"), width: changed("width"), height: changed("height") };
 }
 
 /** The screen that a window covers most. */

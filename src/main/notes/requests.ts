@@ -79,6 +79,11 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
       if (!main) throw new Refusal("No window of the app is open for that agent.");
       main.push("notes-ask", { agentId, message });
     },
+    "notes:show-task": async (_, folder, todoId) => {
+      const main = mainWindows.showing(folder);
+      main?.push("show-task", String(folder), String(todoId));
+      await main?.focus();
+    },
     "notes:shortcut": () => shortcut,
     "notes:toggle": window.toggle,
     "notes:side": (_, width) => window.side(Math.min(Math.max(Number(width) || 0, 0), PANEL_MAX)),

@@ -96,16 +96,12 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     if (!hidden) await window.focus();
   }
 
-  async function setBounds(window: DesktopWindow, bounds: Bounds) {
-    await window.setBounds(bounds);
-    save(growth ? shrinkBounds(bounds, growth) : bounds);
-  }
-
   async function giveBack(window: DesktopWindow) {
     if (!growth) return;
     const before = shrinkBounds(await window.bounds(), growth);
     growth = undefined;
-    await setBounds(window, before);
+    await window.setBounds(before);
+    save(before);
   }
 
   /** Opens it as the kind of window that it is to be now. */
@@ -129,9 +125,9 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
       if (width <= 0) return null;
       if (!growth) {
         const bounds = await window.bounds();
-        const grown = growBounds(bounds, width, screenOf(bounds, await desktop.screens()));
-        growth = grown.growth;
-        await setBounds(window, grown.bounds);
+        growth = growBounds(bounds, width, screenOf(bounds, await desktop.screens()));
+        await window.setBounds(growth.after);
+        growth.after = await window.bounds();
       }
       return growth.side;
     },

@@ -5,6 +5,7 @@ import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv";
+import { OFFICE_SERVER } from "../../shared/mcp/tools";
 import { aboutApp } from "../app/home";
 import { agentTools } from "./agentTools";
 import type { McpServerOptions } from "./options";
@@ -20,7 +21,7 @@ export function mcpAnswers(options: McpServerOptions) {
 
   /** The server object of one request, with what its caller may use now, in the order in which agents list it. */
   function toolsFor(callerId: string): McpServer {
-    const server = new McpServer({ name: "quillmoor", version: VERSION }, { jsonSchemaValidator: VALIDATOR });
+    const server = new McpServer({ name: OFFICE_SERVER, version: VERSION }, { jsonSchemaValidator: VALIDATOR });
     const { library, todos, chatMod, workflows, builder } = options;
     const families = [ownTools, library, todos, chatMod, workflows, builder];
     for (const tool of families.flatMap((tools) => tools?.(callerId) ?? [])) register(server, callerId, tool);

@@ -1,5 +1,6 @@
 // A tool of the office, as a service writes it down.
 import { type output, type ZodObject, z } from "zod";
+import { OFFICE_SERVER } from "../../shared/mcp/tools";
 
 /** A text, or a PNG picture in base64. */
 export type ToolAnswer = string | { png: string };
@@ -36,4 +37,4 @@ export const text = (max: number, about: string) => z.string().max(max).describe
 export const given = (max: number, about: string) => z.string().min(1).max(max).describe(about);
 
 /** The name by which an agent program's list of allowed tools knows a tool of the office. */
-export const allowed = (name: string): string => `mcp__quillmoor__${name}`;
+export const allowed = (name: string): string => `mcp__${OFFICE_SERVER}__${name}`;

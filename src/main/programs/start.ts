@@ -5,7 +5,7 @@ import type { Frame } from "../app/start";
 import { gitProgram } from "../git/git";
 import { withGitOnPath } from "../git/program";
 import type { AgentProvider } from "../providers/provider";
-import { providerById, providers } from "../providers/registry";
+import { providerById, providerOf, providers } from "../providers/registry";
 import { commandRequests } from "../providers/requests";
 import type { Terminals } from "../terminals/terminals";
 import { createAccounts } from "./accounts";
@@ -15,6 +15,7 @@ import { createEnvironment, type ProgramEnvironment } from "./environment";
 import { loginPathReader } from "./loginPath";
 import { binFor, createDetector, plainRun, programKeep } from "./programs";
 import { programsRequests } from "./requests";
+import { toolRequests } from "./toolRequests";
 
 export const startEnvironment = ({ desktop }: Pick<Frame, "desktop">) => ({
   // The person's start-up files would slow the window down, and nobody needs them before it is there.
@@ -49,6 +50,9 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
   });
   dispatch.handle(accountsRequests({ accounts, agents: records.all }));
   dispatch.handle(commandRequests(records.byId));
+  dispatch.handle(
+    toolRequests({ agentOf: records.byId, providerOf, binFor: programPath, environment: environment.whole }),
+  );
   dispatch.handle(
     programsRequests({
       home,

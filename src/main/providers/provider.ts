@@ -12,6 +12,7 @@ import type {
   StatusReading,
   TerminalMenu,
 } from "../../shared/events";
+import type { ProgramTools } from "../../shared/mcp/manage";
 import type {
   Capabilities,
   Detection,
@@ -50,12 +51,22 @@ export interface AgentProvider {
   hireModes: HireMode[];
   autonomy: { ask: string; edit: string; plan: string; full: string };
   commands: { list(folder: string, home: string): Promise<SlashCommand[]> };
+  /** Missing for a program whose servers and plugins can't be managed from outside. */
+  tools?: ToolManager;
   events: { start(options: EventOptions): Promise<EventHandle> };
   env(environment: Environment): Environment;
   prepare(input: PrepareInput): Promise<LaunchFiles>;
   args(input: LaunchInput): string[];
   /** For a program whose launches can't be told the way to the office, as the capability `mail` says. */
   mail?: MailConnection;
+}
+
+/** The program's own lists of MCP servers and plugins: the arguments that print and change them. */
+export interface ToolManager {
+  list: { servers: string[]; plugins: string[] };
+  parse(servers: string, plugins: string): ProgramTools;
+  /** Refuses what is no such change. */
+  manage(action: Record<string, unknown>): string[];
 }
 
 /** The program's one connection to the office, made once, in a list of servers that the person has there. */

@@ -32,7 +32,7 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
       )}
       <DropMenu
         label="Conversation tools"
-        hint="Search, copy"
+        hint="Search, save notes, copy"
         className="icon-btn"
         place="drop end"
         button={<span aria-hidden="true">⋯</span>}
@@ -52,23 +52,6 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
               <OutlineIcon name="search" size={14} />
               Search
               <span className="end">{keysOf("chat-find")}</span>
-            </button>
-            <button
-              type="button"
-              role="menuitem"
-              className="menu-item"
-              onClick={() =>
-                navigator.clipboard.writeText(markdown()).then(
-                  () => {
-                    close();
-                    setFlash("Copied");
-                  },
-                  () => {},
-                )
-              }
-            >
-              <OutlineIcon name="copy" size={14} />
-              Copy as Markdown
             </button>
             {chatParts()
               .flatMap(({ menu = [] }) => menu)
@@ -90,6 +73,23 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
                   </span>
                 </button>
               ))}
+            <button
+              type="button"
+              role="menuitem"
+              className="menu-item"
+              onClick={() =>
+                navigator.clipboard.writeText(markdown()).then(
+                  () => {
+                    close();
+                    setFlash("Copied");
+                  },
+                  () => {},
+                )
+              }
+            >
+              <OutlineIcon name="copy" size={14} />
+              Copy as Markdown
+            </button>
           </>
         )}
       </DropMenu>

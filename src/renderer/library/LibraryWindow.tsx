@@ -4,6 +4,7 @@ import { useFolder, useProjects } from "../state/projects";
 import { Tabs } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { Room } from "../ui/Room";
+import { AgyChip } from "./AgyChip";
 import { loadHolders, startLibrary, useLibrary } from "./known";
 import { LibraryOff } from "./LibraryOff";
 import { PlaybookSection } from "./PlaybookSection";
@@ -30,6 +31,9 @@ const SECTIONS: readonly Section[] = [
 /** Where the person looks after what agents are told, and may use. */
 export function LibraryWindow({ onClose }: { onClose(): void }) {
   const enabled = useProjects(({ prefs }) => prefs?.libraryEnabled !== false);
+  const agyMissing = useProjects(({ providers }) =>
+    providers?.some(({ id, detection, mail }) => id === "agy" && detection.state === "ready" && mail === "missing"),
+  );
   const section = useShowing((showing) => showing.section);
   const body = useRef<HTMLDivElement>(null);
   const leave = useLeaveDraft();
@@ -64,6 +68,7 @@ export function LibraryWindow({ onClose }: { onClose(): void }) {
             />
             <span className="end">
               <RestartChip />
+              {agyMissing && <AgyChip onOpen={() => void openSettings()} />}
             </span>
           </>
         )

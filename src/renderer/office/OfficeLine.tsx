@@ -84,7 +84,7 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
   return (
     <li className={`office-call ${look}`} data-row={run.id}>
       <div className="office-call-line">
-        <button type="button" className="grow" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <button type="button" className="steps-head" aria-expanded={open} onClick={() => setOpen(!open)}>
           <OutlineIcon name={iconOf(run)} size={14} />
           <span className="grow">
             {umbrella && (
@@ -113,10 +113,10 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
   const { area, text, calls, bad, running } = row;
   const failed = bad > 0 && `${bad} failed`;
   return (
-    <section className={`office-area ${failed ? "bad" : ""}`} data-area={area}>
+    <section className={`steps office-area ${failed ? "bad" : ""}`} data-area={area}>
       <button
         type="button"
-        className="office-head"
+        className="steps-head"
         aria-expanded={open}
         aria-label={`${area}: ${text}${failed ? `, ${failed}` : ""}`}
         onClick={() => setOpen(!open)}
@@ -131,7 +131,7 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
       </button>
       {running && <span className="spinner" role="status" aria-label="Working" />}
       {open && (
-        <ul className="office-calls">
+        <ul className="steps-body">
           {calls.map((call) => (
             <CallItem key={call.id} call={call} onImage={onImage} />
           ))}

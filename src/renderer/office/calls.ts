@@ -1,9 +1,7 @@
 // The agent's calls of the office's own tools. Most are bookkeeping, which stands in short lines, an area each.
 import type { ComponentType } from "react";
-import { parseMcpName } from "../chat/cards/mcp/names";
+import { OFFICE_SERVER, parseMcpName } from "../../shared/mcp/tools";
 import type { CardProps, ChatRow, ToolRow, ToolRun } from "../chat/row";
-
-const OFFICE_SERVER = "quillmoor";
 
 /** The agent's dealings with others have cards of their own. */
 const OWN_CARD = new Set([

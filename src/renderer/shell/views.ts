@@ -5,7 +5,9 @@ import { code } from "../code/entry";
 import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { library } from "../library/entry";
 import { memory } from "../memory/entry";
+import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { projects } from "../projects/entry";
@@ -25,10 +27,12 @@ export const VIEWS: readonly View[] = [
   hire,
   subagents,
   handoff,
+  notes,
   office,
   todos,
   workflows,
   runs,
+  library,
   chat,
   agentTerminals,
   code,

@@ -27,7 +27,7 @@ test("an item moves in under the one above with all its parts", () => {
 
 test("a box is flipped where it stands", () => {
   expect(tickLine("-  [ ] a [ ]\n- [X] b", 0)).toBe("-  [x] a [ ]\n- [X] b");
-  expect(tickLine("-  [ ] a [ ]\n- [X] b", 1)).toBe("-  [ ] a [ ]\n- [ ] b");
+  expect(tickLine("-  [ ] a [ ]\n> 1. [X] b", 1)).toBe("-  [ ] a [ ]\n> 1. [ ] b");
 });
 
 const before = "# List\n- a\n- b\n- c";

@@ -46,13 +46,13 @@ export function continueList(text: string, cursor: number): Edit | undefined {
   return { from: cursor, to: cursor, insert: `\n${blanks}${bullet} ${box ? "[ ] " : ""}` };
 }
 
-/** Flips the box of a checklist's line. */
+/** Flips the box of a checklist's line, in whatever list or quote it stands. */
 export function tickLine(text: string, line: number): string {
-  const lines = text.split("\n");
-  lines[line] = (lines[line] ?? "").replace(/^(\s*[-*+]\s+)\[([ xX])\]/, (_, start: string, box: string) =>
-    box === " " ? `${start}[x]` : `${start}[ ]`,
-  );
-  return lines.join("\n");
+  const flip = (words: string) => words.replace(/\[([ xX])\]/, (_, box: string) => (box === " " ? "[x]" : "[ ]"));
+  return text
+    .split("\n")
+    .map((words, at) => (at === line ? flip(words) : words))
+    .join("\n");
 }
 
 /** Puts the marks of new tasks into a note that was written on since they were asked for. */

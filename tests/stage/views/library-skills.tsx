@@ -72,6 +72,16 @@ function Overview({ item, original }: { item: ListedItem; original?: string }) {
   );
 }
 
+function Adding() {
+  const [last, setLast] = useState("");
+  return (
+    <>
+      <AddItemMenu items={ITEMS} added={new Set(["house-style"])} onAdd={setLast} />
+      {last && <p>Added {last}</p>}
+    </>
+  );
+}
+
 const answers: Answers = {
   ...library(),
   "library:install-list": () => [
@@ -80,6 +90,11 @@ const answers: Answers = {
   ],
   "library:install": async () => {
     await pause(200);
+    const page = window as { failing?: boolean };
+    if (page.failing) {
+      page.failing = false;
+      throw new Error("npx was not found.");
+    }
     return { names: ["pdf-tools"], added: ["new-one"], skipped: [] };
   },
   "library:skill-removal-plan": () => ({
@@ -111,7 +126,7 @@ const bulk = (mode: "add" | "remove") => (
     onOpen={nothing}
     onBack={nothing}
     onAdd={async (dirs) => ({ text: `Added ${dirs.length}.` })}
-    onRemove={async () => ({ text: "The disk is full.", bad: true })}
+    onRemove={async (ids) => ({ text: `Removed ${ids.join(", ")}.` })}
   />
 );
 const install = <SkillInstall onClose={nothing} onInstalled={() => pause(10)} onLinkClaude={nothing} />;
@@ -203,7 +218,7 @@ export const scenes: Record<string, Scene> = {
   menu: scene(
     () => (
       <Frame>
-        <AddItemMenu items={ITEMS} added={new Set(["house-style"])} onAdd={nothing} />
+        <Adding />
       </Frame>
     ),
     () => button("Add an item").click(),

@@ -10,6 +10,7 @@ import { startHookServer } from "./hookServer";
 import { claudeKeys } from "./keys";
 import { agentEnv, launchArgs, prepare } from "./launch";
 import { claudeScreen } from "./screen";
+import { tools } from "./tools";
 import { claudeTranscript } from "./transcript";
 
 export const claudeProgram: AgentProvider = {
@@ -59,6 +60,7 @@ export const claudeProgram: AgentProvider = {
   ],
   autonomy: { ask: "default", edit: "acceptEdits", plan: "plan", full: "auto" },
   commands: { list: listCommands },
+  tools,
   events: { start: startHookServer },
   env: agentEnv,
   prepare,

@@ -1,5 +1,5 @@
 // Markdown to the HTML that the page shows.
-import { Marked, type MarkedExtension, type Tokens } from "marked";
+import { Marked, type MarkedExtension, type Token, type Tokens } from "marked";
 import markedAlert from "marked-alert";
 import markedFootnote from "marked-footnote";
 import { gfmHeadingId } from "marked-gfm-heading-id";
@@ -51,10 +51,14 @@ export async function loadMath(): Promise<void> {
   drawn.clear();
 }
 
+const parserFor = (text: string) => (MATH.test(text) && parsers.math) || parsers.plain;
+
+/** What the parser finds in the text before it is drawn. */
+export const tokensOf = (text: string): readonly Token[] => parserFor(text).lexer(text);
+
 function toHtml(text: string): string {
   formulas = [];
-  const parser = (MATH.test(text) && parsers.math) || parsers.plain;
-  return shapeReply(clean(parser.parse(text, { async: false })))
+  return shapeReply(clean(parserFor(text).parse(text, { async: false })))
     .replace(new RegExp(`${FORMULA}(\\d+);`, "g"), (_all, place: string) => formulas[Number(place)]!)
     .replace(/<table>[\s\S]*?<\/table>/g, (table) => `<div class="table-wrap">${table}</div>`);
 }

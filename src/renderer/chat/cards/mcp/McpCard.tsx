@@ -1,4 +1,5 @@
 import { type CSSProperties, type ReactNode, useMemo, useState } from "react";
+import type { McpName } from "../../../../shared/mcp/tools";
 import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { Copy } from "../../../ui/Copy";
@@ -8,7 +9,7 @@ import { spanLabel } from "../../words";
 import { Output } from "../tools/pieces";
 import type { CallState } from "../tools/read";
 import { mcpHeadline } from "./headline";
-import { type McpName, serverColor, serverName } from "./names";
+import { serverColor, serverName } from "./names";
 import { type Preview, previewNote, resultNote, resultPreview, resultSections, type Section } from "./results";
 import "./mcp.css";
 

@@ -1,9 +1,10 @@
 import { type CSSProperties, useMemo } from "react";
+import type { McpName } from "../../../../shared/mcp/tools";
 import { counted } from "../../../../shared/words";
 import type { ToolRun } from "../../row";
 import type { CallState } from "../tools/read";
 import { toolLookup } from "./lookup";
-import { type McpName, serverColor, serverName } from "./names";
+import { serverColor, serverName } from "./names";
 import "./mcp.css";
 
 const SHOWN = 8;

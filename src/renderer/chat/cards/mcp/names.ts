@@ -1,14 +1,4 @@
-// Tools of MCP servers: "mcp__", the server, "__" and the tool.
-
-export interface McpName {
-  server: string;
-  tool: string;
-}
-
-export function parseMcpName(name: string): McpName | undefined {
-  const [, server, tool] = /^mcp__(.+?)__(.+)$/s.exec(name) ?? [];
-  return server && tool ? { server, tool } : undefined;
-}
+// The names of MCP servers and their tools, as they are shown.
 
 /** Without what the agent program puts before a connector of the person's account, and before a plugin's server. */
 export const serverName = (server: string): string => server.replace(/^claude_ai_/, "").replace(/^plugin_[^_]+_/, "");

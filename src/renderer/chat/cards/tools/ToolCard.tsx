@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useContext, useMemo, useState } from "react";
+import { parseMcpName } from "../../../../shared/mcp/tools";
 import { showUnseen } from "../../../../shared/unseen";
 import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
@@ -6,7 +7,6 @@ import { AgentIdContext } from "../../../ui/links";
 import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
 import { McpCard } from "../mcp/McpCard";
-import { parseMcpName } from "../mcp/names";
 import { ToolLookupLine } from "../mcp/ToolLookupLine";
 import { type Look, tell } from "./builtIn";
 import { Output } from "./pieces";

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
+import { prepareEntry } from "./entry";
+import { maskEntry, unmaskEntry } from "./masks";
+
+const ADDRESS = "https://ann:s3cret@db.test:8443/mcp?scope=a&flag&scope=b#top";
+
+test("a window sees no secret, and what it sends back unchanged stays", () => {
+  const masked = maskUrl(ADDRESS);
+  expect(masked).toBe(`https://ann:${MASK}@db.test:8443/mcp?scope=${MASK}&flag=${MASK}&scope=${MASK}#top`);
+  expect(unmaskUrl(masked, ADDRESS)).toBe(ADDRESS);
+  expect(unmaskUrl(masked.replace("db.test", "new.test"), ADDRESS)).toBe(ADDRESS.replace("db.test", "new.test"));
+
+  const entry = { command: "serve", args: ["--port", "1"], env: { TOKEN: "abc", constructor: "x" }, own: { kept: 1 } };
+  const shown = maskEntry(entry);
+  expect(shown).toEqual({ ...entry, env: { TOKEN: MASK, constructor: MASK } });
+  expect(unmaskEntry(shown, entry)).toEqual(entry);
+  const other = { serverUrl: ADDRESS, headers: { Authorization: "Bearer t" } };
+  expect(unmaskEntry(maskEntry(other), other)).toEqual(other);
+});
+
+test("a mask with nothing behind it is refused", () => {
+  const { env } = { env: { TOKEN: MASK } };
+  expect(() => unmaskEntry({ command: "a", env }, { command: "a", env: { OTHER: "b" } })).toThrow(
+    "Type a value for TOKEN: there is none to keep.",
+  );
+  expect(() => unmaskUrl(`https://h/?k=${MASK}`, "https://h/?other=1")).toThrow("Type a value for k in the address");
+  expect(() => unmaskUrl(`https://a:${MASK}@h/`, "https://h/")).toThrow("Type the password in the address");
+});
+
+test.each([
+  ["[]", "An entry is a JSON object, between { and }."],
+  ['{"type":"tcp"}', "type is stdio, http or sse."],
+  ['{"command":"a","serverUrl":"https://h"}', "An entry has a command or a url, not both."],
+  ['{"url":"file:///etc/passwd"}', "url must start with http:// or https://."],
+  ['{"url":3}', "url is not an address."],
+  ['{"command":" -x"}', "An entry needs a command (what starts the server) or a url."],
+  ['{"command":"a","args":"b"}', "args is a list of text."],
+  ['{"command":"a","env":{"A":1}}', "env is names with text values."],
+])("%s is refused", (text, sentence) => {
+  expect(() => prepareEntry(text)).toThrow(sentence);
+});

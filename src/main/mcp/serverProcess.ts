@@ -1,0 +1,83 @@
+// An MCP server that is started here and talked to over its standard input and output. It leads a group of its own, so
+// that what a launcher like npx started for it ends with it.
+import { type ChildProcess, spawn } from "node:child_process";
+import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js";
+import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
+import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
+import { resolveCommand } from "../base/command";
+import { endGroup } from "../base/run";
+
+export interface ServerCommand {
+  command: string;
+  args: string[];
+  env: Record<string, string>;
+  cwd?: string;
+}
+
+const KEPT_ERRORS = 1_200;
+/** Those that never end when their input does are ended after that. */
+const GRACE_MS = 1_000;
+
+export interface ServerProcess extends Transport {
+  /** The last line that it wrote about its troubles. */
+  complaint(): string;
+}
+
+export function serverProcess({ command, args, env, cwd }: ServerCommand): ServerProcess {
+  const buffer = new ReadBuffer();
+  let child: ChildProcess | undefined;
+  let ended: Promise<void> = Promise.resolve();
+  let errors = "";
+
+  const transport: ServerProcess = {
+    complaint: () => errors.trim().split("\n").pop()?.trim() ?? "",
+    start: () =>
+      new Promise((resolve, reject) => {
+        const { file, prefix } = resolveCommand(command);
+        const started = spawn(file, [...prefix, ...args], {
+          env: { ...getDefaultEnvironment(), ...env },
+          cwd,
+          stdio: ["pipe", "pipe", "pipe"],
+          windowsHide: true,
+          detached: process.platform !== "win32",
+        });
+        child = started;
+        ended = new Promise((over) => started.on("exit", () => over()));
+        started.on("spawn", resolve);
+        started.on("error", reject);
+        started.on("close", () => transport.onclose?.());
+        started.stdin.on("error", () => {});
+        started.stderr.setEncoding("utf8").on("data", (text: string) => {
+          errors = (errors + text).slice(-KEPT_ERRORS);
+        });
+        started.stdout.on("data", (chunk: Buffer) => {
+          buffer.append(chunk);
+          for (let more = true; more; ) more = readOne();
+        });
+      }),
+    async send(message) {
+      if (!child?.stdin?.writable) throw new Error("Connection closed");
+      child.stdin.write(serializeMessage(message));
+    },
+    async close() {
+      if (!child) return;
+      child.stdin?.end();
+      const grace = new Promise<void>((over) => setTimeout(over, GRACE_MS).unref());
+      await Promise.race([ended, grace]);
+      endGroup(child, "SIGKILL");
+    },
+  };
+
+  /** A server may also print what is no message. */
+  function readOne(): boolean {
+    try {
+      const message = buffer.readMessage();
+      if (message) transport.onmessage?.(message);
+      return message !== null;
+    } catch (error) {
+      transport.onerror?.(error as Error);
+      return true;
+    }
+  }
+  return transport;
+}

@@ -1,0 +1,73 @@
+import { useState } from "react";
+import type { NoteAgent } from "../../shared/notes/notes";
+import type { AskMode } from "../../shared/todos/askMessage";
+import { AgentChoice } from "./AgentChoice";
+
+const MODES: readonly [AskMode, string][] = [
+  ["work", "Work on it"],
+  ["ask", "Ask a question"],
+];
+
+interface AskBoxProps {
+  /** The words of the line that it is about. */
+  title: string;
+  agents: readonly NoteAgent[];
+  onClose(): void;
+  onSend(agentId: string, mode: AskMode, words: string): Promise<void>;
+}
+
+/** Gives a line to an agent, or asks one about it. */
+export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
+  const [chosen, setChosen] = useState("");
+  const [mode, setMode] = useState<AskMode>("work");
+  const [words, setWords] = useState("");
+  const [busy, setBusy] = useState(false);
+  const agent = agents.find(({ id }) => id === chosen) ?? agents[0];
+  if (!agent) {
+    return (
+      <div className="notes-side" role="dialog" aria-label="Ask an agent">
+        <p className="notes-none">No agent in this project yet. Hire one to ask it about “{title}”.</p>
+      </div>
+    );
+  }
+
+  const send = async () => {
+    setBusy(true);
+    await onSend(agent.id, mode, words);
+    setBusy(false);
+  };
+  return (
+    <div className="notes-side" role="dialog" aria-label="Ask an agent">
+      <h2>“{title}”</h2>
+      <AgentChoice label="Agent" agents={agents} value={agent.id} onChange={setChosen} />
+      <div className="seg" role="group" aria-label="What to ask">
+        {MODES.map(([value, label]) => (
+          <button key={value} type="button" aria-pressed={mode === value} onClick={() => setMode(value)}>
+            {label}
+          </button>
+        ))}
+      </div>
+      <textarea
+        className="field"
+        rows={2}
+        aria-label="What to say"
+        placeholder={mode === "ask" ? "Your question" : "Anything to add? (optional)"}
+        value={words}
+        onChange={({ target }) => setWords(target.value)}
+      />
+      <div className="choices">
+        <button type="button" className="btn" onClick={onClose}>
+          Cancel
+        </button>
+        <button
+          type="button"
+          className="btn primary"
+          disabled={busy || (mode === "ask" && !words.trim())}
+          onClick={send}
+        >
+          Send
+        </button>
+      </div>
+    </div>
+  );
+}

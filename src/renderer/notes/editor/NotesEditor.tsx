@@ -1,0 +1,105 @@
+import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
+import { type ChangeSpec, EditorState, type Text } from "@codemirror/state";
+import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/view";
+import { useEffect, useLayoutEffect, useRef } from "react";
+import { continueList } from "../../../shared/notes/edits";
+import { noteLines } from "../../../shared/notes/lines";
+import { drawing, type LineActions } from "./drawing";
+import "./editor.css";
+
+interface NotesEditorProps {
+  value: string;
+  onChange(text: string): void;
+  /** What can be done with a line, from 0. */
+  actions: LineActions;
+}
+
+function hint(): HTMLElement {
+  const [start, rest] = [document.createElement("b"), document.createElement("span")];
+  start.textContent = "Start typing…";
+  rest.textContent = "Markdown works. Start a line with - [ ] for a checklist, then point at it to make a task.";
+  const all = document.createElement("span");
+  all.className = "note-hint";
+  all.append(start, rest);
+  return all;
+}
+
+/** What makes one text of the other, line by line where it can: the cursor stays among its words. */
+function changesTo(doc: Text, value: string): ChangeSpec {
+  const lines = value.split("\n");
+  if (lines.length !== doc.lines) return { from: 0, to: doc.length, insert: value };
+  return lines.flatMap((insert, at) => {
+    const { from, to, text } = doc.line(at + 1);
+    if (text === insert) return [];
+    return insert.startsWith(text) ? { from: to, insert: insert.slice(text.length) } : { from, to, insert };
+  });
+}
+
+/** Writes a note, whose Markdown is drawn as it reads. Another note gets an editor of its own. */
+export function NotesEditor(props: NotesEditorProps) {
+  const { value } = props;
+  const place = useRef<HTMLDivElement>(null);
+  const editor = useRef<EditorView>(null);
+  const latest = useRef(props);
+  latest.current = props;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the editor is made once; another text is told to it below
+  useLayoutEffect(() => {
+    const actions: LineActions = {
+      task: (line) => latest.current.actions.task(line),
+      subtask: (line) => latest.current.actions.subtask(line),
+      ask: (line) => latest.current.actions.ask(line),
+    };
+    /** On an item with words the key is ours. */
+    const onLine = (act: (line: number) => void) => (view: EditorView) => {
+      const { doc, selection } = view.state;
+      const line = doc.lineAt(selection.main.head);
+      const [item] = noteLines(line.text);
+      if (item?.kind !== "item" || !item.title) return false;
+      act(line.number - 1);
+      return true;
+    };
+    const onEnter = (view: EditorView) => {
+      const { doc, selection } = view.state;
+      const edit = selection.main.empty && continueList(doc.toString(), selection.main.head);
+      if (!edit) return false;
+      const anchor = edit.from + edit.insert.length;
+      view.dispatch({ changes: edit, selection: { anchor }, userEvent: "input", scrollIntoView: true });
+      return true;
+    };
+    const keys: KeyBinding[] = [
+      { key: "Mod-Enter", run: onLine(actions.task) },
+      { key: "Shift-Mod-Enter", run: onLine(actions.subtask) },
+      { key: "Alt-Mod-Enter", run: onLine(actions.ask) },
+      { key: "Enter", run: onEnter },
+    ];
+    const view = new EditorView({
+      parent: place.current!,
+      state: EditorState.create({
+        doc: value,
+        extensions: [
+          keymap.of([...keys, ...defaultKeymap, ...historyKeymap, indentWithTab]),
+          history(),
+          EditorView.lineWrapping,
+          placeholder(hint),
+          EditorView.contentAttributes.of({ "aria-label": "Note", spellcheck: "true" }),
+          drawing(actions),
+          EditorView.updateListener.of(({ docChanged, state }) => {
+            if (docChanged) latest.current.onChange(state.doc.toString());
+          }),
+        ],
+      }),
+    });
+    editor.current = view;
+    view.focus();
+    return () => view.destroy();
+  }, []);
+
+  useEffect(() => {
+    const view = editor.current!;
+    const { doc } = view.state;
+    if (doc.toString() !== value) view.dispatch({ changes: changesTo(doc, value) });
+  }, [value]);
+
+  return <div ref={place} className="notes-editor" />;
+}

@@ -1,0 +1,67 @@
+import { create } from "zustand";
+import { tellAgent } from "../state/agentActions";
+import { agentOf } from "../state/agents";
+import { openProject } from "../state/projectActions";
+import { folderNow } from "../state/projects";
+import { openTodo } from "../state/todos";
+import type { View } from "../state/views";
+import { IconButton } from "../ui/Icons";
+import { qm } from "../ui/qm";
+import { hint } from "../ui/shortcuts";
+import { run } from "../ui/toasts";
+
+/** Whether the notes can be called from any program. */
+const useShortcut = create(() => ({ works: false }));
+
+function NotesButton() {
+  const { works } = useShortcut();
+  return (
+    <IconButton
+      icon="notes"
+      label="Notes"
+      tip={works ? hint("notes") : "Notes that stay above every window"}
+      onClick={() => void qm.notes.toggle().catch(() => {})}
+    />
+  );
+}
+
+const turnTo = async (folder: string | undefined) => {
+  if (folder && folder !== folderNow()) await openProject(folder);
+};
+
+/** Does what the notes window asks of this one. */
+function start(): () => void {
+  void qm.notes.shortcut().then(
+    (works) => useShortcut.setState({ works }),
+    () => {},
+  );
+  const stops = [
+    qm.onNotesAsk(({ agentId, message }) => {
+      void run(async () => {
+        await turnTo(agentOf(agentId)?.repoPath);
+        await tellAgent(agentId, message, true);
+      });
+    }),
+    qm.onShowTask(async (folder, task) => {
+      await turnTo(folder);
+      openTodo(task);
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+const saveNotes = (agentId: string) =>
+  qm.saveNotes(agentId).then(
+    () => "Notes saved",
+    () => "Nothing to save yet",
+  );
+
+export const notes: View = {
+  Header: NotesButton,
+  start,
+  chat: {
+    menu: [{ label: "Save notes", about: "A short record, to the notes folder", icon: "notes", run: saveNotes }],
+  },
+};

@@ -1,0 +1,68 @@
+// What was typed goes into its file soon after the last key, and at once before anything else is done with the notes.
+
+export interface Typed {
+  folder: string;
+  id: string;
+  text: string;
+}
+
+const WAIT_MS = 400;
+/** A disk that was full is tried again. */
+const AGAIN_MS = 5_000;
+
+export interface Saver {
+  later(typed: Typed): void;
+  /** Settles once all that was typed until now is kept; fails when it can't be. */
+  now(): Promise<void>;
+}
+
+export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (error: unknown) => void): Saver {
+  /** By note: one may be left before its text is kept. */
+  const newest = new Map<string, Typed>();
+  const waiting = new Set<Typed>();
+  const onTheWay = new Set<Promise<void>>();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const keyOf = ({ folder, id }: Typed) => `${id} ${folder}`;
+
+  const wait = (ms: number) => {
+    clearTimeout(timer);
+    timer = setTimeout(() => now().catch(onFailed), ms);
+  };
+
+  async function send(typed: Typed): Promise<void> {
+    const isNewest = () => newest.get(keyOf(typed)) === typed;
+    try {
+      await write(typed);
+      if (isNewest()) newest.delete(keyOf(typed));
+    } catch (error) {
+      // A later text of the note may be kept by now.
+      if (isNewest()) {
+        waiting.add(typed);
+        wait(AGAIN_MS);
+      }
+      throw error;
+    }
+  }
+
+  async function now(): Promise<void> {
+    clearTimeout(timer);
+    const all = [...waiting];
+    waiting.clear();
+    // All are sent before this waits for anything: the page may be closing.
+    for (const typed of all) {
+      const sending = send(typed).finally(() => onTheWay.delete(sending));
+      onTheWay.add(sending);
+    }
+    await Promise.all(onTheWay);
+  }
+
+  return {
+    later(typed) {
+      waiting.delete(newest.get(keyOf(typed))!);
+      newest.set(keyOf(typed), typed);
+      waiting.add(typed);
+      wait(WAIT_MS);
+    },
+    now,
+  };
+}
