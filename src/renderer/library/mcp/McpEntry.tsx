@@ -103,7 +103,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
 
   return (
     <section className="mcp-entry">
-      <h4>{server ? "The entry" : "New server"}</h4>
+      {server && <h4>The entry</h4>}
       <Labelled label="Name">
         <input
           className="field"

@@ -54,7 +54,15 @@ export function McpUsage() {
               </p>
             )}
             {servers.map(([key, calls], at) => (
-              <Ranked key={key} at={at} name={key} colour={colour(key)} calls={calls} most={servers[0]![1].n} projects />
+              <Ranked
+                key={key}
+                at={at}
+                name={key}
+                colour={colour(key)}
+                calls={calls}
+                most={servers[0]![1].n}
+                projects
+              />
             ))}
           </Group>
           <Group label="Tools called" title="Tools most called">
@@ -87,8 +95,8 @@ export function McpUsage() {
             {dusty.length > 0 && (
               <div className="box dust">
                 <p>
-                  Turn off {dusty.length === 1 ? "it" : `all ${dusty.length}`} for Claude: each one adds its tool list to
-                  what an agent starts with. Each can be turned back on.
+                  Turn off {dusty.length === 1 ? "it" : `all ${dusty.length}`} for Claude: each one adds its tool list
+                  to what an agent starts with. Each can be turned back on.
                 </p>
                 <button
                   type="button"
