@@ -106,7 +106,7 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
       <p>
         It comes with the project, in <code>{file}</code>, not from you. Starting it runs this on this computer:
       </p>
-      <div className="pieces">
+      <div className="run-pieces">
         {(url === undefined ? [command ?? "(no command)", ...args] : [url]).map((text, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the pieces stand as they are
           <Piece key={at} text={text} />
