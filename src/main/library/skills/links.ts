@@ -7,7 +7,7 @@ import { isItemId } from "../../../shared/library/items";
 import type { LinkState, SkillTarget } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
 import { isFile, isFolder } from "../../base/files";
-import { hideLink, unhideLink } from "../../git/hiddenLinks";
+import { hideOwn, unhideOwn } from "../../git/hiddenOwn";
 
 /** The folders of the person's programs. */
 export function globalTargets(home: string): SkillTarget[] {
@@ -75,7 +75,7 @@ export async function link(root: string, id: string, target: SkillTarget): Promi
   if (!isFile(join(entry, "SKILL.md"))) throw new Refusal(`${id} is not in the library.`);
   const path = join(target.dir, id);
   await mkdir(target.dir, { recursive: true });
-  if (isInProject(target)) await hideLink(path);
+  if (isInProject(target)) await hideOwn(path);
   await symlink(entry, path, "dir");
 }
 
@@ -88,7 +88,7 @@ async function takeAway(id: string, target: SkillTarget): Promise<void> {
   const path = join(target.dir, id);
   await unlinkFile(path);
   // The link is gone either way.
-  if (isInProject(target)) await unhideLink(path).catch((error) => console.error("library:", error));
+  if (isInProject(target)) await unhideOwn(path).catch((error) => console.error("library:", error));
 }
 
 /**

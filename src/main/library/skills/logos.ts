@@ -91,8 +91,7 @@ export function createLogos(folder: string, ask: Fetch = fetch) {
         const picture = id && (await readFile(join(folder, name), "base64").catch(() => undefined));
         return picture ? [[id, `data:image/${ending === "png" ? "png" : "jpeg"};base64,${picture}`]] : [];
       });
-      // Of two, the first counts: a PNG.
-      return new Map((await Promise.all(read)).flat().reverse());
+      return new Map((await Promise.all(read)).flat());
     },
   };
 }
