@@ -56,7 +56,7 @@ export const linkState = async (root: string, id: string, target: SkillTarget): 
   (await linkStates(root, [id], target))[0]!;
 
 /** Whether a link was made to the library's entry, which may be gone by now. */
-export async function isMadeTo(entry: string, link: string): Promise<boolean> {
+async function isMadeTo(entry: string, link: string): Promise<boolean> {
   const to = await readlink(link).catch(() => undefined);
   return to !== undefined && resolve(link, "..", to) === entry;
 }
