@@ -15,7 +15,7 @@ export interface Uses {
   tally: Tally;
   /** Oldest first. */
   of(agentId: string): readonly LibraryUse[];
-  /** When each agent last began in that project. */
+  /** When each agent's last launch in that project was prepared. */
   startsIn(workspace: string): ReadonlyMap<string, number>;
 }
 
@@ -67,7 +67,7 @@ function collect() {
     add(line: string): void {
       const use = parseUse(line);
       if (!use) return;
-      const { agent, workspace, words, t } = use;
+      const { agent, workspace, words, t, launch = t } = use;
       if (words !== undefined) {
         if (!texts.has(words)) texts.set(words, words);
         use.words = texts.get(words);
@@ -75,7 +75,7 @@ function collect() {
       const known = agents.get(agent);
       if (known) known.push(use);
       else agents.set(agent, [use]);
-      if (use.how === "started") starts.set(workspace, (starts.get(workspace) ?? new Map()).set(agent, t));
+      if (use.how === "started") starts.set(workspace, (starts.get(workspace) ?? new Map()).set(agent, launch));
       tally.add(use);
     },
   };
