@@ -7,12 +7,15 @@ import { Room } from "../ui/Room";
 import { AgyChip } from "./AgyChip";
 import { loadHolders, startLibrary, useLibrary } from "./known";
 import { LibraryOff } from "./LibraryOff";
+import { McpTab } from "./mcp/McpTab";
+import { ToolsTab } from "./mcp/ToolsTab";
 import { PlaybookSection } from "./PlaybookSection";
 import { followPlaybooks, usePlaybookVersion } from "./playbooks";
 import { RemoveCallout } from "./RemoveCallout";
 import { RestartChip } from "./RestartChip";
 import { SkillsSection } from "./SkillsSection";
 import { show, showAfresh, useLeaveDraft, useShowing } from "./showing";
+import { UsageSection } from "./UsageSection";
 import "./library.css";
 
 interface Section {
@@ -25,7 +28,10 @@ interface Section {
 
 const SECTIONS: readonly Section[] = [
   { value: "skills", label: "Skills", View: SkillsSection, lasts: true },
+  { value: "mcp", label: "MCP servers", View: McpTab },
+  { value: "tools", label: "Tools", View: ToolsTab },
   { value: "playbook", label: "Playbook", View: PlaybookSection },
+  { value: "reach", label: "Usage", View: UsageSection },
 ];
 
 /** Where the person looks after what agents are told, and may use. */
