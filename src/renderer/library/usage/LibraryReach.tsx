@@ -91,7 +91,7 @@ export function LibraryReach() {
           </Labelled>
         </span>
       </header>
-      <ul aria-label="Items agents were reminded of">
+      <ul className="reach" aria-label="Items agents were reminded of">
         {rows.map((row) => (
           <li key={row.id}>
             <ReachLine
