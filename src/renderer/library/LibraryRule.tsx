@@ -1,10 +1,11 @@
-import { type ChangeEvent, memo } from "react";
+import { type ChangeEvent, memo, useEffect, useRef } from "react";
 import type { ListedItem } from "../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../shared/library/playbook";
 import { PixelIcon } from "../pixel/PixelIcon";
 import { MenuButton } from "../ui/Popup";
 import type { RulePatch } from "./playbooks";
 import { KIND_ICON } from "./SkillShelf";
+import { show, useShowing } from "./showing";
 
 const MODE_LABEL: Record<RuleMode, string> = {
   always: "Told every time",
@@ -79,6 +80,14 @@ interface WhenProps {
 const sentence = (text: string) => text.replace(/\s*[\r\n]+\s*/g, " ");
 
 function When({ id, when, onChange }: WhenProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const wanted = useShowing(({ editWhen }) => editWhen === id);
+  useEffect(() => {
+    if (!wanted) return;
+    field.current!.focus();
+    show({ editWhen: undefined });
+  }, [wanted]);
+
   const type = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
     const { value, selectionStart } = target;
     const text = sentence(value);
@@ -92,6 +101,7 @@ function When({ id, when, onChange }: WhenProps) {
   };
   return (
     <textarea
+      ref={field}
       className="field when"
       rows={1}
       aria-label={`When to use ${id}`}
