@@ -3,9 +3,12 @@ import type { BoardChanges, Todo, TodoBoard, TodoChange } from "./board";
 
 /** What stayed the same is the same object in both. */
 export function changesBetween(before: TodoBoard, after: TodoBoard): BoardChanges {
-  const left = new Map(before.todos.map((todo) => [todo.id, todo]));
+  // Mostly one of the newest tasks of thousands changed.
+  let same = 0;
+  while (same < before.todos.length && before.todos[same] === after.todos[same]) same += 1;
+  const left = new Map(before.todos.slice(same).map((todo) => [todo.id, todo]));
   const todos: TodoChange[] = [];
-  for (const todo of after.todos) {
+  for (const todo of after.todos.slice(same)) {
     const old = left.get(todo.id);
     left.delete(todo.id);
     if (old !== todo) todos.push(old ? fieldsChanged(old, todo) : todo);
