@@ -1,7 +1,9 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { newRepo } from "../src/main/git/fixture";
+import { slug } from "../src/main/git/worktrees";
 import { createActors } from "../src/main/todos/actors";
 import { createAgentsTodos } from "../src/main/todos/agents";
 import { todoTools } from "../src/main/todos/agentTools";
@@ -9,6 +11,8 @@ import { createBoards } from "../src/main/todos/boards";
 import type { AgentRecord } from "../src/shared/agents";
 import type { Todo, TodoBoard } from "../src/shared/todos/board";
 import { encode } from "../src/shared/wire";
+import { freshHome, type RunningApp, removeHome, startApp } from "../tests/support/app";
+import { type Standins, startStandins } from "../tests/support/standins";
 import { type Figure, median, watchStalls } from "./measure";
 
 const FINISHED = 5_000;
@@ -102,6 +106,103 @@ async function stallWhileUsed(): Promise<Figure> {
   }
 }
 
+interface Opened {
+  /** The milliseconds from an agent's claim until its row in the Todos window says so. */
+  claim(): Promise<number>;
+}
+
+/** Opens the Todos window on a project with an agent and so many finished tasks. */
+async function openBoard(app: RunningApp, standins: Standins, folder: string): Promise<Opened> {
+  const program = standins.run();
+  await app.ask(async (qm, folder) => {
+    await qm.activateWorkspace(folder);
+    await qm.addAgent(folder, {});
+  }, folder);
+  const { QM_MCP_URL: url, QM_AGENT_TOKEN: token } = (await program).env;
+  const call = async (name: string, args: object) => {
+    const headers = {
+      authorization: `Bearer ${token}`,
+      accept: "application/json, text/event-stream",
+      "content-type": "application/json",
+    };
+    const body = JSON.stringify({ jsonrpc: "2.0", id: 1, method: "tools/call", params: { name, arguments: args } });
+    const answer = await (await fetch(url!, { method: "POST", headers, body })).text();
+    if (!answer.includes("todo#")) throw new Error(answer);
+  };
+  await app.page.reload();
+  await app.page.getByRole("button", { name: "Todos" }).click();
+  await app.page.locator("article.task").first().waitFor();
+  const answer = await app.ask((qm, folder) => qm.todos.get(folder), folder);
+  const id = "board" in answer ? answer.board.todos.at(-1)!.id : "";
+  /** When the row got that look, by the clock. */
+  const looks = (look: string): Promise<number> =>
+    app.page.evaluate(
+      ([id, look]) =>
+        new Promise<number>((tell) => {
+          const check = () => {
+            if (!document.querySelector(`article[data-task="${id}"].${look}`)) return;
+            watch.disconnect();
+            requestAnimationFrame(() => tell(performance.timeOrigin + performance.now()));
+          };
+          const watch = new MutationObserver(check);
+          watch.observe(document.body, { subtree: true, attributes: true, childList: true });
+          check();
+        }),
+      [id, look],
+    );
+  return {
+    async claim() {
+      const seen = looks("doing");
+      await app.page.evaluate("0");
+      const began = performance.timeOrigin + performance.now();
+      await call("todo_claim", { id });
+      const took = (await seen) - began;
+      await call("todo_update", { id, status: "open" });
+      await looks("open");
+      return took;
+    },
+  };
+}
+
+async function claimToWindow(): Promise<Figure> {
+  const home = freshHome();
+  const standins = await startStandins();
+  let app: RunningApp | undefined;
+  try {
+    const [few, many] = [50, FINISHED].map((finished) => {
+      const { dir, commit } = newRepo(join(home, `shop-${finished}`));
+      commit("first", { "a.txt": "a" });
+      mkdirSync(join(home, "todos"), { recursive: true });
+      writeFileSync(join(home, "todos", `${slug(dir)}.json`), JSON.stringify({ format: 2, ...longBoard(finished) }));
+      return dir;
+    });
+    app = await startApp(home, {
+      ...standins.env,
+      // The benchmarks are bundled elsewhere.
+      QM_CLAUDE_BIN: resolve("tests/support/standin.mjs"),
+      QM_NO_SETUP: "1",
+    });
+    const medianOf = async (folder: string) => {
+      const board = await openBoard(app!, standins, folder);
+      const times: number[] = [];
+      // The first ones warm everything up.
+      for (let round = 0; round < 25; round++) times.push(await board.claim());
+      return median(times.slice(5));
+    };
+    const [short, long] = [await medianOf(few!), await medianOf(many!)];
+    return {
+      name: "from todo_claim to the redrawn Todos window with 5,000 finished tasks / with 50",
+      ratio: long / short,
+      limit: 2,
+      detail: `${long.toFixed(1)} ms against ${short.toFixed(1)} ms`,
+    };
+  } finally {
+    await app?.quit();
+    await standins.close();
+    await removeHome(home);
+  }
+}
+
 export default async function measure(): Promise<Figure[]> {
-  return [await stallWhileUsed()];
+  return [await claimToWindow(), await stallWhileUsed()];
 }
