@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { createWorkflows } from "../src/main/workflows";
 import { STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { type Figure, median, timed } from "./measure";
+import { AGENTS, finishedRuns } from "./runs";
 
-const EVENTS = 100_000;
-const AGENTS = 20;
+const RUNS = 5_000;
 const ROUNDS = 15;
 const REPORTS = 20;
 
@@ -15,7 +15,7 @@ export default async function measure(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "qm-bench-"));
   try {
     const file = join(folder, "runs.jsonl");
-    writeLog(file);
+    writeFileSync(file, finishedRuns(RUNS, AGENTS, folder));
     const workflows = createWorkflows(file, {
       approved: () => true,
       cwd: () => folder,
@@ -63,21 +63,6 @@ export default async function measure(): Promise<Figure[]> {
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-}
-
-/** Finished tasks of twenty events each, the agents taking turns. */
-function writeLog(file: string) {
-  const workflow = toRunWorkflow(STANDARD);
-  const lines = Array.from({ length: EVENTS }, (_, t) => {
-    const task = Math.floor(t / 20);
-    const at = { t, run: `run${task}`, round: 1 };
-    const agent = `agent-${task % AGENTS}`;
-    if (t % 20 === 0) return { k: "begin", ...at, agent, name: agent, project: "/project", title: "A task", workflow };
-    if (t % 20 === 19) return { k: "done", ...at, summary: "It is done." };
-    if (t % 2 === 0) return { k: "commit", ...at, sha: `${t}`.padStart(40, "0"), subject: "A commit" };
-    return { k: "step", ...at, step: "build", state: "done" };
-  });
-  writeFileSync(file, lines.map((line) => `${JSON.stringify(line)}\n`).join(""));
 }
 
 const readAndParse = (file: string) =>

@@ -167,6 +167,12 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
       items = [...items.filter((one) => one.id !== saved.id), saved].sort((a, b) => a.name.localeCompare(b.name));
       return { saved };
     },
+    "library:import": (_folder, dirs) => {
+      const added = found.filter(({ dir }) => dirs.includes(dir));
+      items = [...items, ...added.map(({ name, description, real }) => skill(name, description, { real }))];
+      return { added: added.map(({ name }) => name), skipped: [] };
+    },
+    "library:original-diff": () => ["SKILL.md", "README.md", "scripts/collect.sh", "notes.md", "old.md"],
     "playbook:get": () => rules,
     "playbook:set": (folder, next) => {
       rules[folder ? "workspace" : "global"] = next;

@@ -22,8 +22,9 @@ export const workflows = {
   "finish:move-undo": ask("finishMoveUndo", type<(id: string, backup: string, head: string) => UndoResult>),
   "finish:run": ask("finishRun", type<(id: string, o?: FinishOptions) => { base: string; removed: boolean }>),
   "finish:audit": ask("finishAudit", type<(id: string) => void>),
-  "finish:seen": ask("finishSeen", type<(id: string, which: number[]) => void>),
-  "finish:add-to-plan": ask("finishAddToPlan", type<(id: string, which: number[]) => void>),
+  // Findings by their place in the review of that `head`.
+  "finish:seen": ask("finishSeen", type<(id: string, which: number[], head: string) => void>),
+  "finish:add-to-plan": ask("finishAddToPlan", type<(id: string, which: number[], head: string) => void>),
   "finish:aside": ask("finishAside", type<(id: string) => void>),
   "finish:undo-aside": ask("finishUndoAside", type<(id: string) => void>),
   "landing:holds": ask("landingHolds", type<() => HeldMerge[]>),

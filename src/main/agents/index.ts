@@ -54,6 +54,8 @@ export interface Agents {
   /** The process of the agent's program, and when it was started. */
   pidOf(id: string): number | undefined;
   startedAt(id: string): number | undefined;
+  /** When it last did something; undefined when it hasn't since the app started. */
+  busyAt(id: string): number | undefined;
   /** What its turn has come to; undefined while it sleeps. */
   turnOf(id: string): TurnNow | undefined;
   /** The permission mode that its program shows, else the one it was launched in. */
@@ -225,6 +227,7 @@ export function createAgents(given: AgentsDeps): Agents {
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
     startedAt: (id) => withAgent(id, ({ stint }) => stint && onTheClock(stint.startedAt)),
+    busyAt: (id) => withAgent(id, ({ turn }) => (turn.busyAt > 0 ? onTheClock(turn.busyAt) : undefined)),
     turnOf: (id) =>
       withAgent(id, (agent) => (isAwake(agent) ? { ...agent.turn, since: onTheClock(agent.turn.since) } : undefined)),
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
+import { inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { resolveCommand } from "../base/command";
@@ -68,6 +69,8 @@ export function createLauncher(
   events: LauncherEvents,
 ): Launcher {
   const { home, providerOf, mailbox } = deps;
+  /** Each reads a whole conversation: with all of them at once, the memory would not do. */
+  const forgetting = inTurn();
   let closed = false;
 
   async function launch(agent: Agent): Promise<void> {
@@ -139,7 +142,7 @@ export function createLauncher(
     const file = join(home, "agents", record.id, "opening.txt");
     const isNew = !record.started && !record.forkOf;
     if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
-    if (record.started) await provider.transcript.forgetInstructions(record);
+    if (record.started) await forgetting(() => provider.transcript.forgetInstructions(record));
     // What a fork begins with stands in the other conversation: the next launch takes care of it.
     if (record.started || isNew) writeWhole(file, text, PRIVATE);
     else await rm(file, { force: true });

@@ -7,6 +7,7 @@ import { lock } from "proper-lockfile";
 import { type InTurn, inTurn } from "../../shared/inTurn";
 import { needsConfirm } from "../../shared/mcp/servers";
 import { Refusal } from "../../shared/refusal";
+import { hideOwn } from "../git/hiddenOwn";
 
 const turns = new Map<string, InTurn>();
 
@@ -55,6 +56,7 @@ async function writeConfig(path: string, text: string): Promise<void> {
   const old = await stat(file).catch(() => undefined);
   if (old) {
     const backup = `${file}.qm-bak`;
+    if (needsConfirm({ path })) await hideOwn(backup);
     await rm(backup, { force: true });
     await copyFile(file, backup, constants.COPYFILE_EXCL);
   }

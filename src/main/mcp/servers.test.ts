@@ -5,6 +5,7 @@ import { lock } from "proper-lockfile";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { MASK } from "../../shared/mcp/address";
 import type { Removal } from "../../shared/mcp/connection";
+import { newRepo, removeTempFolders } from "../git/fixture";
 import { changeConfig } from "./configFile";
 import { createServers, type Servers } from "./servers";
 
@@ -77,6 +78,16 @@ test("a file that can't be read or parsed is left as it is, and so is a project'
   symlinkSync(join(home, "secret.json"), join(shop(), ".mcp.json"));
   await expect(servers.save({ ...sent, target: "project", folder: shop() })).rejects.toThrow("That file is a link");
   expect(read(join(home, "secret.json"))).toEqual({});
+});
+
+test("the copy of a project's own file is no work that keeps a branch from being merged", async () => {
+  const repo = newRepo();
+  repo.commit("first", { ".mcp.json": "{}" });
+  servers = createServers({ userHome: home, claudeFolders: () => [], projects: () => [repo.dir] });
+  await servers.save({ target: "project", folder: repo.dir, name: "a", json: '{"command":"a"}' });
+  expect(readdirSync(repo.dir)).toContain(".mcp.json.qm-bak");
+  expect(repo.git("status", "--porcelain")).toBe(" M .mcp.json\n");
+  removeTempFolders();
 });
 
 test("changes of the program and of the app both stay, also behind a link", async () => {

@@ -57,6 +57,8 @@ export interface AgentProvider {
   env(environment: Environment): Environment;
   prepare(input: PrepareInput): Promise<LaunchFiles>;
   args(input: LaunchInput): string[];
+  /** Its program reports what it does through a plugin of the app's, which the person adds to it. */
+  reportsByPlugin?: boolean;
   /** For a program whose launches can't be told the way to the office, as the capability `mail` says. */
   mail?: MailConnection;
 }

@@ -21,7 +21,6 @@ export interface TrackDecision {
   /** The task that it is a part of. */
   parent?: string;
   label?: string;
-  link?: MessageLink;
 }
 
 export interface TrackingDeps {
@@ -104,7 +103,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
       if (!request) return undefined;
       const text = request.text.trim();
       const title = decided.title || requestTitle(text);
-      const link = decided.link ?? messages.request(agentId, prompt);
+      const link = messages.request(agentId, prompt);
       const sender = request.from;
       const by: Actor = sender ? (actors.named(folder, sender) ?? { kind: "agent", name: sender }) : YOU;
       const { todo } = await boards.change(folder, (board) => {

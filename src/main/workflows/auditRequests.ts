@@ -41,13 +41,20 @@ export function auditRequests({ workflows, byId, startAudit, landingChanged, ask
     void askForPr(id);
   };
 
+  /** Another review has other findings in the same places. */
+  const settleFindings = (id: string, which: unknown, read: unknown, log: Audits["seen"]) =>
+    settle(id, (head) => {
+      if (read !== head) throw new Refusal("That audit is not the latest.");
+      log(id, head, positions(which));
+    });
+
   return {
     "finish:audit": async (_, id) => {
       const { agent, head } = await headOf(id);
       await startAudit(agent, head);
     },
-    "finish:seen": (_, id, which) => settle(id, (head) => workflows.seen(id, head, positions(which))),
-    "finish:add-to-plan": (_, id, which) => settle(id, (head) => workflows.addToPlan(id, head, positions(which))),
+    "finish:seen": (_, id, which, head) => settleFindings(id, which, head, workflows.seen),
+    "finish:add-to-plan": (_, id, which, head) => settleFindings(id, which, head, workflows.addToPlan),
     "finish:aside": (_, id) => settle(id, (head) => workflows.asideAudit(id, head)),
     "finish:undo-aside": (_, id) => answer(id, (head) => workflows.undoAsideAudit(id, head)),
   };

@@ -63,8 +63,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       if (asked) return { state: "running", since: asked.since };
       if (run.audit?.head !== head) return { state: "not-run" };
       if (run.audit.state === "failed") return { state: "failed", reason: run.audit.reason };
-      const { head: _, ...result } = run.audit;
-      return result;
+      return run.audit;
     },
 
     auditDue(agentId, head) {

@@ -4,7 +4,7 @@ import { isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { LATER, stepOn } from "../../shared/workflows/steps";
+import { asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
 import { runOf, stepOf } from "./core";
 import type { Core, StepDecisions } from "./engine";
 import type { OwnStepReports } from "./reports";
@@ -105,13 +105,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     approveStep(runId, id, decision, { note } = {}) {
       const { run } = runOf(core, runId);
       refuseStopped(run);
-      const waits = states(run).some(
-        (view) =>
-          view.id === id &&
-          view.state === "waiting" &&
-          !view.toRun &&
-          (view.kind === "work" || view.kind === "approve" || view.awaiting),
-      );
+      const waits = states(run).some((view) => view.id === id && asksForWord(view));
       if (!waits) throw new Refusal("Nothing is waiting for approval there.");
       if (decision === "changes") reopenDone(run);
       logStep(run, id, decision, note ? { note } : {});

@@ -68,6 +68,8 @@ export interface Tasks {
   noWorkflowNeeded(runId: string): boolean;
   dropRun(runId: string): string;
   stopAll(): void;
+  /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
+  agentGone(agentId: string): void;
   trouble(agentId: string, trouble: { label: TroubleKind; command: string; error: string }): void;
   planRequired(run: Run): boolean;
   planWanted(agentId: string): boolean;

@@ -104,7 +104,8 @@ test("a branch is reviewed when its turn comes, and the push goes on after the p
   await followUp.autoAudit("fox");
   expect(asked).toEqual([expect.stringContaining("\n-1\n+2")]);
   expect(engine.landingHold("fox", head)).toEqual(["1 audit finding has not been seen."]);
-  await ask("finish:seen", "fox", [-1, "0", 0]);
+  await expect(ask("finish:seen", "fox", [0], "another")).rejects.toThrow("That audit is not the latest.");
+  await ask("finish:seen", "fox", [-1, "0", 0], head);
   expect(engine.landingHold("fox", head)).toBeNull();
   expect(pushes).toEqual(["asked", "asked"]);
   await expect(ask("finish:audit", "owl")).rejects.toThrow("Unknown agent.");

@@ -68,6 +68,7 @@ export function startWorkflows(app: Needs) {
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals));
 
   services.answer({ inRun: (id) => workflows.openRun(id) !== undefined, blockEdit: workflows.editBlock });
+  services.on("removed", workflows.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
     if (trouble) workflows.trouble(id, trouble);

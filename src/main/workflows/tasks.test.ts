@@ -164,6 +164,20 @@ describe("a task is ended early", () => {
   });
 });
 
+test("the tasks of an agent that was removed wait for nobody", () => {
+  const { engine } = testEngine({ workflow: flow([work("build"), { id: "land", kind: "merge" }]) });
+  const [left, landed, other] = [
+    engine.begin("ann", "Door"),
+    engine.begin("ann", "Window"),
+    engine.begin("bob", "Roof"),
+  ];
+  engine.landing("ann", "a1", { anyway: true });
+  const open = engine.begin("ann", "Floor");
+  engine.agentGone("ann");
+  const status = (id: string) => engine.byId(id)?.status;
+  expect([left, landed, open, other].map(status)).toEqual(["stopped", "done", "stopped", "open"]);
+});
+
 test("refusals leave the log as it was", () => {
   const { engine } = testEngine({
     who: (id) => (id === "ann" ? { name: id, project: "/p" } : undefined),

@@ -171,6 +171,16 @@ export function createTasks(core: Core): Tasks {
       for (const { id, status } of core.runs()) if (status === "open") append({ k: "stop", t: deps.now(), run: id });
     },
 
+    agentGone(agentId) {
+      for (const run of mine(agentId)) {
+        if (hasLanded(run) || run.auto) {
+          if (run.status === "open") close(run, unreported(run));
+        } else if (run.status === "open" || (run.status === "done" && core.left(run) > 0)) {
+          endRun(run.id, "The agent was removed.");
+        }
+      }
+    },
+
     trouble(agentId, { label, command, error }) {
       const run = openRun(agentId);
       if (!run) return;

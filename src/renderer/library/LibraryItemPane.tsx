@@ -60,6 +60,7 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
         <p>{description}</p>
       </header>
       <Tabs
+        eager
         label={`About ${name}`}
         value={tab}
         choices={[

@@ -4,14 +4,18 @@ import { useFolder, useProjects } from "../state/projects";
 import { Tabs } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { Room } from "../ui/Room";
+import { AgyChip } from "./AgyChip";
 import { loadHolders, startLibrary, useLibrary } from "./known";
 import { LibraryOff } from "./LibraryOff";
+import { McpTab } from "./mcp/McpTab";
+import { ToolsTab } from "./mcp/ToolsTab";
 import { PlaybookSection } from "./PlaybookSection";
 import { followPlaybooks, usePlaybookVersion } from "./playbooks";
 import { RemoveCallout } from "./RemoveCallout";
 import { RestartChip } from "./RestartChip";
 import { SkillsSection } from "./SkillsSection";
 import { show, showAfresh, useLeaveDraft, useShowing } from "./showing";
+import { UsageSection } from "./UsageSection";
 import "./library.css";
 
 interface Section {
@@ -24,12 +28,18 @@ interface Section {
 
 const SECTIONS: readonly Section[] = [
   { value: "skills", label: "Skills", View: SkillsSection, lasts: true },
+  { value: "mcp", label: "MCP servers", View: McpTab },
+  { value: "tools", label: "Tools", View: ToolsTab },
   { value: "playbook", label: "Playbook", View: PlaybookSection },
+  { value: "reach", label: "Usage", View: UsageSection },
 ];
 
 /** Where the person looks after what agents are told, and may use. */
 export function LibraryWindow({ onClose }: { onClose(): void }) {
   const enabled = useProjects(({ prefs }) => prefs?.libraryEnabled !== false);
+  const agyMissing = useProjects(({ providers }) =>
+    providers?.some(({ id, detection, mail }) => id === "agy" && detection.state === "ready" && mail === "missing"),
+  );
   const section = useShowing((showing) => showing.section);
   const body = useRef<HTMLDivElement>(null);
   const leave = useLeaveDraft();
@@ -64,6 +74,7 @@ export function LibraryWindow({ onClose }: { onClose(): void }) {
             />
             <span className="end">
               <RestartChip />
+              {agyMissing && <AgyChip onOpen={() => void openSettings()} />}
             </span>
           </>
         )

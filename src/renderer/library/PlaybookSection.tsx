@@ -3,12 +3,13 @@ import type { ListedItem } from "../../shared/library/items";
 import { MODES, merge, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
 import { PixelIcon } from "../pixel/PixelIcon";
 import { folderName, useFolder } from "../state/projects";
+import { AddItemMenu } from "./AddItemMenu";
 import { Glossary } from "./Glossary";
 import { useLibrary } from "./known";
 import { LibraryRule } from "./LibraryRule";
 import { spineLook, type Tier, tierOf } from "./libraryShelf";
 import { OpeningText, OverBudget, SizeLine, useOpeningPreview } from "./OpeningPreview";
-import { changeRule, type RulePatch, removeRule, useRules } from "./playbooks";
+import { addRule, changeRule, type RulePatch, removeRule, useRules } from "./playbooks";
 import { KIND_ICON } from "./SkillShelf";
 import { show, useOpenItem, useShowing } from "./showing";
 import "./playbook.css";
@@ -115,7 +116,9 @@ function LowShelf({ items, rules }: { items: readonly ListedItem[]; rules: reado
 
 /** The rules of one playbook. Each change is saved at once. */
 function Rules({ scope, byId }: { scope: string | null; byId: ReadonlyMap<string, ListedItem> }) {
+  const items = useLibrary((known) => known.items);
   const rules = useRules(scope);
+  const added = useMemo(() => new Set(rules.map(({ id }) => id)), [rules]);
   const change = useCallback((id: string, patch: RulePatch) => changeRule(scope, id, patch), [scope]);
   const remove = useCallback((id: string) => removeRule(scope, id), [scope]);
   return (
@@ -151,6 +154,7 @@ function Rules({ scope, byId }: { scope: string | null; byId: ReadonlyMap<string
           );
         })}
       </section>
+      <AddItemMenu items={items} added={added} onAdd={(id) => addRule(scope, id)} />
     </div>
   );
 }

@@ -1,19 +1,28 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useMemo, useRef } from "react";
+import type { ListedItem } from "../../shared/library/items";
+import type { SkillPlaces } from "../../shared/library/skills";
+import type { ItemUsage } from "../../shared/library/uses";
+import { useFolder } from "../state/projects";
 import { ItemEditor } from "./ItemEditor";
-import { useLibrary } from "./known";
+import { loadAll, loadPlaces, useLibrary } from "./known";
 import { LibraryItemPane } from "./LibraryItemPane";
 import { spineLook } from "./libraryShelf";
 import { askToRemove } from "./RemoveCallout";
+import { SkillFooter } from "./SkillFooter";
+import { FoundReader, SkillOverview } from "./SkillOverview";
 import { SkillUseBox } from "./SkillUseBox";
-import { draftOf, show, useShowing } from "./showing";
+import { SkillWhere } from "./SkillWhere";
+import { closeItem, draftOf, show, useShowing } from "./showing";
+import { addFound, linkInto, switchClaude, takeOriginal } from "./skillActions";
+import { shelfGroups } from "./skillGroups";
 
 /** The one thing that is read or written. */
 export function Reader() {
   const open = useShowing((showing) => showing.open);
   const draft = useShowing((showing) => showing.draft);
   const item = useLibrary(({ items }) => items.find(({ id }) => id === open));
-  const usage = useLibrary((known) => known.usage.get(open ?? ""));
-  const use = useLibrary((known) => known.usage30.get(open ?? ""));
+  const skill = useLibrary(({ found }) => found.find(({ dir }) => dir === open));
+  const busy = useLibrary((known) => known.busy);
   const region = useRef<HTMLDivElement>(null);
 
   // The editor goes from under the keyboard: what it wrote takes it.
@@ -29,18 +38,83 @@ export function Reader() {
       {draft ? (
         <ItemEditor draft={draft} />
       ) : item ? (
-        <LibraryItemPane
-          key={item.id}
-          item={item}
-          usage={usage}
-          stats={item.kind === "skill" && <SkillUseBox item={item} use={use} />}
-          colour={spineLook(item).colour}
-          onEdit={item.missing || item.place?.kind === "plugin" ? undefined : () => show({ draft: draftOf(item) })}
-          onRemove={() => askToRemove(item.id)}
-        />
+        <Item key={item.id} item={item} />
+      ) : skill ? (
+        <FoundReader skill={skill} busy={busy} onAdd={() => void addFound(skill.dir)} />
       ) : (
         <p className="reader-hint">Pick an item to read it here, or write a new instruction.</p>
       )}
     </div>
+  );
+}
+
+function Item({ item }: { item: ListedItem }) {
+  const { id, kind, missing, place } = item;
+  const usage = useLibrary((known) => known.usage.get(id));
+  const use = useLibrary((known) => known.usage30.get(id));
+  const places = useLibrary((known) => known.places);
+  const isSkill = kind === "skill";
+  return (
+    <LibraryItemPane
+      item={item}
+      usage={usage}
+      stats={isSkill && <SkillUseBox item={item} use={use} />}
+      where={isSkill && places ? <Where item={item} use={use} places={places} /> : undefined}
+      colour={spineLook(item).colour}
+      onEdit={missing || place?.kind === "plugin" ? undefined : () => show({ draft: draftOf(item) })}
+      onRemove={() => askToRemove(id)}
+    />
+  );
+}
+
+interface WhereProps {
+  item: ListedItem;
+  use?: ItemUsage;
+  places: SkillPlaces;
+}
+
+/** Where a skill works and lives, and the ways to take it out. */
+function Where({ item, use, places }: WhereProps) {
+  const { id, dir, place } = item;
+  const busy = useLibrary((known) => known.busy);
+  const found = useLibrary((known) => known.found);
+  const folder = useFolder() ?? undefined;
+  const original = useMemo(
+    () => shelfGroups([item], found, "").find(({ kind }) => kind === "library")?.rows[0]?.original,
+    [item, found],
+  );
+  return (
+    <SkillOverview
+      item={item}
+      use={use}
+      places={places}
+      where={
+        <SkillWhere
+          id={id}
+          colour={spineLook(item).colour}
+          dir={place?.real ?? dir}
+          places={places}
+          busy={busy}
+          onClaude={(on) => void switchClaude(id, on)}
+          onLink={(target, on) => void linkInto([id], target, on)}
+        />
+      }
+      original={original}
+      busy={busy}
+      folder={folder}
+      onChanged={() => void loadPlaces()}
+      footer={
+        <SkillFooter
+          item={item}
+          busy={busy}
+          onRemove={(at) => askToRemove(id, at)}
+          onDeleted={() => {
+            closeItem();
+            void loadAll();
+          }}
+        />
+      }
+      onUseOriginal={(original, at) => void takeOriginal(id, original, at)}
+    />
   );
 }

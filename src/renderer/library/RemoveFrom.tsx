@@ -58,8 +58,8 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
   const [failure, setFailure] = useState("");
   const [busy, setBusy] = useState(false);
   const box = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each question is to be seen
-  useEffect(() => void box.current?.scrollIntoView({ block: "nearest" }), [question]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question is to be seen, and why it failed
+  useEffect(() => void box.current?.scrollIntoView({ block: "nearest" }), [question, failure]);
 
   const close = () => {
     setQuestion(undefined);
@@ -108,7 +108,7 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
       {question && (
         <div ref={box} className="box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
           <strong>Remove {name} from these?</strong>
-          <ul>
+          <ul className="lines">
             {question.lines.map(({ text, note }) => (
               <li key={text}>
                 <code>{text}</code> {note && <small>{note}</small>}

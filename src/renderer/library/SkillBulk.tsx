@@ -133,6 +133,7 @@ export function SkillBulk(props: SkillBulkProps) {
       </header>
       <div className="bulk-bar">
         <Check
+          aria-label="Select all"
           label={`Select all (${rows.length})`}
           checked={all}
           disabled={rows.length === 0}

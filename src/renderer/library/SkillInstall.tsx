@@ -116,7 +116,10 @@ interface RepositoryProps {
 
 function Repository({ value, looking, onChange, onLook }: RepositoryProps) {
   const field = useRef<HTMLInputElement>(null);
-  useEffect(() => field.current!.focus(), []);
+  // A field that was off has lost the keyboard.
+  useEffect(() => {
+    if (!looking) field.current!.focus();
+  }, [looking]);
   const can = value.trim() !== "" && !looking;
   return (
     <>
@@ -168,8 +171,9 @@ function Done({ added, places, onClose, onLinkClaude }: DoneProps) {
   return (
     <>
       <p className="note">
-        Added to the library as {one ? "a link" : "links"}. Agents started from this app get {one ? "it" : "them"} when{" "}
-        {one ? "it is" : "they are"} on for Claude.
+        {added.length === 0
+          ? "The library has these names already, so nothing was added to it."
+          : `Added to the library as ${one ? "a link" : "links"}. Agents started from this app get ${one ? "it" : "them"} when ${one ? "it is" : "they are"} on for Claude.`}
       </p>
       {unseen.length > 0 && (
         <div className="box unseen">

@@ -4,29 +4,88 @@ import type { ItemKind } from "../../shared/library/items";
 import { SearchField } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { Empty } from "../ui/Room";
-import { useLibrary } from "./known";
+import { loadAll, loadPlaces, useLibrary } from "./known";
 import { findItems } from "./libraryShelf";
 import { type SkillUse, skillView, splitUsage } from "./libraryUsage";
+import { OriginalCallout } from "./OriginalCallout";
 import { Reader } from "./Reader";
+import { SkillBulk } from "./SkillBulk";
+import { SkillInstall } from "./SkillInstall";
 import { SkillShelf } from "./SkillShelf";
-import { type ShelfView, show, useOpenItem, useShowing } from "./showing";
+import { type ShelfView, show, useLeaveDraft, useOpenItem, useShowing } from "./showing";
+import { addMany, linkInto, openBulk, removeMany } from "./skillActions";
 import { keepGroups, shelfGroups } from "./skillGroups";
 import "./shelf.css";
 
 /** All that the library holds, and the one thing of it that is read or written. */
 export const SkillsSection = () => (
   <>
-    <div className="room-side shelf">
-      <ShelfBar />
-      <Shelf />
-    </div>
+    <Side />
     <Reader />
+    <OriginalCallout />
   </>
 );
 
+function Side() {
+  const bulk = useShowing((showing) => showing.bulk);
+  const installing = useShowing((showing) => showing.installing);
+  return (
+    <div className="room-side shelf">
+      {bulk ? (
+        <Bulk key={bulk} mode={bulk} />
+      ) : (
+        <>
+          <ShelfBar />
+          {installing && <Install />}
+          <Shelf />
+        </>
+      )}
+    </div>
+  );
+}
+
+function Bulk({ mode }: { mode: "add" | "remove" }) {
+  const items = useLibrary((known) => known.items);
+  const found = useLibrary((known) => known.found);
+  const open = useShowing((showing) => showing.open);
+  const openItem = useOpenItem();
+  return (
+    <SkillBulk
+      mode={mode}
+      items={items}
+      found={found}
+      open={open}
+      onOpen={openItem}
+      onBack={() => show({ bulk: undefined })}
+      onAdd={addMany}
+      onRemove={removeMany}
+    />
+  );
+}
+
+function Install() {
+  const places = useLibrary((known) => known.places);
+  return (
+    <SkillInstall
+      places={places}
+      onClose={() => show({ installing: false })}
+      onInstalled={async () => {
+        await loadAll();
+        await loadPlaces();
+      }}
+      onLinkClaude={(ids) => void linkInto(ids, "claude", true)}
+    />
+  );
+}
+
 function ShelfBar() {
   const find = useShowing((showing) => showing.find);
+  const installing = useShowing((showing) => showing.installing);
+  const leave = useLeaveDraft();
   const openItem = useOpenItem();
+  const inBulk = async (mode: "add" | "remove") => {
+    if (await leave()) await openBulk(mode);
+  };
   const write = (kind: ItemKind) => void openItem(undefined, { draft: { kind, name: "", description: "", body: "" } });
   return (
     <div className="shelf-bar" role="toolbar" aria-label="Library items">
@@ -36,6 +95,20 @@ function ShelfBar() {
         value={find}
         onChange={(text) => show({ find: text })}
       />
+      <IconButton
+        icon="plug"
+        label="Install skills…"
+        tip="Install skills from a GitHub repository"
+        expanded={installing}
+        onClick={() => show({ installing: !installing })}
+      />
+      <IconButton
+        icon="desktop"
+        label="Import skills from device…"
+        tip="Add skills found on this computer to the library, as links"
+        onClick={() => void inBulk("add")}
+      />
+      <IconButton icon="ticks" label="Select…" tip="Remove skills in bulk" onClick={() => void inBulk("remove")} />
       <IconButton
         icon="pencil"
         label="New instruction"

@@ -33,6 +33,8 @@ interface Showing {
   program?: string;
   /** Asked before an item leaves the library, beside the button that was pressed. */
   removing?: { id: string; at: DOMRect };
+  /** Asked before a copy goes that differs from its original. */
+  differs?: { id: string; dir: string; files: string[]; at: DOMRect };
 }
 
 const AT_FIRST: Showing = { section: "skills", find: "", installing: false, everywhere: false, help: false };

@@ -1,4 +1,5 @@
 import { Room } from "../ui/Room";
+import { LibrarySetting } from "./LibrarySetting";
 import { TodosSetting } from "./TodosSetting";
 import { WorkflowsSetting } from "./WorkflowsSetting";
 
@@ -8,6 +9,7 @@ export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
       <h3>Features</h3>
       <p>What agents are given besides your words. Each costs some tokens; the figures say how many.</p>
       <WorkflowsSetting asks />
+      <LibrarySetting />
       <TodosSetting limits />
     </div>
   </Room>

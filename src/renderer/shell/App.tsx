@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { LibrarySetting } from "../settings/LibrarySetting";
 import { TodosSetting } from "../settings/TodosSetting";
 import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
@@ -79,6 +80,7 @@ function SetupOverlay() {
         features={
           <>
             <WorkflowsSetting asks={false} />
+            <LibrarySetting />
             <TodosSetting limits={false} />
           </>
         }

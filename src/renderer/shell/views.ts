@@ -5,6 +5,7 @@ import { code } from "../code/entry";
 import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { library } from "../library/entry";
 import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
@@ -31,6 +32,7 @@ export const VIEWS: readonly View[] = [
   todos,
   workflows,
   runs,
+  library,
   chat,
   agentTerminals,
   code,

@@ -9,7 +9,7 @@ export type AuditState =
   | { state: "running"; since: number }
   | { state: "not-run" }
   | { state: "failed"; reason: string }
-  | ({ state: "done"; t: number } & AuditResult);
+  | ({ state: "done"; head: string; t: number } & AuditResult);
 
 export interface MergeCheck {
   run: { id: string; title: string };

@@ -1,7 +1,7 @@
 // What an agent's branch still needs from the person before it may land: one card at the end of the conversation.
 import { counted } from "../words";
 import type { AuditFinding, AuditFindingKind } from "./events";
-import type { MergeCheck } from "./landing";
+import type { AuditState, MergeCheck } from "./landing";
 
 export interface StepCardLine {
   text: string;
@@ -52,8 +52,8 @@ export const pushOrMerge = (merge: MergeCheck | undefined): "push" | "merge" =>
   merge?.land === "pr" ? "push" : "merge";
 
 /** The findings that the person hasn't marked as seen. */
-export const unseenFindings = ({ audit }: MergeCheck): number[] =>
-  audit.state === "done" ? audit.findings.flatMap(({ seen }, index) => (seen ? [] : index)) : [];
+export const unseenFindings = (audit: AuditState | undefined): number[] =>
+  audit?.state === "done" ? audit.findings.flatMap(({ seen }, index) => (seen ? [] : index)) : [];
 
 function findingLine(finding: AuditFinding, index: number): StepCardLine {
   const files = findingFiles(finding);
@@ -81,7 +81,7 @@ export function stepCardOf({ merge, held, working, unrelated, now }: Known): Ste
   if (!merge) return undefined;
 
   const { audit, blocking, commits } = merge;
-  const unseen = unseenFindings(merge);
+  const unseen = unseenFindings(audit);
   const findings = audit.state === "done" ? audit.findings : [];
   const lines = unseen.slice(0, SHOWN).map((index) => findingLine(findings[index]!, index));
   const seenAll = unseen.length > 0;

@@ -223,6 +223,10 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: R
   };
 }
 
+/** It waits for the person's word on it. */
+export const asksForWord = ({ state, toRun, awaiting, kind }: StepView): boolean =>
+  state === "waiting" && !toRun && (!!awaiting || kind === "approve" || kind === "work");
+
 const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
 
 /** The step that a run stands on: the first that is neither passed nor skipped. */

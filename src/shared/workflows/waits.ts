@@ -3,7 +3,7 @@ import { landingKind, type RunStep } from "./definition";
 import type { HeldMerge } from "./landing";
 import { pendingPlans } from "./questions";
 import { latestRound, type Run } from "./run";
-import { checkRuns, type StepCtx, type StepView, stepStates } from "./steps";
+import { asksForWord, checkRuns, type StepCtx, type StepView, stepStates } from "./steps";
 
 /** A check that can't go on without the person. */
 export interface CheckPanel {
@@ -48,9 +48,7 @@ const stepsOf = (run: Run, ctx: StepCtx): { step: RunStep; state: StepView }[] =
 export const waitingSteps = (runs: readonly Run[], ctx: StepCtx): { run: Run; step: RunStep }[] =>
   runs.flatMap((run) =>
     stepsOf(run, ctx)
-      .filter(({ state: { state, toRun, awaiting, kind } }) => {
-        return state === "waiting" && !toRun && (awaiting || kind === "approve" || kind === "work");
-      })
+      .filter(({ state }) => asksForWord(state))
       .map(({ step }) => ({ run, step })),
   );
 

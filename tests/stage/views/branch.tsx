@@ -25,6 +25,7 @@ const FINDINGS = [
 
 const audited = (findings = FINDINGS): MergeCheck["audit"] => ({
   state: "done",
+  head: "h",
   t: Date.now(),
   findings,
   model: "haiku",

@@ -11,6 +11,11 @@ const press = (name: string) =>
 const tab = (name: string) =>
   [...document.querySelectorAll<HTMLElement>(".library [role=tab]")].find((one) => one.textContent === name)?.click();
 
+const showAll = () =>
+  [...document.querySelectorAll<HTMLElement>(".shelf-views button")]
+    .find((one) => /^All/.test(one.textContent ?? ""))
+    ?.click();
+
 const scene = (play: () => void | Promise<void>, answers: Answers = library()): Scene => ({
   answers: { ...crew({ count: 6 }), ...answers },
   memory: { "qm.officeHidden": "1" },
@@ -30,11 +35,7 @@ export const scenes: Record<string, Scene> = {
     await pause(100);
     tab("Skill content");
   }),
-  all: scene(() =>
-    [...document.querySelectorAll<HTMLElement>(".shelf-views button")]
-      .find((one) => /^All/.test(one.textContent ?? ""))
-      ?.click(),
-  ),
+  all: scene(showAll),
   write: scene(async () => {
     press("New instruction");
   }),
@@ -43,6 +44,21 @@ export const scenes: Record<string, Scene> = {
     tab("Playbook");
     await pause(300);
     press("What do these words mean?");
+  }),
+  cables: scene(async () => {
+    press("Open release-notes");
+    await pause(200);
+    document.querySelector(".patch")?.scrollIntoView();
+  }),
+  import: scene(() => press("Import skills from device…")),
+  original: scene(async () => {
+    showAll();
+    await pause(200);
+    press("Open invoice-layout");
+    await pause(200);
+    const button = document.querySelector<HTMLElement>(".original button");
+    button?.scrollIntoView();
+    button?.click();
   }),
   none: scene(() => {}, {
     ...library([], []),

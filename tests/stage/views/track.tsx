@@ -75,9 +75,10 @@ export const scenes: Record<string, Scene> = {
   card: bar(task([], manual), ["What"]),
   "card-app": bar(task([step("build"), result(false)], manual), ["What"]),
   "card-end": bar(task([], manual), ["What", "End run"]),
-  "card-wrong": bar(task([step("build"), result(true)], manual), ["What", "Approve"], [], {
-    "workflows:approve-step": async () => {
-      throw new Error("Nothing is waiting for approval there.");
+  "card-land": bar(task([step("build"), result(true)], manual), ["What"]),
+  "card-wrong": bar(task([], manual), ["What", "Mark done"], [], {
+    "workflows:close-step": async () => {
+      throw new Error("This run has ended.");
     },
   }),
 };

@@ -6,7 +6,7 @@ import type { SkillDeletePlan } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
 import { isFile } from "../../base/files";
 import { git } from "../../git/git";
-import { unhideLink } from "../../git/hiddenLinks";
+import { unhideOwn } from "../../git/hiddenOwn";
 import { SKILL } from "../skillFiles";
 
 /** Every folder that a program reads skills from. */
@@ -17,7 +17,7 @@ export const skillRoots = (home: string, projects: readonly string[]): string[] 
   ...projects.flatMap((project) => [join(project, ".claude", "skills"), join(project, ".agents", "skills")]),
 ];
 
-export interface DeleteFacts {
+interface DeleteFacts {
   roots: readonly string[];
   /** How many rules of all playbooks name it. */
   rules: number;
@@ -74,7 +74,7 @@ export async function carryOutDelete(plan: SkillDeletePlan, anyway: boolean): Pr
     const entry = await lstat(link).catch(() => undefined);
     if (!entry?.isSymbolicLink()) continue;
     await unlink(link);
-    await unhideLink(link).catch((error) => console.error("library:", error));
+    await unhideOwn(link).catch((error) => console.error("library:", error));
   }
   for (const { path } of plan.files) await rm(path, { recursive: true, force: true });
 }

@@ -95,13 +95,16 @@ export function createSkills(deps: SkillsDeps) {
     const linked = (await library.list()).filter(({ place }) => place?.kind === "plugin");
     if (linked.length === 0) return;
     const found = await scanPlugins(home, logins());
+    let moved = false;
     for (const { id, place } of linked) {
       const theirs = found.filter(({ name, source }) => idOf(name) === id && source === place!.label);
       const [newest] = theirs;
       if (newest && !theirs.some(({ real }) => real === place!.real)) {
         await library.follow(id, newest.dir, placeOf(newest));
+        moved = true;
       }
     }
+    if (moved) onChange();
   }
 
   async function deletePlan(id: string): Promise<SkillDeletePlan> {

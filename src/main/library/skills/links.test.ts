@@ -107,6 +107,13 @@ it("takes along only the links to its own entry when a skill leaves the library"
 const short = (steps: { action: string; dir: string }[]) =>
   steps.map(({ action, dir }) => `${action} ${dir.slice(top.length + 1)}`);
 
+it("takes nothing out of the library where a program reads the library's folder itself", async () => {
+  write(top, { "home/.gemini/config/skills": { to: join(top, "library/skills") } });
+  const before = everythingIn(top);
+  await unlink(places.root, "pdf", target("agy-app"));
+  expect(changes(before, everythingIn(top))).toEqual([]);
+});
+
 it("plans a removal for each scope", async () => {
   await link(places.root, "pdf", target("project"));
   await link(places.root, "pdf", target("agy-app"));

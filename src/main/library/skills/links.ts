@@ -7,7 +7,8 @@ import { isItemId } from "../../../shared/library/items";
 import type { LinkState, SkillTarget } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
 import { isFile, isFolder } from "../../base/files";
-import { hideLink, unhideLink } from "../../git/hiddenLinks";
+import { realFolder } from "../../base/folders";
+import { hideOwn, unhideOwn } from "../../git/hiddenOwn";
 
 /** The folders of the person's programs. */
 export function globalTargets(home: string): SkillTarget[] {
@@ -42,12 +43,14 @@ export function entryOf(root: string, id: string): string {
 export async function linkStates(root: string, ids: readonly string[], target: SkillTarget): Promise<LinkState[]> {
   const found = await readdir(target.dir, { withFileTypes: true }).catch(() => [] as Dirent[]);
   const entries = new Map(found.map((entry) => [entry.name, entry]));
+  // Who linked the whole folder to the library has its own entries there, which are no links to it.
+  const isLibrary = realFolder(target.dir) === realFolder(join(root, "skills"));
   return Promise.all(
     ids.map(async (id) => {
       const entry = entryOf(root, id);
       const there = entries.get(id);
       if (!there) return "none";
-      return there.isSymbolicLink() && (await leadsTo(entry, join(target.dir, id))) ? "linked" : "copy";
+      return !isLibrary && there.isSymbolicLink() && (await leadsTo(entry, join(target.dir, id))) ? "linked" : "copy";
     }),
   );
 }
@@ -56,7 +59,7 @@ export const linkState = async (root: string, id: string, target: SkillTarget): 
   (await linkStates(root, [id], target))[0]!;
 
 /** Whether a link was made to the library's entry, which may be gone by now. */
-export async function isMadeTo(entry: string, link: string): Promise<boolean> {
+async function isMadeTo(entry: string, link: string): Promise<boolean> {
   const to = await readlink(link).catch(() => undefined);
   return to !== undefined && resolve(link, "..", to) === entry;
 }
@@ -75,7 +78,7 @@ export async function link(root: string, id: string, target: SkillTarget): Promi
   if (!isFile(join(entry, "SKILL.md"))) throw new Refusal(`${id} is not in the library.`);
   const path = join(target.dir, id);
   await mkdir(target.dir, { recursive: true });
-  if (isInProject(target)) await hideLink(path);
+  if (isInProject(target)) await hideOwn(path);
   await symlink(entry, path, "dir");
 }
 
@@ -88,7 +91,7 @@ async function takeAway(id: string, target: SkillTarget): Promise<void> {
   const path = join(target.dir, id);
   await unlinkFile(path);
   // The link is gone either way.
-  if (isInProject(target)) await unhideLink(path).catch((error) => console.error("library:", error));
+  if (isInProject(target)) await unhideOwn(path).catch((error) => console.error("library:", error));
 }
 
 /**

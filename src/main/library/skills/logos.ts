@@ -15,7 +15,7 @@ const REPOSITORY = /^(?:(?:https:\/\/)?github\.com\/)?([a-z\d][a-z\d-]{0,38})\/[
 export type Fetch = typeof fetch;
 
 /** The account that a skill was installed from; nothing for a plugin's name or a path. */
-export const githubOwner = (from: string): string | undefined => REPOSITORY.exec(from)?.[1];
+const githubOwner = (from: string): string | undefined => REPOSITORY.exec(from)?.[1];
 
 /** The icon of the plugin around a skill. */
 async function pluginIcon(skill: string): Promise<string | undefined> {
@@ -91,8 +91,7 @@ export function createLogos(folder: string, ask: Fetch = fetch) {
         const picture = id && (await readFile(join(folder, name), "base64").catch(() => undefined));
         return picture ? [[id, `data:image/${ending === "png" ? "png" : "jpeg"};base64,${picture}`]] : [];
       });
-      // Of two, the first counts: a PNG.
-      return new Map((await Promise.all(read)).flat().reverse());
+      return new Map((await Promise.all(read)).flat());
     },
   };
 }

@@ -26,7 +26,7 @@ beforeEach(async () => {
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
     reminderFor: async (_agent, prompt) => {
       if (prompt === "fail") throw new Error("a fault of the app");
-      return prompt === "remind" ? "Mind the gap." : null;
+      return prompt === "remind\n" ? "Mind the gap." : null;
     },
   });
 });
@@ -200,7 +200,9 @@ describe("what the program is told", () => {
   });
   test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
-    expect((await post("/hook", hook("UserPromptSubmit", { prompt: "remind" }))).body).toContain("Mind the gap.");
+    // The program marks what was typed in one go.
+    const pasted = '<pasted_content id="37b2">\nremind\n</pasted_content id="37b2">';
+    expect((await post("/hook", hook("UserPromptSubmit", { prompt: pasted }))).body).toContain("Mind the gap.");
     expect(await post("/hook", hook("UserPromptSubmit", { prompt: "fail" }))).toEqual({ status: 200, body: "" });
   });
 });

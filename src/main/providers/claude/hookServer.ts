@@ -2,6 +2,7 @@
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import { dirname, join } from "node:path";
 import { editedFile } from "../../../shared/editedFile";
+import { unwrapPasted } from "../../../shared/pasted";
 import { jsonLog } from "../../base/files";
 import { isBelow } from "../../base/folders";
 import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
@@ -160,7 +161,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
       port !== undefined &&
       (await options.callerIsProgram?.(agentId, port)) === true &&
       !(await wasScheduled(textOf(payload.transcript_path) ?? "", prompt));
-    const reminder = await options.reminderFor?.(agentId, prompt, { fromProgram });
+    const reminder = await options.reminderFor?.(agentId, unwrapPasted(prompt), { fromProgram });
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;

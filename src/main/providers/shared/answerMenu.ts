@@ -12,13 +12,14 @@ const DOWN = "\x1b[B";
 const ENTER = "\r";
 
 /**
- * Moves to an option and presses Enter, one key for each look at the screen: Enter never falls on an option that wasn't
- * seen highlighted. True once the menu is gone, or another one has taken its place after that.
+ * Moves to an option and presses Enter, or another key, one for each look at the screen: it never falls on an option that
+ * wasn't seen highlighted. True once the menu is gone, or another one has taken its place after that.
  */
 export async function answerMenu(
   io: ScreenIo,
   detect: (screen: string) => MenuState | null,
   want: number,
+  key = ENTER,
 ): Promise<boolean> {
   let name: string | undefined;
   let confirmed = false;
@@ -38,7 +39,7 @@ export async function answerMenu(
       }
       if (look()?.highlighted !== want) continue;
       confirmed = true;
-      io.write(ENTER);
+      io.write(key);
       // Gone for two looks: between two pictures of the same menu the screen may be empty.
       for (let waited = 0, gone = 0; waited < CONFIRM_MS && gone < 2; waited += LOOK_MS) {
         await io.sleep(LOOK_MS);

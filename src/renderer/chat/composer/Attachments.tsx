@@ -40,7 +40,7 @@ export function Attachments({ agentId, box, attachments }: AttachmentsProps) {
             <span className="cut">{context?.label ?? name}</span>
             <button
               type="button"
-              className="off"
+              className="take-off"
               aria-label={`Remove ${name}`}
               title="Take this off the message"
               onClick={() => box.detach(id)}

@@ -13,7 +13,7 @@ export function Quotes({ box, quotes }: { box: Box; quotes: readonly BoxQuote[] 
             <QuoteMark /> Quote
             <button
               type="button"
-              className="off"
+              className="take-off"
               aria-label="Remove this quote"
               title="Take this quote off the message"
               onClick={() => box.unquote(id)}

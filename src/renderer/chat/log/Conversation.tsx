@@ -45,7 +45,7 @@ export function Conversation(props: ConversationProps) {
               <b>That message is no longer in this chat.</b>
               {lost && ` It said: “${lost}”`}
             </span>
-            <button type="button" className="off" aria-label="Dismiss" onClick={props.onForgetLost}>
+            <button type="button" className="take-off" aria-label="Dismiss" onClick={props.onForgetLost}>
               ×
             </button>
           </div>

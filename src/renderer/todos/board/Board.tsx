@@ -33,8 +33,9 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const change = useChange();
   const area = useRef<HTMLDivElement>(null);
 
+  const isTile = (list: string) => groups.quiet.includes(list) && !groups.expanded.has(list);
   const move = (id: string, list: string, place: number) => {
-    groups.activate(list);
+    if (isTile(list)) groups.activate(list);
     const index = placeAmongAll(board, list, id, rowsOf(list).open, place);
     void change((todos, folder) => todos.move(folder, id, list, index));
   };

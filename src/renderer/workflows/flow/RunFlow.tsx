@@ -14,7 +14,7 @@ import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { statesOf } from "../../state/workflows";
 import { qm } from "../../ui/qm";
-import { actionOf, layoutRun, ROW, type RunAction, skipOf, wordOf } from "./runCard";
+import { actionOf, frameOf, layoutRun, type RunAction, skipOf, wordOf } from "./runCard";
 import { ACTOR, ACTOR_WORD, chainEdges, chipsOf, loopEdges } from "./steps";
 import "./flow.css";
 
@@ -277,15 +277,15 @@ const NODES = { run: RunNode };
 export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
   // Agents report all the time: the cards are made anew only when they say something else.
   const said = useMemo(() => JSON.stringify(chartOf(run, ctx)), [run, ctx]);
-  const { nodes, edges, rows } = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
+  const chart = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
   if (!run.workflow) return null;
   return (
-    <div className="run-flow" style={{ height: Math.min(820, Math.max(320, rows * ROW + 40)) }}>
+    <div className="run-flow" style={frameOf(chart)}>
       <ReactFlow
         key={run.id}
         aria-label="Steps of the run, as a flow"
-        nodes={nodes}
-        edges={edges}
+        nodes={chart.nodes}
+        edges={chart.edges}
         nodeTypes={NODES}
         forceColorMode="dark"
         fitView

@@ -50,8 +50,20 @@ export interface RunLayout {
   rows: number;
 }
 
-export const ROW = 168;
+const ROW = 168;
 const COLUMN = 320;
+const CARD = 250;
+
+/** The chart's frame: as high as its rows, within bounds, but no higher than the chart is once it fits the width. */
+export function frameOf({ nodes, rows }: { nodes: readonly { position: { x: number } }[]; rows: number }) {
+  const width = CARD + Math.max(0, ...nodes.map(({ position }) => position.x));
+  const height = rows * ROW;
+  return {
+    aspectRatio: `${width} / ${height}`,
+    minHeight: 320,
+    maxHeight: Math.min(820, Math.max(320, height + 40)),
+  };
+}
 
 /** One column for the task, and one beside it for each piece of work that was added. */
 export function layoutRun(states: readonly StepView[], lanes: readonly Lane[]): RunLayout {

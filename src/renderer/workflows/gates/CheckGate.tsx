@@ -3,27 +3,29 @@ import { errText } from "../../../bridge/errors";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import type { CheckApproval } from "../../../shared/workflows/commands";
+import type { RunStep } from "../../../shared/workflows/definition";
+import type { Run } from "../../../shared/workflows/run";
 import type { CheckPanel } from "../../../shared/workflows/waits";
 import { qm } from "../../ui/qm";
-import { GateCard } from "./GateCard";
-import { useAnswer } from "./useAnswer";
+import { type GateAnswer, GateCard, type GateProps } from "./GateCard";
 
-interface CheckGateProps {
-  id: string;
-  about: string;
-  agentName: string;
+interface CheckGateProps extends GateProps {
   panel: CheckPanel;
 }
 
 const shortHash = (hash: string) => hash.slice(0, 8);
 const SIGNS = { added: "+ ", removed: "- ", same: "  " };
 
+export const skipCheck = (run: Run, step: RunStep): GateAnswer => ({
+  words: "Skip this check",
+  send: () => qm.workflows.skipCheck(run.id, step.id),
+});
+
 export const CheckGate = (props: CheckGateProps) =>
   props.panel.kind === "failed" ? <FailedCheck {...props} /> : <Commands {...props} />;
 
 /** A check that failed as often as it may. */
 function FailedCheck({ id, about, agentName, panel: { run, step, tries, tail } }: CheckGateProps) {
-  const { busy, error, send } = useAnswer(id);
   const command = step.run ? showUnseen(step.run) : undefined;
   const sent = `did not pass; ${agentName} was sent the output each time.`;
   return (
@@ -35,27 +37,10 @@ function FailedCheck({ id, about, agentName, panel: { run, step, tries, tail } }
       warning
       title={`${step.name} failed ${counted(tries, "time")}`}
       gist={`${command ?? "The check"} ${sent}`}
-      error={error}
-      answers={() => (
-        <>
-          <button
-            type="button"
-            className="btn primary"
-            disabled={busy}
-            onClick={() => send(() => qm.workflows.rerunCheck(run.id, step.id))}
-          >
-            Run again
-          </button>
-          <button
-            type="button"
-            className="btn"
-            disabled={busy}
-            onClick={() => send(() => qm.workflows.skipCheck(run.id, step.id))}
-          >
-            Skip this check
-          </button>
-        </>
-      )}
+      answers={() => [
+        { words: "Run again", send: () => qm.workflows.rerunCheck(run.id, step.id) },
+        skipCheck(run, step),
+      ]}
     >
       <p>
         <span className="whole">{run.title}</span> · {command ? <code>{command}</code> : "The check"} did not pass.{" "}
@@ -73,14 +58,14 @@ function FailedCheck({ id, about, agentName, panel: { run, step, tries, tail } }
 
 /** The commands of a workflow's file run on the person's computer: they read them before. */
 function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGateProps) {
-  const { busy, error, setError, send } = useAnswer(id);
   const [read, setRead] = useState<CheckApproval>();
+  const [failure, setFailure] = useState<string>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each run and kind of question asks anew
   useEffect(() => {
     let current = true;
     qm.workflows.checkApproval(run.id).then(
       (approval) => current && setRead(approval),
-      (failure) => current && setError(errText(failure)),
+      (error) => current && setFailure(errText(error)),
     );
     return () => {
       current = false;
@@ -101,39 +86,16 @@ function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGat
       warning={!!before}
       title={declined ? "You did not approve these commands" : `${wants} ${count}`}
       gist={commands.length ? showUnseen(commands.slice(0, 3).join(" · ")) : `Commands from ${file}`}
-      error={error}
+      failure={failure}
       late={commands.join("\n")}
-      answers={() => (
-        <>
-          <button
-            type="button"
-            className="btn primary"
-            disabled={busy || !read}
-            onClick={() => send(() => qm.workflows.approveChecks(run.id, hash))}
-          >
-            {before ? "Approve this version" : "Approve and run"}
-          </button>
-          {declined ? (
-            <button
-              type="button"
-              className="btn"
-              disabled={busy}
-              onClick={() => send(() => qm.workflows.skipCheck(run.id, step.id))}
-            >
-              Skip this check
-            </button>
-          ) : (
-            <button
-              type="button"
-              className="btn"
-              disabled={busy}
-              onClick={() => send(() => qm.workflows.declineChecks(run.id))}
-            >
-              Don't run
-            </button>
-          )}
-        </>
-      )}
+      answers={() => [
+        {
+          words: before ? "Approve this version" : "Approve and run",
+          off: !read,
+          send: () => qm.workflows.approveChecks(run.id, hash),
+        },
+        declined ? skipCheck(run, step) : { words: "Don't run", send: () => qm.workflows.declineChecks(run.id) },
+      ]}
     >
       <p>
         <span className="whole">{run.title}</span> · step "{step.name}"

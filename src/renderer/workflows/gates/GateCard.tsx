@@ -1,11 +1,9 @@
-import type { ReactNode } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { IconButton } from "../../ui/Icons";
-import { late } from "../../ui/late";
 import { commentOn, useDraft, useFold } from "./drafts";
 import { NoteField } from "./NoteField";
-
-export const Markdown = late(() => import("../../text/markdown/Markdown").then((text) => text.Markdown));
+import { useAnswer } from "./useAnswer";
 
 const COMMENT_MAX = 500;
 
@@ -35,11 +33,27 @@ export const FoldButton = ({ folded, open, close, closeTip, onFold }: FoldButton
   />
 );
 
-export interface GateCardProps {
+export interface GateAnswer {
+  words: string;
+  tip?: string;
+  /** Something has to be filled in before. */
+  off?: boolean;
+  /** What the engine is asked for. */
+  send?(): Promise<unknown>;
+  /** What the button does on the card instead. */
+  turn?(event: MouseEvent): void;
+}
+
+/** What every card is given: it is about a task of that agent. */
+export interface GateProps {
   /** What was written and folded is kept under it. */
   id: string;
   /** Changes when the same card asks anew. */
   about: string;
+  agentName: string;
+}
+
+interface GateCardProps extends Pick<GateProps, "id" | "about"> {
   label: string;
   tag: string;
   /** Something went wrong or changed. */
@@ -47,12 +61,13 @@ export interface GateCardProps {
   title: string;
   /** Its one line when it is folded. */
   gist: string;
-  /** The answers; each takes the comment along, when there is one. */
-  answers(comment: string | undefined): ReactNode;
+  /** The first is the main one; each takes the comment along, when there is one. */
+  answers(comment: string | undefined): (GateAnswer | false)[];
   children: ReactNode;
   /** A field that is being written in: the card can't fold, and takes no comment. */
   note?: ReactNode;
-  error: string;
+  /** What went wrong before anything was answered. */
+  failure?: string;
   commentable?: boolean;
   /** What came after the card stood already, and has to be read before an answer. */
   late?: string;
@@ -60,15 +75,33 @@ export interface GateCardProps {
 
 /** The frame of the cards that ask about a step. The text scrolls, the answers stay in sight. */
 export function GateCard(props: GateCardProps) {
-  const { id, about, label, tag, warning, title, gist, answers, children, note, error, commentable } = props;
+  const { id, about, label, tag, warning, title, gist, answers, children, note, commentable } = props;
   const readFirst = useReadFirst(props.late ?? "");
   const [folded, fold] = useFold(id);
   const [{ comment, commenting }, change] = useDraft(commentOn(id), about);
   const words = comment.trim();
   const isLine = folded && !note && !words;
-  const buttons = <div className="answers">{answers(words || undefined)}</div>;
+  const { busy, error = props.failure, send } = useAnswer(id);
+  const buttons = (
+    <div className="answers">
+      {answers(words || undefined)
+        .filter((answer) => answer !== false)
+        .map((answer, at) => (
+          <button
+            key={answer.words}
+            type="button"
+            className={at === 0 ? "btn primary" : "btn"}
+            title={answer.tip}
+            disabled={busy || answer.off}
+            onClick={(event) => (answer.send ? send(answer.send) : answer.turn?.(event))}
+          >
+            {answer.words}
+          </button>
+        ))}
+    </div>
+  );
   return (
-    <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label} {...readFirst}>
+    <section tabIndex={-1} className={`gate ${isLine ? "folded" : ""}`} aria-label={label} {...readFirst}>
       <header>
         <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
         <strong className={isLine ? "cut" : "grow"}>{title}</strong>

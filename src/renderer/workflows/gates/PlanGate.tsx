@@ -4,10 +4,11 @@ import { checkText } from "../../../shared/workflows/cost";
 import type { PlanQuestion } from "../../../shared/workflows/events";
 import { answersOf, planCounts, unanswered } from "../../../shared/workflows/plan";
 import type { Round, Run } from "../../../shared/workflows/run";
+import { Markdown } from "../../text/markdown/Markdown";
 import { Segments } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { useDraft, useFold } from "./drafts";
-import { FoldButton, Markdown } from "./GateCard";
+import { FoldButton } from "./GateCard";
 import { NoteField, toField } from "./NoteField";
 import { useAnswer } from "./useAnswer";
 
@@ -96,7 +97,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
     </button>
   );
   return (
-    <section className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`}>
+    <section tabIndex={-1} className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`}>
       <header>
         <span className="pill ask">Plan gate</span>
         <strong className="grow cut" title={title}>

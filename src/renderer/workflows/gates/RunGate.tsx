@@ -1,8 +1,8 @@
 import type { RunStep } from "../../../shared/workflows/definition";
 import { qm } from "../../ui/qm";
+import { skipCheck } from "./CheckGate";
 import { GateCard, gistOf } from "./GateCard";
-import { canSkip, notNowTip, SKIP_TIP, StepBody, type StepCardProps } from "./StepGate";
-import { useAnswer } from "./useAnswer";
+import { canSkip, notNow, SKIP_TIP, StepBody, type StepGateProps } from "./StepGate";
 
 function wordsFor({ kind, run }: RunStep, name: string): string {
   switch (kind) {
@@ -17,8 +17,7 @@ function wordsFor({ kind, run }: RunStep, name: string): string {
 }
 
 /** A step that starts only when the person presses Run. */
-export function RunGate({ id, about, agentName, run, step }: StepCardProps) {
-  const { busy, error, send } = useAnswer(id);
+export function RunGate({ id, about, agentName, run, step }: StepGateProps) {
   const isAudit = step.kind === "audit";
   const isAgents = step.kind === "plan" || step.kind === "work";
   const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName)}`;
@@ -39,44 +38,13 @@ export function RunGate({ id, about, agentName, run, step }: StepCardProps) {
       title={step.name}
       gist={gistOf(step.brief) || sentence}
       commentable={isAgents}
-      error={error}
-      answers={(comment) => (
-        <>
-          <button type="button" className="btn primary" disabled={busy} onClick={() => send(() => begin(comment))}>
-            {isAudit ? "Run audit" : "Run"}
-          </button>
-          <button
-            type="button"
-            className="btn"
-            title={notNowTip(step, agentName)}
-            disabled={busy}
-            onClick={() => send(() => qm.workflows.declineStep(run.id, step.id, comment))}
-          >
-            Not now
-          </button>
-          {!isAudit && !isAgents && (
-            <button
-              type="button"
-              className="btn"
-              disabled={busy}
-              onClick={() => send(() => qm.workflows.skipCheck(run.id, step.id))}
-            >
-              Skip this check
-            </button>
-          )}
-          {(isAudit || step.kind === "work") && canSkip(step) && (
-            <button
-              type="button"
-              className="btn"
-              title={SKIP_TIP}
-              disabled={busy}
-              onClick={() => send(() => skip(comment))}
-            >
-              Skip
-            </button>
-          )}
-        </>
-      )}
+      answers={(comment) => [
+        { words: isAudit ? "Run audit" : "Run", send: () => begin(comment) },
+        notNow(run, step, agentName, comment),
+        !isAudit && !isAgents && skipCheck(run, step),
+        (isAudit || step.kind === "work") &&
+          canSkip(step) && { words: "Skip", tip: SKIP_TIP, send: () => skip(comment) },
+      ]}
     >
       <StepBody run={run} step={step} sentence={sentence} />
     </GateCard>

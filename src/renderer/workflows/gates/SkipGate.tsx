@@ -2,13 +2,9 @@ import type { RefusedAsk } from "../../../shared/workflows/questions";
 import { skipsEverything } from "../../../shared/workflows/questions";
 import type { Run } from "../../../shared/workflows/run";
 import { qm } from "../../ui/qm";
-import { GateCard } from "./GateCard";
-import { useAnswer } from "./useAnswer";
+import { type GateAnswer, GateCard, type GateProps } from "./GateCard";
 
-interface SkipGateProps {
-  id: string;
-  about: string;
-  agentName: string;
+interface SkipGateProps extends GateProps {
   run: Run;
 }
 
@@ -28,13 +24,15 @@ const Chips = ({ label, names, children }: { label: string; names: readonly stri
 
 /** The agent asks to leave out steps, with one answer for all of them. */
 export function SkipGate({ id, about, agentName, run }: SkipGateProps) {
-  const { busy, error, send } = useAnswer(id);
   if (!run.skipAsk) return null;
   const { steps, why } = run.skipAsk;
   const names = steps.map((step) => run.workflow?.steps.find((one) => one.id === step)?.name ?? step);
   const one = names.length === 1;
   const all = skipsEverything(run);
-  const answer = (yes: boolean, comment?: string) => send(() => qm.workflows.answerSkip(run.id, yes, comment));
+  const answer = (words: string, yes: boolean, comment?: string): GateAnswer => ({
+    words,
+    send: () => qm.workflows.answerSkip(run.id, yes, comment),
+  });
   return (
     <GateCard
       id={id}
@@ -44,32 +42,16 @@ export function SkipGate({ id, about, agentName, run }: SkipGateProps) {
       title={all ? run.title : names.join(", ")}
       gist={why}
       commentable
-      error={error}
       answers={(comment) =>
-        all ? (
-          <>
-            <button
-              type="button"
-              className="btn primary"
-              disabled={busy}
-              onClick={() => send(() => qm.workflows.dropRun(run.id, comment))}
-            >
-              Drop this run
-            </button>
-            <button type="button" className="btn" disabled={busy} onClick={() => answer(true, comment)}>
-              Keep it and skip the steps
-            </button>
-          </>
-        ) : (
-          <>
-            <button type="button" className="btn primary" disabled={busy} onClick={() => answer(true, comment)}>
-              Skip {COUNT[names.length] ?? `all ${names.length}`}
-            </button>
-            <button type="button" className="btn" disabled={busy} onClick={() => answer(false, comment)}>
-              {one ? "Keep it" : "Keep them"}
-            </button>
-          </>
-        )
+        all
+          ? [
+              { words: "Drop this run", send: () => qm.workflows.dropRun(run.id, comment) },
+              answer("Keep it and skip the steps", true, comment),
+            ]
+          : [
+              answer(`Skip ${COUNT[names.length] ?? `all ${names.length}`}`, true, comment),
+              answer(one ? "Keep it" : "Keep them", false, comment),
+            ]
       }
     >
       <p className="whole">{run.title}</p>
@@ -88,10 +70,11 @@ export function SkipGate({ id, about, agentName, run }: SkipGateProps) {
 
 /** The person refused a step and says how the task goes on. */
 export function RefusedGate({ id, about, agentName, run, ask }: SkipGateProps & { ask: RefusedAsk }) {
-  const { busy, error, send } = useAnswer(id);
   const { name, rest, skippable } = ask;
-  const answer = (choice: "skip" | "later" | "stop", comment?: string) =>
-    send(() => qm.workflows.refusedAnswer(run.id, ask.id, choice, comment));
+  const answer = (words: string, choice: "skip" | "later" | "stop", comment?: string): GateAnswer => ({
+    words,
+    send: () => qm.workflows.refusedAnswer(run.id, ask.id, choice, comment),
+  });
   return (
     <GateCard
       id={id}
@@ -101,27 +84,11 @@ export function RefusedGate({ id, about, agentName, run, ask }: SkipGateProps & 
       title="What happens next?"
       gist={`You refused ${name}.${rest.length ? ` Still to go: ${rest.join(", ")}.` : ""}`}
       commentable
-      error={error}
-      answers={(comment) => (
-        <>
-          {skippable && (
-            <button type="button" className="btn primary" disabled={busy} onClick={() => answer("skip", comment)}>
-              Skip it and continue
-            </button>
-          )}
-          <button
-            type="button"
-            className={`btn ${skippable ? "" : "primary"}`}
-            disabled={busy}
-            onClick={() => answer("later", comment)}
-          >
-            Ask again later
-          </button>
-          <button type="button" className="btn" disabled={busy} onClick={() => answer("stop", comment)}>
-            Stop here
-          </button>
-        </>
-      )}
+      answers={(comment) => [
+        skippable && answer("Skip it and continue", "skip", comment),
+        answer("Ask again later", "later", comment),
+        answer("Stop here", "stop", comment),
+      ]}
     >
       <p className="whole">{run.title}</p>
       <p>

@@ -1,21 +1,18 @@
 import { isSkippable, type RunStep } from "../../../shared/workflows/definition";
 import { latestRound, type Run } from "../../../shared/workflows/run";
+import { Markdown } from "../../text/markdown/Markdown";
 import { qm } from "../../ui/qm";
 import { useDraft } from "./drafts";
-import { GateCard, gistOf, Markdown } from "./GateCard";
+import { type GateAnswer, GateCard, type GateProps, gistOf } from "./GateCard";
 import { NoteField, toField } from "./NoteField";
-import { useAnswer } from "./useAnswer";
 
-export interface StepCardProps {
-  id: string;
-  about: string;
-  agentName: string;
+export interface StepGateProps extends GateProps {
   run: Run;
   step: RunStep;
 }
 
 /** What the card says of the step: the task, what the step is for, and what the answer does. */
-export const StepBody = ({ run, step, sentence }: Pick<StepCardProps, "run" | "step"> & { sentence: string }) => (
+export const StepBody = ({ run, step, sentence }: Pick<StepGateProps, "run" | "step"> & { sentence: string }) => (
   <>
     <p className="whole">{run.title}</p>
     {step.brief && <Markdown text={step.brief} agentId={run.agent} />}
@@ -23,10 +20,13 @@ export const StepBody = ({ run, step, sentence }: Pick<StepCardProps, "run" | "s
   </>
 );
 
-export const notNowTip = ({ optional }: RunStep, agentName: string): string =>
-  optional
+export const notNow = (run: Run, step: RunStep, agentName: string, comment?: string): GateAnswer => ({
+  words: "Not now",
+  tip: step.optional
     ? "It is optional: the run goes on without it."
-    : `Required: the workflow stops here and ${agentName} is told to wait.`;
+    : `Required: the workflow stops here and ${agentName} is told to wait.`,
+  send: () => qm.workflows.declineStep(run.id, step.id, comment),
+});
 
 export const SKIP_TIP = "You can skip it: the run goes on without it.";
 export const canSkip = (step: RunStep): boolean => !!step.optional || isSkippable(step);
@@ -46,9 +46,8 @@ function wordsFor({ kind, by, start }: RunStep, name: string): string {
 }
 
 /** A step that waits for the person's word: their verdict, their approval, or the push. */
-export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
+export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
   const [{ asking, note }, change] = useDraft(id, about);
-  const { busy, error, send } = useAnswer(id);
   const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName)}`;
   const toRun = step.kind === "pr" && step.start === "run";
   const byPerson = step.by === "person";
@@ -72,67 +71,36 @@ export function StepGate({ id, about, agentName, run, step }: StepCardProps) {
           <NoteField label="What should change?" rows={3} value={note} onChange={(next) => change({ note: next })} />
         )
       }
-      error={error}
       answers={(comment) =>
-        asking ? (
-          <>
-            <button
-              type="button"
-              className="btn primary"
-              disabled={busy || !words}
-              onClick={() => send(() => qm.workflows.approveStep(run.id, step.id, "changes", words))}
-            >
-              {no}
-            </button>
-            <button type="button" className="btn" disabled={busy} onClick={() => change({ asking: false })}>
-              Cancel
-            </button>
-          </>
-        ) : (
-          <>
-            <button
-              type="button"
-              className="btn primary"
-              disabled={busy}
-              onClick={() => send(() => qm.workflows.approveStep(run.id, step.id, "approved", comment, newest))}
-            >
-              {yes}
-            </button>
-            <button
-              type="button"
-              className="btn"
-              disabled={busy}
-              onClick={(event) => {
-                change({ asking: true });
-                toField(event);
-              }}
-            >
-              {no}
-            </button>
-            {step.kind === "pr" && (
-              <button
-                type="button"
-                className="btn"
-                title={notNowTip(step, agentName)}
-                disabled={busy}
-                onClick={() => send(() => qm.workflows.declineStep(run.id, step.id, comment))}
-              >
-                Not now
-              </button>
-            )}
-            {["work", "approve", "pr"].includes(step.kind) && canSkip(step) && (
-              <button
-                type="button"
-                className="btn"
-                title={SKIP_TIP}
-                disabled={busy}
-                onClick={() => send(() => qm.workflows.skipStep(run.id, step.id, comment))}
-              >
-                Skip
-              </button>
-            )}
-          </>
-        )
+        asking
+          ? [
+              {
+                words: no,
+                off: !words,
+                send: () => qm.workflows.approveStep(run.id, step.id, "changes", words),
+              },
+              { words: "Cancel", turn: () => change({ asking: false }) },
+            ]
+          : [
+              {
+                words: yes,
+                send: () => qm.workflows.approveStep(run.id, step.id, "approved", comment, newest),
+              },
+              {
+                words: no,
+                turn(event) {
+                  change({ asking: true });
+                  toField(event);
+                },
+              },
+              step.kind === "pr" && notNow(run, step, agentName, comment),
+              ["work", "approve", "pr"].includes(step.kind) &&
+                canSkip(step) && {
+                  words: "Skip",
+                  tip: SKIP_TIP,
+                  send: () => qm.workflows.skipStep(run.id, step.id, comment),
+                },
+            ]
       }
     >
       <StepBody run={run} step={step} sentence={sentence} />

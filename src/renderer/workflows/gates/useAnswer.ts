@@ -5,10 +5,10 @@ import { forgetDraft } from "./drafts";
 /** Sends the person's answer. A refusal is shown, and what they wrote stays. */
 export function useAnswer(card: string) {
   const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const [error, setError] = useState<string>();
   const send = async (answer: () => Promise<unknown>) => {
     setBusy(true);
-    setError("");
+    setError(undefined);
     try {
       await answer();
       forgetDraft(card);
@@ -17,5 +17,5 @@ export function useAnswer(card: string) {
     }
     setBusy(false);
   };
-  return { busy, error, setError, send };
+  return { busy, error, send };
 }

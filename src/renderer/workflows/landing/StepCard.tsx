@@ -104,6 +104,7 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
   // What comes of an answer shows in the card as it is then.
   const act = (request: () => Promise<unknown>) => void request().then(look, look);
   const what = pushOrMerge(merge);
+  const read = audit?.state === "done" ? audit.head : "";
   return (
     <Findings
       spec={spec}
@@ -111,8 +112,8 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
       agentName={agentName}
       what={what}
       held={!!hold}
-      onSeen={(which) => act(() => qm.finishSeen(agentId, which ?? unseenFindings(merge!)))}
-      onAdd={(index) => act(() => qm.finishAddToPlan(agentId, [index]))}
+      onSeen={(which = unseenFindings(audit)) => act(() => qm.finishSeen(agentId, which, read))}
+      onAdd={(index) => act(() => qm.finishAddToPlan(agentId, [index], read))}
       onAgain={() => act(() => qm.finishAudit(agentId))}
       onUndo={() => act(() => qm.finishUndoAside(agentId))}
       onAside={() =>

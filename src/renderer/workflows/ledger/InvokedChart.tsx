@@ -1,6 +1,8 @@
+import type { KeyboardEvent } from "react";
 import { counted } from "../../../shared/words";
 import type { DayOutcome, Invocations } from "../../../shared/workflows/insights/tallies";
 import { DAY } from "../../../shared/workflows/insights/tiles";
+import { moveFocus } from "../../ui/Popup";
 
 const PARTS = [
   ["ok", "clean"],
@@ -8,6 +10,9 @@ const PARTS = [
   ["failed", "failed"],
   ["skipped", "skipped something"],
 ] as const;
+
+/** A chart is one stop of the keyboard; in it the arrows go from figure to figure, whose tips show. */
+const BY_KEY = { tabIndex: 0, onKeyDown: (event: KeyboardEvent) => moveFocus(event, "[data-hint]") };
 
 interface InvokedChartProps {
   inv: Invocations;
@@ -39,9 +44,9 @@ function ByWorkflow({ byWorkflow, total, fromCommit }: Invocations) {
           {fromCommit > 0 && ` · ${fromCommit} from a commit`}
         </span>
       </figcaption>
-      <div className="by-workflow" role="img" aria-label={`Workflows invoked: ${told}`}>
+      <div className="by-workflow" {...BY_KEY} role="img" aria-label={`Workflows invoked: ${told}`}>
         {byWorkflow.map(({ name, runs }) => (
-          <div key={name} data-hint={`${name}: ${counted(runs, "run")}`}>
+          <div key={name} tabIndex={-1} data-hint={`${name}: ${counted(runs, "run")}`}>
             <span className="cut">{name}</span>
             <span className="track">
               <i style={{ width: `${(100 * runs) / most}%` }} />
@@ -78,10 +83,10 @@ function ByDay({ outcomes, days, now }: Omit<InvokedChartProps, "inv">) {
           ))}
         </span>
       </figcaption>
-      <div className="by-day" role="img" aria-label="Runs per day">
+      <div className="by-day" {...BY_KEY} role="img" aria-label="Runs per day">
         {outcomes.map((outcome, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a column is its day
-          <div key={at} data-hint={tip(outcome, at)}>
+          <div key={at} tabIndex={-1} data-hint={tip(outcome, at)}>
             <span className="column" style={{ height: `${(100 * sum(outcome)) / most}%` }}>
               {PARTS.map(
                 ([part]) => outcome[part] > 0 && <i key={part} className={part} style={{ flexGrow: outcome[part] }} />,

@@ -26,7 +26,7 @@ interface RunsLedgerProps extends RunsProps {
 }
 
 /** So many rows of a group are drawn before somebody asks for all: thousands would stall the window. */
-const FIRST_ROWS = 100;
+const FIRST_ROWS = 50;
 
 function summed(
   runs: readonly Run[],
@@ -170,18 +170,19 @@ function Group({ group: { title, note, runs }, children }: GroupProps) {
   return (
     <tbody>
       <tr className="group">
-        <th scope="rowgroup" colSpan={7}>
+        <th scope="rowgroup" colSpan={6}>
           <strong>{title}</strong>{" "}
           <span className="faint">
             {runs.length}
             {note && ` · ${note}`}
           </span>
         </th>
+        <td />
       </tr>
       {drawn.map(children)}
       {drawn.length < runs.length && (
         <tr>
-          <td colSpan={7}>
+          <td colSpan={6}>
             <button type="button" className="btn small quiet" onClick={() => setAll(true)}>
               Show all {runs.length}
             </button>

@@ -1,4 +1,5 @@
 import { useContext, useEffect, useMemo, useState } from "react";
+import { runsWithin } from "../../../shared/workflows/insights/tiles";
 import { useFolder } from "../../state/projects";
 import { useCtxFor, useWorkflows } from "../../state/workflows";
 import { Segments, Tabs } from "../../ui/Controls";
@@ -10,6 +11,7 @@ import "./ledger.css";
 import "./charts.css";
 import "./run.css";
 import "./insights.css";
+import { useWorkedOut } from "./known";
 import { RunsLedger } from "./RunsLedger";
 
 interface WorkflowsModalProps {
@@ -32,6 +34,7 @@ const SPANS = [
   { value: "30", label: "30 days" },
 ] as const;
 type Span = (typeof SPANS)[number]["value"];
+const LONGEST = 30;
 
 /** How the tasks of the project's agents went. */
 export function WorkflowsModal({ focusRun, windingDown, open, onClose }: WorkflowsModalProps) {
@@ -61,6 +64,7 @@ export function WorkflowsModal({ focusRun, windingDown, open, onClose }: Workflo
 
   const now = Date.now();
   const shared = { runs, ctxFor, now, days: Number(span) };
+  const ready = useWorkedOut(runsWithin(runs, LONGEST, now), ctxFor);
   return (
     <Room
       title="Workflows"
@@ -91,7 +95,7 @@ export function WorkflowsModal({ focusRun, windingDown, open, onClose }: Workflo
             A run appears here when an agent starts a task, or commits work it never announced. You can switch Workflows
             off in Settings, under Features.
           </Empty>
-        ) : tab === "runs" ? (
+        ) : !ready ? null : tab === "runs" ? (
           <RunsLedger {...shared} spend={spend} initial={pointed} />
         ) : (
           <Insights {...shared} onOpenRun={openRun} />

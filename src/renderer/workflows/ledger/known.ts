@@ -1,20 +1,54 @@
 // What the window shows of each run, worked out once for each that changed.
-
+import { useEffect, useReducer, useRef } from "react";
 import { stepLines } from "../../../shared/workflows/insights/tallies";
 import { gateTiles } from "../../../shared/workflows/insights/tiles";
 import { type LedgerRow, ledgerRow, runBar } from "../../../shared/workflows/insights/time";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
-import { perRun } from "../../state/workflows";
+import { perRun, statesOf } from "../../state/workflows";
 
-export const tilesOf = perRun(gateTiles);
-export const linesOf = perRun(stepLines);
+export const tilesOf = perRun((run, ctx) => gateTiles(run, ctx, statesOf));
+export const linesOf = perRun((run, ctx) => stepLines(run, ctx, statesOf));
 
 const endedRow = perRun((run) => ledgerRow(run, runBar(run, 0)));
 
 /** Only the time of a run that goes on grows. */
 export const rowOf = (run: Run, ctx: StepCtx, now: number): LedgerRow =>
   latestRound(run).endedAt === undefined ? ledgerRow(run, runBar(run, now)) : endedRow(run, ctx);
+
+/** The runs that were worked out once. */
+const seen = new WeakSet<Run>();
+/** So many more are worked out as they are drawn. */
+const AT_ONCE = 200;
+const PIECE_MS = 10;
+
+/**
+ * Whether the runs can be drawn. Thousands that nobody looked at yet are worked out piece by piece before, so that the
+ * window stays quick meanwhile; what is drawn already stays.
+ */
+export function useWorkedOut(runs: readonly Run[], ctxFor: (run: Run) => StepCtx): boolean {
+  const left = runs.filter((run) => !seen.has(run));
+  const [, done] = useReducer((times: number) => times + 1, 0);
+  const drawn = useRef(false);
+  drawn.current ||= left.length <= AT_ONCE;
+  const ready = drawn.current;
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const next = () => {
+      const until = performance.now() + PIECE_MS;
+      while (left.length > 0 && performance.now() < until) {
+        const run = left.pop()!;
+        for (const work of [tilesOf, linesOf, endedRow]) work(run, ctxFor(run));
+        seen.add(run);
+      }
+      if (left.length > 0) timer = setTimeout(next);
+      else if (!ready) done();
+    };
+    next();
+    return () => clearTimeout(timer);
+  });
+  return ready;
+}
 
 /** "Standard · open · 2 rounds" */
 export const metaOf = ({ workflow, status, startedAt, rounds }: Run): string =>

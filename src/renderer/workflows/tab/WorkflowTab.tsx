@@ -4,13 +4,13 @@ import type { TileKind } from "../../../shared/workflows/insights/tiles";
 import { headline, needsLook, weekDays } from "../../../shared/workflows/insights/week";
 import type { Run } from "../../../shared/workflows/run";
 import { formatCost, runsThisWeek } from "../../../shared/workflows/runStats";
-import { landingOf, landingPill, trackOf } from "../../../shared/workflows/track";
 import { open } from "../../state/open";
-import { useCtxFor, useLandingHolds, useRunsOf, useWorkflows } from "../../state/workflows";
+import { useCtxFor, useRunsOf, useWorkflows } from "../../state/workflows";
 import { RunFlow } from "../flow/RunFlow";
 import { tilesOf } from "../ledger/known";
 import { RestartBanner } from "../RestartBanner";
 import { RunRail } from "../track/RunRail";
+import { useTrack } from "../track/useTrack";
 import "./tab.css";
 
 const VERDICT: Record<TileKind, string> = {
@@ -141,10 +141,7 @@ function Week({ agentName, runs, latest }: { agentName: string; runs: readonly R
 
 function Latest({ agentId, agentName, run }: { agentId: string; agentName: string; run: Run }) {
   const [view, setView] = useState<"flow" | "rail">("flow");
-  const ctx = useCtxFor()(run);
-  const hold = useLandingHolds((holds) => holds.find((one) => one.agentId === agentId));
-  const landing = landingPill(hold, landingOf(run, ctx));
-  const track = trackOf(run, ctx);
+  const { ctx, track, landing } = useTrack(run);
   const asFlow = !!run.workflow && view === "flow";
   return (
     <div className="latest">

@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from "react";
 import { asksYouButNever, type RunStep } from "../../../shared/workflows/definition";
 import { latestRound, type Run } from "../../../shared/workflows/run";
-import { type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
+import { asksForWord, type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
 import type { LandingPill, Track } from "../../../shared/workflows/track";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { statesOf } from "../../state/workflows";
@@ -18,12 +18,14 @@ interface RunBarProps {
   landing?: LandingPill;
 }
 
-/** Brings the card that asks in the same chat into sight; whether there is one. */
+/** Brings the card that asks in the same chat into sight, and the keyboard to it; whether there is one. */
 function showGate(bar: Element): boolean {
-  const gate = [...(bar.closest(".chat")?.querySelectorAll(".gate") ?? [])].at(-1);
+  const gate = [...(bar.closest(".chat")?.querySelectorAll<HTMLElement>(".gate") ?? [])].at(-1);
   if (!gate) return false;
   gate.querySelector<HTMLElement>("[aria-label='Open the card']")?.click();
   gate.scrollIntoView({ block: "center" });
+  // None of its answers: the next key must not press one.
+  gate.focus({ preventScroll: true });
   return true;
 }
 
@@ -68,17 +70,24 @@ interface StepWaysProps {
   onClose(): void;
 }
 
+type Turn = "run" | "answer" | "read" | "land" | "push" | "report" | "agent" | "app";
+
 /** Whose turn it is at the step. */
-function turnOf({ kind, by }: RunStep, { toRun, state }: StepView): "run" | "answer" | "report" | "agent" | "app" {
-  if (toRun) return "run";
-  if (state === "waiting") return "answer";
-  if (kind === "check" || kind === "audit") return "app";
+function turnOf({ kind, by }: RunStep, view: StepView): Turn {
+  if (view.toRun) return "run";
+  if (asksForWord(view)) return "answer";
+  if (kind === "merge") return "land";
+  if (kind === "pr") return "push";
+  if (kind === "check" || kind === "audit") return view.state === "waiting" ? "read" : "app";
   return kind === "work" && by !== "person" ? "report" : "agent";
 }
 
-const wordsOf = (name: string): Record<ReturnType<typeof turnOf>, [line: string, text: string]> => ({
+const wordsOf = (name: string): Record<Turn, [line: string, text: string]> => ({
   run: ["waits for you to press Run", `${name} does nothing on it until you press Run.`],
   answer: ["waits for your answer", `${name} has handed it to you.`],
+  read: ["waits for you", "Its card in the conversation says what there is to look at."],
+  land: ["ready to land", `Nothing else is asked of you here: tell ${name} in the chat to land it.`],
+  push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
   report: [
     `${name}'s step`,
     `${name} has not reported this step. If it is finished, close it yourself: ${name} is told and goes on to the next step.`,
@@ -155,6 +164,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
             {button(step.reject ?? "Send back", "", () => qm.workflows.approveStep(run.id, step.id, "changes"))}
           </>
         )}
+        {view.approved && button("Tell the agent to push", "primary", () => qm.workflows.nudgePush(run.id))}
         {turn === "report" && button("Mark done", "primary", () => qm.workflows.closeStep(run.id, step.id))}
         {step.kind === "work" &&
           step.by !== "person" &&

@@ -1,21 +1,18 @@
-import { landingOf, landingPill, trackOf } from "../../../shared/workflows/track";
+import type { Run } from "../../../shared/workflows/run";
 import type { Here } from "../../chat/parts";
-import { perRun, useCtxFor, useLandingHolds, useRunsOf } from "../../state/workflows";
+import { useRunsOf } from "../../state/workflows";
 import { useWorkflowsShown } from "../shown";
 import { RunBar } from "./RunBar";
-
-const trackFor = perRun(trackOf);
+import { useTrack } from "./useTrack";
 
 /** The agent's latest task, over its chat; nothing once the task is over. */
 export function TaskBar({ agentId, agentName }: Here) {
   const run = useRunsOf(agentId).at(-1);
   const shown = useWorkflowsShown();
-  const ctxFor = useCtxFor();
-  const hold = useLandingHolds((holds) => holds.find((one) => one.agentId === agentId));
-  if (!run || !shown) return null;
-  const ctx = ctxFor(run);
-  const track = trackFor(run, ctx);
-  if (!track) return null;
-  const landing = landingPill(hold, landingOf(run, ctx));
-  return <RunBar key={run.id} run={run} ctx={ctx} track={track} agentName={agentName} landing={landing} />;
+  return run && shown && <Bar key={run.id} run={run} agentName={agentName} />;
+}
+
+function Bar({ run, agentName }: { run: Run; agentName: string }) {
+  const { ctx, track, landing } = useTrack(run);
+  return track && <RunBar run={run} ctx={ctx} track={track} agentName={agentName} landing={landing} />;
 }

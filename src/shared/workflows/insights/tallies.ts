@@ -1,7 +1,7 @@
 // How the steps of many tasks went, by step, by workflow and by day.
 import { latestRound, type Run } from "../run";
 import { type StepCtx, type StepState, stepStates } from "../steps";
-import type { CtxFor } from "./tiles";
+import type { CtxFor, StatesOf } from "./tiles";
 
 export interface StepLine {
   id: string;
@@ -64,8 +64,8 @@ type LinesOf = (run: Run, ctx: StepCtx) => StepLine[];
 const TICKS = 16;
 
 /** The steps of the run's latest round; none without a workflow. */
-export function stepLines(run: Run, ctx: StepCtx): StepLine[] {
-  return stepStates(run, ctx).map(({ id, name, state }) => {
+export function stepLines(run: Run, ctx: StepCtx, statesOf: StatesOf = stepStates): StepLine[] {
+  return statesOf(run, ctx).map(({ id, name, state }) => {
     const missed = state === "skipped" || state === "failed";
     const note = missed && latestRound(run).steps.findLast((entry) => entry.step === id && entry.note)?.note;
     return { id, name, state, ...(note && { note }) };

@@ -44,6 +44,9 @@ export const GROUP_STANDS: Record<GroupKey, string> = {
 
 export const DAY = 86_400_000;
 
+/** The steps of a run's latest round. */
+export type StatesOf = (run: Run, ctx: StepCtx) => StepView[];
+
 /** Those that are open or ended within the last days. */
 export const runsWithin = (runs: readonly Run[], days: number, now: number): Run[] =>
   runs.filter(({ endedAt = now }) => endedAt >= now - days * DAY);
@@ -89,14 +92,15 @@ function landTile(run: Run, states: readonly StepView[]): TileKind {
 }
 
 /** Always in the same order. */
-export function gateTiles(run: Run, ctx: StepCtx): GateTile[] {
+export function gateTiles(run: Run, ctx: StepCtx, statesOf: StatesOf = stepStates): GateTile[] {
   const told = run.rounds.findLast(({ steps, checks, plan }) => steps.length > 0 || checks.length > 0 || plan);
-  const states = stepStates(run, ctx, (told ?? latestRound(run)).n);
+  const latest = statesOf(run, ctx);
+  const states = told && told !== latestRound(run) ? stepStates(run, ctx, told.n) : latest;
   return [
     { gate: "plan", kind: planTile(run, states) },
     { gate: "check", kind: checkTile(states) },
     { gate: "review", kind: reviewTile(run) },
-    { gate: "land", kind: landTile(run, told === latestRound(run) ? states : stepStates(run, ctx)) },
+    { gate: "land", kind: landTile(run, latest) },
     { gate: "told", kind: run.auto ? "bad" : "ok" },
   ];
 }

@@ -1,6 +1,5 @@
 // Claude Code's screen: pure readers of its visible rows, and drivers that press keys only after reading it.
 import type { ScreenReader } from "../../provider";
-import { answerMenu } from "../../shared/answerMenu";
 import { remoteReader } from "../../shared/remote";
 import { answerQuestions } from "./answerQuestions";
 import { parseAsk } from "./ask";
@@ -12,6 +11,7 @@ import { anyMenu, genericMenu, planMenu } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
 import { rewindList } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
+import { answerMenu } from "./tickList";
 
 export const claudeScreen: ScreenReader = {
   trustPrompt,

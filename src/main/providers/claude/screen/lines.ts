@@ -16,7 +16,8 @@ export const OPTION = /^(\s*)(❯?)(\s*)(\d+)\.\s+(\S.*)$/;
 export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 /** Signs that there is more of what is open than the terminal shows. */
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
-export const DIALOG_HINT = /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable)\b/i;
+export const DIALOG_HINT =
+  /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable|reject)\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
 /** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */

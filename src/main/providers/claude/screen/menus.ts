@@ -17,6 +17,7 @@ import {
 } from "./lines";
 import { rewinding, rewindOpen } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
+import { tickList } from "./tickList";
 
 /** Drawn below a numbered run, these show that the run belongs to the conversation. */
 const CONVERSATION = /^\s*[●⏺✱✻✽❯∷]/;
@@ -152,7 +153,9 @@ export function genericMenu(screen: string): ScreenMenu | null {
   if (numbered) return steady(numbered);
   if (btwOverlay(screen) || rewindOpen(screen) || rewinding(screen)) return null;
   const open = panel(lines);
-  return (open && plainMenu(open.rows)) ?? dialog(lines) ?? (open && otherPanel(screen, open.rows));
+  return (
+    (open && (tickList(open.rows) ?? plainMenu(open.rows))) ?? dialog(lines) ?? (open && otherPanel(screen, open.rows))
+  );
 }
 
 /** Something is open that would take or swallow what is typed. */

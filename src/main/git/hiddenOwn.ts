@@ -1,4 +1,5 @@
-// Links that the app makes in a project are no work: git leaves them out by a list that all worktrees of a repository share.
+// What the app itself puts into a project, links and copies of files, is no work: git leaves it out by a list that all
+// worktrees of a repository share.
 import { lstatSync, readFileSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { writeWhole } from "../base/files";
@@ -35,7 +36,7 @@ const textOf = (file: string): string => {
 };
 
 /** To be called before the link is made, so that no merge meets it. */
-export async function hideLink(link: string): Promise<void> {
+export async function hideOwn(link: string): Promise<void> {
   const hidden = await hiddenIn(link);
   if (!hidden) return;
   const { file, lines } = hidden;
@@ -45,7 +46,7 @@ export async function hideLink(link: string): Promise<void> {
 }
 
 /** The link is gone; the lines stay while another worktree has one there. */
-export async function unhideLink(link: string): Promise<void> {
+export async function unhideOwn(link: string): Promise<void> {
   const hidden = await hiddenIn(link);
   if (!hidden) return;
   const { file, path, lines } = hidden;

@@ -1,0 +1,23 @@
+import { type ComponentType, useState } from "react";
+import { Tabs } from "../ui/Controls";
+import { McpUsage } from "./mcp/McpUsage";
+
+interface UsageTab {
+  value: string;
+  label: string;
+  View: ComponentType;
+}
+
+const USAGE_TABS: readonly UsageTab[] = [{ value: "mcp", label: "MCP and tools", View: McpUsage }];
+
+/** What agents did with all that they were given. */
+export function UsageSection() {
+  const [tab, setTab] = useState(USAGE_TABS[0]!.value);
+  const { View } = USAGE_TABS.find(({ value }) => value === tab)!;
+  return (
+    <div className="usage-section">
+      {USAGE_TABS.length > 1 && <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={setTab} />}
+      <View />
+    </div>
+  );
+}

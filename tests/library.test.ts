@@ -1,0 +1,111 @@
+// The library window in a real browser, over a made-up main process: what is typed there stays.
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PlaybookRule } from "../src/shared/library/playbook";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
+import { until } from "./support/window";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+  page = await stage.open("library/all");
+});
+afterAll(() => stage?.close());
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+
+test("the keyboard alone reads, edits, points and removes", async () => {
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await page.getByLabel("Find an item").focus();
+  await page.keyboard.type("release-check");
+  await until(async () => (await page.locator(".shelf .list-row").count()) === 1, 3000, "the search");
+  await page.locator(".shelf .list-row").focus();
+  await press("Enter");
+  const pane = page.getByRole("group", { name: "release-checklist in detail" });
+  await pane.getByRole("tab", { name: "Details" }).focus();
+  await press("ArrowRight");
+  await page.getByLabel("The item's text, scrolls").waitFor();
+  await button("Remove").focus();
+  await press("Enter");
+  const question = page.getByRole("alertdialog", { name: "Remove release-checklist" });
+  await press("Escape");
+  await question.waitFor({ state: "detached" });
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Remove");
+  await press("Enter", "Tab", "Enter");
+  await page.getByText("Nothing matches.").waitFor();
+  expect(await askedOf(page, "library:remove")).toEqual([["release-checklist"]]);
+});
+
+test("a sentence that is typed keeps its caret and its last letter, whatever other windows save", async () => {
+  await page.getByRole("tab", { name: "Playbook" }).click();
+  const when = page.getByLabel("When to use release-notes");
+  await when.click();
+  await page.keyboard.press("Home");
+  const theirs: PlaybookRule = { id: "house-style", mode: "always", when: "", strength: "soft" };
+  for (const [at, letter] of [..."before a release "].entries()) {
+    await page.keyboard.type(letter);
+    if (at !== 5) continue;
+    await page.evaluate((rule) => {
+      const { asked, push } = (window as unknown as { stage: Stage }).stage;
+      const [folder, rules] = asked.findLast(({ channel }) => channel === "playbook:set")!.args as [
+        string,
+        PlaybookRule[],
+      ];
+      push("playbook", folder, [...rules, rule]);
+    }, theirs);
+  }
+  await page.keyboard.press("Enter");
+  expect(await when.inputValue()).toBe("before a release you write or update release notes");
+  await until(
+    async () => {
+      const [, rules] = (await askedOf(page, "playbook:set")).at(-1) as [string, PlaybookRule[]];
+      return (
+        rules.some((rule) => rule.id === "house-style") && rules.some((rule) => /^before a release y/.test(rule.when))
+      );
+    },
+    3000,
+    "the last save",
+  );
+});
+
+test("what somebody wrote goes only when they say so", async () => {
+  const text = page.getByLabel("Item text");
+  const question = page.getByRole("alertdialog", { name: "Drop what you wrote?" });
+  await page.getByRole("tab", { name: "Skills" }).click();
+  await page.getByLabel("Find an item").fill("");
+  // Nothing was written yet: Esc closes the editor alone, without a question.
+  await button("New prompt").click();
+  await page.keyboard.press("Escape");
+  await text.waitFor({ state: "detached" });
+  await button("New instruction").click();
+  await page.keyboard.type("Small commits");
+  await text.fill("One change, one commit.");
+
+  const roads: (() => Promise<void>)[] = [
+    () => page.keyboard.press("Escape"),
+    () => button("Open pdf-tools").click(),
+    () => button("New prompt").click(),
+    () => page.mouse.click(5, 400),
+    () => button("Close Playbook and tools").click(),
+  ];
+  for (const leave of roads) {
+    await leave();
+    await question.waitFor();
+    await page.keyboard.press("Escape");
+    await question.waitFor({ state: "detached" });
+    expect(await text.inputValue()).toBe("One change, one commit.");
+  }
+  // Another section leaves it as it is.
+  await page.getByRole("tab", { name: "Playbook" }).click();
+  await page.getByRole("tab", { name: "Skills" }).click();
+  await text.press("Control+Enter");
+  await page.getByText("Saved Small commits.").waitFor();
+  await page.getByRole("group", { name: "Small commits in detail" }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog", { name: "Playbook and tools" }).waitFor({ state: "detached" });
+});

@@ -1,0 +1,123 @@
+// What a small model does for the todo board, asked through the real agent program.
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import type { Todo } from "../../src/shared/todos/board";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, startModel } from "../support/model";
+import { claudeHome, installClaude } from "./program";
+
+let home: string;
+let model: Model;
+let app: RunningApp;
+let folder: string;
+let id: string;
+let cwd: string;
+
+const SOON = { timeout: 60_000 };
+/** What the small model was asked, and what it says to that. */
+const asked: string[] = [];
+let says: (question: string) => object = () => ({});
+
+const board = async () => {
+  const answer = await app.ask((qm, folder) => qm.todos.get(folder), folder);
+  if (!("board" in answer)) throw new Error("The whole board was asked for.");
+  return answer.board;
+};
+const task = async (id: string): Promise<Todo | undefined> => (await board()).todos.find((todo) => todo.id === id);
+const tell = (text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+const shell = (command: string) => `call Bash ${JSON.stringify({ command, description: "Work" })}`;
+const write = (path: string) => `call Write ${JSON.stringify({ file_path: join(cwd, path), content: "1\n" })}`;
+/** The agent's turn lasts until the test lets it go on. */
+const untilTold = (turn: string) => shell(`until [ -e ${join(home, turn)} ]; do sleep 0.1; done`);
+const goOn = (turn: string) => writeFileSync(join(home, turn), "");
+
+beforeAll(async () => {
+  home = freshHome();
+  model = await startModel((question) => {
+    if (!question.includes("todo board")) return undefined;
+    asked.push(question);
+    return `Here it is: ${JSON.stringify(says(question))}`;
+  });
+  const project = newRepo(join(home, "shop"));
+  project.commit("first", { "door.ts": "1\n" });
+  folder = project.dir;
+  const env = {
+    ...claudeHome(join(home, "person"), model.url, [folder], { permissions: { allow: ["Bash", "Write"] } }),
+    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
+  };
+  app = await startApp(home, env);
+  await app.ask((qm) => qm.setPrefs({ todoTracking: "full" } as never));
+  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "fox"), folder);
+  ({ id, cwd } = agent);
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+test("a request becomes a task, and is named for what was done; a follow-up goes under it", async () => {
+  says = (question) =>
+    question.includes("You file finished work")
+      ? { title: "Built the gift card page", list: "Pages" }
+      : { action: "new", title: "Build a gift card page", list: "Pages", label: "feature" };
+  const commit = shell("git add cart; git commit -qm 'Gift cards have a page'");
+  await tell(
+    [
+      `please build a page for gift cards\n${write("cart/gifts.ts")}`,
+      untilTold("first"),
+      commit,
+      "say There it is.",
+    ].join("\nthen\n"),
+  );
+  await expect
+    .poll(() => task("1"), SOON)
+    .toMatchObject({
+      ...{ title: "Build a gift card page", list: "Pages", labels: ["feature"], status: "doing", auto: true },
+      ...{
+        claimedBy: { name: "fox" },
+        createdLink: { excerpt: expect.stringMatching(/^please build a page/) },
+      },
+    });
+  expect(asked[0]).toContain("Message: please build a page for gift cards");
+
+  goOn("first");
+  await expect
+    .poll(() => task("1"), SOON)
+    .toMatchObject({
+      ...{ title: "Built the gift card page", list: "Cart", named: true, status: "done", closedBy: "turn" },
+      ...{ doneLink: { excerpt: "There it is." }, doneFiles: ["cart/gifts.ts"] },
+      doneCommits: [{ subject: "Gift cards have a page" }],
+    });
+
+  says = () => ({ action: "subtask", parent: "1", title: "Use a darker blue" });
+  await tell(`now give it a darker blue\n${untilTold("second")}\nthen\nsay Darker.`);
+  await expect.poll(() => task("2"), SOON).toMatchObject({ parent: "1", list: "Cart", title: "Use a darker blue" });
+  expect((await task("1"))?.status).toBe("open");
+  expect(asked.at(-1)).toContain('Its recent tasks: todo#1 "Built the gift card page" (done).');
+  goOn("second");
+  // Nothing came of it.
+  await expect.poll(() => task("2"), SOON).toBeUndefined();
+  expect((await task("1"))?.status).toBe("done");
+});
+
+test("a board is read, tidied and put back", async () => {
+  for (const title of ["Sort by price", "Sort by price again"]) {
+    await app.ask((qm, folder, title) => qm.todos.add(folder, { title }), folder, title);
+  }
+  const before = await board();
+  const wanted = before.todos.filter(({ labels }) => !labels).map(({ id }) => id);
+  says = () => wanted.map((id) => ({ id, kind: "Feature" }));
+  const plan = await app.ask((qm, folder) => qm.todos.tidyPlan(folder), folder);
+  expect(plan.label.map(({ id }) => id)).toEqual(wanted);
+  const { labelled } = await app.ask((qm, folder, plan) => qm.todos.tidyApply(folder, plan), folder, plan);
+  expect([labelled, (await board()).todos.every(({ labels }) => labels?.[0] === "feature")]).toEqual([
+    wanted.length,
+    true,
+  ]);
+  await app.ask((qm, folder) => qm.todos.tidyUndo(folder), folder);
+  expect(await board()).toEqual(before);
+});
