@@ -23,21 +23,25 @@ function fieldsChanged(old: Todo, now: Todo): TodoChange {
 }
 
 /** The board after those changes. It doesn't matter if it has some of them already. */
-export function withChanges({ todos }: TodoBoard, { removed, ...changes }: BoardChanges): TodoBoard {
-  const changed = new Map(changes.todos.map((change) => [change.id, change]));
+export function withChanges(board: TodoBoard, { removed, ...changes }: BoardChanges): TodoBoard {
   const gone = new Set(removed);
-  const next: Todo[] = [];
-  for (const todo of todos) {
+  const todos = gone.size > 0 ? board.todos.filter(({ id }) => !gone.has(id)) : [...board.todos];
+  const last = Number(todos.at(-1)?.id ?? 0);
+  const isNew = ({ id }: TodoChange) => Number(id) > last;
+  const changed = new Map(changes.todos.filter((change) => !isNew(change)).map((change) => [change.id, change]));
+  // Mostly one of the newest tasks of thousands changed.
+  for (let at = todos.length - 1; at >= 0 && changed.size > 0; at--) {
+    const todo = todos[at]!;
     const change = changed.get(todo.id);
+    if (!change) continue;
+    todos[at] = withFields(todo, change);
     changed.delete(todo.id);
-    if (!gone.has(todo.id)) next.push(change ? withFields(todo, change) : todo);
   }
-  const last = Number(next.at(-1)?.id ?? 0);
-  const added = [...changed.values()].map((change) => withFields({}, change));
-  next.push(...added);
+  const added = [...changed.values(), ...changes.todos.filter(isNew)];
+  todos.push(...added.map((change) => withFields({}, change)));
   // Numbers tell in which order tasks were made: one that came back takes its old place.
-  if (added.some(({ id }) => Number(id) < last)) next.sort((one, other) => Number(one.id) - Number(other.id));
-  return { ...changes, todos: next };
+  if (changed.size > 0) todos.sort((one, other) => Number(one.id) - Number(other.id));
+  return { ...changes, todos };
 }
 
 const withFields = (todo: Partial<Todo>, change: TodoChange): Todo =>
