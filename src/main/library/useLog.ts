@@ -53,12 +53,15 @@ export function createUseLog(path: string, now: () => number = Date.now): UseLog
   };
 }
 
+const REPEATED = ["agent", "name", "account", "workspace", "id", "words"] as const;
+
 function collect() {
   const tally = createTally();
   const agents = new Map<string, LibraryUse[]>();
   const starts = new Map<string, Map<string, number>>();
-  /** Most launches begin with the same long text: it is kept once. */
+  /** Most lines repeat the texts of others, long ones too: each is kept once. */
   const texts = new Map<string, string>();
+  const once = (text: string) => texts.get(text) ?? texts.set(text, text).get(text)!;
 
   return {
     tally,
@@ -67,10 +70,10 @@ function collect() {
     add(line: string): void {
       const use = parseUse(line);
       if (!use) return;
-      const { agent, workspace, words, t, launch = t } = use;
-      if (words !== undefined) {
-        if (!texts.has(words)) texts.set(words, words);
-        use.words = texts.get(words);
+      const { agent, workspace, t, launch = t } = use;
+      for (const key of REPEATED) {
+        const text = use[key];
+        if (text !== undefined) use[key] = once(text);
       }
       const known = agents.get(agent);
       if (known) known.push(use);

@@ -1,6 +1,8 @@
 import { type ComponentType, useState } from "react";
 import { Tabs } from "../ui/Controls";
 import { McpUsage } from "./mcp/McpUsage";
+import { LibraryReach } from "./usage/LibraryReach";
+import { SkillUsage } from "./usage/SkillUsage";
 
 interface UsageTab {
   value: string;
@@ -8,7 +10,11 @@ interface UsageTab {
   View: ComponentType;
 }
 
-const USAGE_TABS: readonly UsageTab[] = [{ value: "mcp", label: "MCP and tools", View: McpUsage }];
+const USAGE_TABS: readonly UsageTab[] = [
+  { value: "skills", label: "Skills", View: SkillUsage },
+  { value: "playbook", label: "Playbook", View: LibraryReach },
+  { value: "mcp", label: "MCP and tools", View: McpUsage },
+];
 
 /** What agents did with all that they were given. */
 export function UsageSection() {
@@ -16,7 +22,7 @@ export function UsageSection() {
   const { View } = USAGE_TABS.find(({ value }) => value === tab)!;
   return (
     <div className="usage-section">
-      {USAGE_TABS.length > 1 && <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={setTab} />}
+      <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={setTab} />
       <View />
     </div>
   );

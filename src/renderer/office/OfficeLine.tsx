@@ -58,11 +58,7 @@ function TaskButton({ id }: { id: string }) {
   const known = useTodos(({ board }) => board !== undefined);
   const brief = useTodoBrief(id);
   if (!brief)
-    return known ? (
-      <small title={`todo#${id} is not on this project's board any more`}>todo#{id} removed</small>
-    ) : (
-      <small>todo#{id}</small>
-    );
+    return known && <small title={`todo#${id} is not on this project's board any more`}>todo#{id} removed</small>;
   return (
     <button
       type="button"

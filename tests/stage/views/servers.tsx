@@ -10,7 +10,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const press = async (words: string) => {
   const all = [...document.querySelectorAll<HTMLElement>(".library :is(button, [role=tab])")];
   const named = (one: HTMLElement) => one.getAttribute("aria-label") ?? one.textContent ?? "";
-  all.find((one) => one.offsetParent && named(one).startsWith(words))!.click();
+  all.findLast((one) => one.offsetParent && named(one).startsWith(words))!.click();
   await pause(200);
 };
 
@@ -35,5 +35,7 @@ export const scenes: Record<string, Scene> = {
   remove: scene("MCP servers", "All", "Open shop-db", "Every place"),
   add: scene("MCP servers", "Add server"),
   rules: scene("Tools", "Open Bash"),
-  usage: scene("Usage"),
+  usage: scene("Usage", "MCP and tools"),
+  skills: scene("Usage"),
+  reach: scene("Usage", "Playbook"),
 };
