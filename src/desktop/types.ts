@@ -106,8 +106,8 @@ export interface WindowOptions {
   /** Where the window goes; the system's choice when absent. */
   position?: { x: number; y: number };
   /**
-   * Above all other windows, on every desktop. Such a window hangs on another one: when that closes or loads its page
-   * anew, it is closed, and not by a person. Hidden ones are like any other.
+   * Above all other windows, on every desktop. Such a window hangs on another one: when that closes, or one of the two
+   * loads its page anew, it is closed, and not by a person. Hidden ones are like any other.
    */
   onTop?: boolean;
 }

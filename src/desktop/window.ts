@@ -187,7 +187,8 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await place.apply();
     },
     async reload() {
-      await page?.session.send("Page.reload");
+      if (onTop) await window.close();
+      else await page?.session.send("Page.reload");
     },
     async close() {
       closing = true;

@@ -36,16 +36,12 @@ async function does(...steps: string[]) {
   await expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity), SOON).toBe("idle");
   return model.requests.slice(from);
 }
-const seen = new Set<string>();
+let held = 0;
 /** What the log says since the last look. */
 async function news() {
-  const uses = await app.ask((qm, id) => qm.library.uses(id), id);
-  const lines = uses.map(
-    ({ t, turn, how, id, related }) => [t, `${turn} ${how} ${id}${related ? " related" : ""}`] as const,
-  );
-  const fresh = lines.filter(([t, words]) => !seen.has(`${t} ${words}`));
-  for (const [t, words] of lines) seen.add(`${t} ${words}`);
-  return fresh.map(([, words]) => words.trim());
+  const { uses } = await app.ask((qm, id, held) => qm.library.uses(id, held), id, held);
+  held += uses.length;
+  return uses.map(({ turn, how, id, related }) => `${turn} ${how} ${id}${related ? " related" : ""}`.trim());
 }
 
 beforeAll(async () => {

@@ -2,7 +2,7 @@
 import type { ItemKind, ListedItem, SkillFile, SkillPlace } from "../../src/shared/library/items";
 import { merge, type PlaybookRule } from "../../src/shared/library/playbook";
 import type { SkillCandidate, SkillPlaces } from "../../src/shared/library/skills";
-import type { Holder, ItemUsage } from "../../src/shared/library/uses";
+import type { Holder, ItemStats, ItemUsage } from "../../src/shared/library/uses";
 import { FOLDER } from "./crew";
 import type { Answers } from "./stage";
 
@@ -31,6 +31,25 @@ const skill = (id: string, description: string, place?: Partial<SkillPlace>, byt
     }),
     size: { bytes, at: 1 },
   });
+
+const reached = (
+  id: string,
+  triggered: number,
+  related: number,
+  read: number,
+  declined: number,
+  reasons: string[] = [],
+) => {
+  const counts = { triggered, related, relatedAnswered: read, answered: read, used: read, delivered: 0, declined };
+  return { id, ...counts, reasons, providers: [{ id: "claude", ...counts }] };
+};
+const REACH: ItemStats[] = [
+  reached("accessible-forms", 41, 10, 1, 8, ["No forms here.", "no forms here", "only a heading changed"]),
+  reached("money", 30, 12, 2, 1),
+  reached("house-style", 22, 9, 5, 1),
+  reached("release-notes", 9, 8, 7, 0),
+  reached("sql-review", 4, 1, 1, 0),
+];
 
 const FILES: SkillFile[] = [
   { path: "README.md", tokens: 420 },
@@ -153,6 +172,7 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
   return {
     "library:list": () => ({ items, usage: items.map(({ id }) => ({ id, claude: 11, agy: 2, total: 13 })) }),
     "library:files": (id) => (items.find((one) => one.id === id)?.kind === "skill" ? FILES : []),
+    "library:stats": () => ({ items: REACH, agents: [], top: [] }),
     "library:usage30": () => items.flatMap(usageOf),
     "library:places": () => places(items),
     "library:sources": () => found,

@@ -11,7 +11,7 @@ import type {
   SkillRemovalPlan,
   TargetId,
 } from "../../shared/library/skills";
-import type { Holder, ItemUsage, LibraryStats, LibraryUse, UsesByProgram } from "../../shared/library/uses";
+import type { Holder, ItemUsage, LibraryStats, NewUses, UsesByProgram } from "../../shared/library/uses";
 import type {
   EntryDescription,
   EntryToSave,
@@ -35,8 +35,9 @@ export const library = {
   "library:file": ask("library.file", type<(id: string, file?: string, action?: "open" | "show") => void>),
   "library:set-claude": ask("library.setClaude", type<(id: string, on: boolean) => void>),
 
-  // What agents did with the library: an agent's own lines, oldest first, and what they add up to.
-  "library:uses": ask("library.uses", type<(agentId: string) => LibraryUse[]>),
+  // What agents did with the library: an agent's own lines, oldest first, and what they add up to. Years of lines are
+  // sent once: `held` says how many the page has.
+  "library:uses": ask("library.uses", type<(agentId: string, held?: number) => NewUses>),
   "library:stats": ask("library.stats", type<() => LibraryStats>),
   "library:usage30": ask("library.usage30", type<() => ItemUsage[]>),
   "library:holders": ask("library.holders", type<(folder?: string) => Holder[]>),

@@ -25,6 +25,7 @@ import { fromAgentProgram, peerPids } from "./peers";
 import { createPermissions } from "./permissions";
 import { createProcesses, type Processes } from "./processes";
 import { createRemove, type Remove } from "./remove";
+import { createRenew } from "./renew";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
@@ -54,6 +55,8 @@ export interface Agents {
   /** The process of the agent's program, and when it was started. */
   pidOf(id: string): number | undefined;
   startedAt(id: string): number | undefined;
+  /** When it last did something; undefined when it hasn't since the app started. */
+  busyAt(id: string): number | undefined;
   /** What its turn has come to; undefined while it sleeps. */
   turnOf(id: string): TurnNow | undefined;
   /** The permission mode that its program shows, else the one it was launched in. */
@@ -66,6 +69,8 @@ export interface Agents {
   launch(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
+  /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
+  renew(id: string): Promise<void>;
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;
   remove: Remove;
@@ -163,6 +168,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const chat = createChat(deps, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
+  const renew = createRenew(deps, roster, launcher, unheard);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
@@ -225,6 +231,7 @@ export function createAgents(given: AgentsDeps): Agents {
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),
     pidOf: (id) => roster.byId(id)?.stint?.pid,
     startedAt: (id) => withAgent(id, ({ stint }) => stint && onTheClock(stint.startedAt)),
+    busyAt: (id) => withAgent(id, ({ turn }) => (turn.busyAt > 0 ? onTheClock(turn.busyAt) : undefined)),
     turnOf: (id) =>
       withAgent(id, (agent) => (isAwake(agent) ? { ...agent.turn, since: onTheClock(agent.turn.since) } : undefined)),
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
@@ -232,6 +239,7 @@ export function createAgents(given: AgentsDeps): Agents {
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id) => withAgent(id, launcher.relaunch),
+    renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),
     remove,
     hiring,

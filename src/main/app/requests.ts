@@ -5,18 +5,24 @@ import { aboutApp } from "./home";
 import type { Windows } from "./windows";
 
 export interface WindowRequestDeps {
+  /** The main windows. */
   windows: Windows;
+  /** Every window, whatever it is for. */
+  all(): DesktopWindow[];
   chooseFolder(window: DesktopWindow): Promise<string | null>;
   openExternal(url: string): Promise<void>;
 }
 
-export function windowRequests({ windows, chooseFolder, openExternal }: WindowRequestDeps): Handlers {
+export function windowRequests({ windows, all, chooseFolder, openExternal }: WindowRequestDeps): Handlers {
   const windowOf = (asker: Asker) => windows.withId(asker.id) ?? windows.front();
   return {
     "window:new": async () => {
       await windows.open();
     },
-    "window:reload": async (asker) => windowOf(asker)?.reload(),
+    "window:reload": async (asker) =>
+      all()
+        .find(({ id }) => id === asker.id)
+        ?.reload(),
     "pick-folder": async (asker) => {
       const window = windowOf(asker);
       return window ? chooseFolder(window) : null;

@@ -86,7 +86,7 @@ export function startWindows(app: DesktopUp & { workspaces: Shown }) {
   const firstWindow = windows.open();
   firstWindow.catch(() => {});
   const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
-  dispatch.handle(windowRequests({ windows, chooseFolder, openExternal: desktop.openExternal }));
+  dispatch.handle(windowRequests({ windows, all: desktop.windows, chooseFolder, openExternal: desktop.openExternal }));
   return {
     windows,
     firstWindow,

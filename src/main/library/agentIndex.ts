@@ -25,7 +25,7 @@ export function indexOf(
 ): LibraryEntry[] {
   const entryOf = ({ id, mode, when }: Omit<PlaybookRule, "strength">): LibraryEntry[] => {
     const item = items.get(id);
-    if (!item || mode === "off") return [];
+    if (!item || item.missing || mode === "off") return [];
     const { kind, name, description } = item;
     return [{ id, kind, name, description, tokens: item.tokens.body, mode, when }];
   };

@@ -26,7 +26,7 @@ export function compile(
 ): CompiledPlaybook {
   const live = rules.flatMap((rule) => {
     const item = items.get(rule.id);
-    return item && rule.mode !== "off" ? [{ ...rule, item }] : [];
+    return item && !item.missing && rule.mode !== "off" ? [{ ...rule, item }] : [];
   });
   const always = live.filter(({ mode }) => mode === "always");
   const onDemand = live.filter(({ mode }) => mode === "on-demand");

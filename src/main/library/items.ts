@@ -4,7 +4,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type ItemDocument, parseDoc, tokens } from "../../shared/library/document";
-import { type ItemKind, isItemId, type LibraryText, type SkillPlace } from "../../shared/library/items";
+import { ITEM_KINDS, type ItemKind, isItemId, type LibraryText, type SkillPlace } from "../../shared/library/items";
 import { SKILL } from "./skillFiles";
 
 /** Says where a skill came from that lies in the library itself. */
@@ -46,8 +46,8 @@ export function createItems(root: string, places: () => ReadonlyMap<string, Skil
       () => "unknown",
     );
 
-  async function itemAt(kind: ItemKind, id: string): Promise<LibraryText | undefined> {
-    const place = kind === "skill" ? places().get(id) : undefined;
+  async function itemAt(kind: ItemKind, id: string, linked = places()): Promise<LibraryText | undefined> {
+    const place = kind === "skill" ? linked.get(id) : undefined;
     const doc = await documentOf(kind, id);
     if (!doc && !place) return undefined;
     const { name, description, body, source } = doc ?? { name: "", description: "", body: "", source: "" };
@@ -76,18 +76,20 @@ export function createItems(root: string, places: () => ReadonlyMap<string, Skil
   }
 
   /** A skill before an instruction before a prompt of the same id. */
-  async function get(id: string): Promise<LibraryText | undefined> {
+  async function get(id: string, linked = places()): Promise<LibraryText | undefined> {
     if (!isItemId(id)) return undefined;
-    return (await itemAt("skill", id)) ?? (await itemAt("instruction", id)) ?? (await itemAt("prompt", id));
+    const at = (kind: ItemKind) => itemAt(kind, id, linked);
+    return (await at("skill")) ?? (await at("instruction")) ?? (await at("prompt"));
   }
 
   return {
     skillDir,
     fileOf,
-    get,
+    get: (id: string) => get(id),
     /** Those of the ids that the library holds. */
     async some(ids: Iterable<string>): Promise<Map<string, LibraryText>> {
-      const found = await Promise.all([...ids].map(get));
+      const linked = places();
+      const found = await Promise.all([...ids].map((id) => get(id, linked)));
       return new Map(found.flatMap((item) => (item ? [[item.id, item]] : [])));
     },
     skillIds: () => idsOf("skill"),
@@ -98,9 +100,9 @@ export function createItems(root: string, places: () => ReadonlyMap<string, Skil
     },
     /** Every item, by name. */
     async list(): Promise<LibraryText[]> {
-      const kinds = Object.keys(FOLDERS) as ItemKind[];
+      const linked = places();
       const found = await Promise.all(
-        kinds.map(async (kind) => Promise.all((await idsOf(kind)).map((id) => itemAt(kind, id)))),
+        ITEM_KINDS.map(async (kind) => Promise.all((await idsOf(kind)).map((id) => itemAt(kind, id, linked)))),
       );
       return found
         .flat()

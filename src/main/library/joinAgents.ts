@@ -19,18 +19,15 @@ export interface JoinAgentsDeps {
 
 export function joinAgents({ library, service, services, byId, isOn }: JoinAgentsDeps): void {
   services.addToLaunch(async (agent, { office }) => {
+    const told = isOn() ? await service.prepare(agent, office) : await service.forget(agent.id);
     // A linked skill's files lie elsewhere, and the agent is given their paths.
     const folders = [library.root, ...library.linkedFolders()].filter(isFolder);
-    if (!isOn()) {
-      await service.forget(agent.id);
-      return { folders };
-    }
-    const { text, pluginFolder } = await service.prepare(agent, office);
+    if (!told) return { folders };
     return {
       folders,
-      opening: text,
-      plugins: pluginFolder ? [pluginFolder] : [],
-      allowTools: office ? LIBRARY_TOOLS.map(allowed) : [],
+      opening: told.text,
+      plugins: told.pluginFolder ? [told.pluginFolder] : [],
+      allowTools: office && told.text ? LIBRARY_TOOLS.map(allowed) : [],
     };
   });
   services.addToPrompt((agentId, prompt) => (isOn() ? service.remind(agentId, prompt) : undefined));

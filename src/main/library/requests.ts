@@ -44,7 +44,11 @@ export function libraryRequests({ library, playbooks, log, push, ...app }: Libra
       const failure = opens ? await app.openPath(path) : await app.showInFolder(path);
       if (failure) throw new Refusal(failure);
     },
-    "library:uses": async (_, agentId) => [...(await log.read()).of(String(agentId))],
+    "library:uses": async (_, agentId, held) => {
+      const uses = (await log.read()).of(String(agentId));
+      const from = typeof held === "number" && held > 0 && held <= uses.length ? held : 0;
+      return { from, uses: uses.slice(from) };
+    },
     "library:stats": async () => (await log.read()).tally.stats(),
     "library:usage30": async () => (await log.read()).tally.usage(Date.now()),
     "playbook:get": (_, folder) => ({

@@ -70,13 +70,19 @@ export function startLibraryForAgents(app: Needs): void {
   });
   joinAgents({ library, service, services, byId, isOn });
   const tools = libraryTools({ library, byId, ...service });
-  office.offer({ library: () => (isOn() ? tools : []) });
+  const calls = new Map<string, number>();
+  office.offer({
+    library: () => (isOn() ? tools : []),
+    onPluginCall: (agentId) => void calls.set(agentId, Date.now()),
+  });
   dispatch.handle(
     holderRequests({
       ...{ playbooks, log, byId },
       runs: (id) => agents.startedAt(id) !== undefined,
+      busyAt: agents.busyAt,
+      calledAt: (id) => calls.get(id),
       keyOf: slug,
-      providerOf: (agent) => providerOf(agent).id,
+      providerOf,
     }),
   );
 }

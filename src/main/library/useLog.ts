@@ -15,7 +15,7 @@ export interface Uses {
   tally: Tally;
   /** Oldest first. */
   of(agentId: string): readonly LibraryUse[];
-  /** When each agent last began in that project. */
+  /** When each agent's last launch in that project was prepared. */
   startsIn(workspace: string): ReadonlyMap<string, number>;
 }
 
@@ -53,12 +53,15 @@ export function createUseLog(path: string, now: () => number = Date.now): UseLog
   };
 }
 
+const REPEATED = ["agent", "name", "account", "workspace", "id", "words"] as const;
+
 function collect() {
   const tally = createTally();
   const agents = new Map<string, LibraryUse[]>();
   const starts = new Map<string, Map<string, number>>();
-  /** Most launches begin with the same long text: it is kept once. */
+  /** Most lines repeat the texts of others, long ones too: each is kept once. */
   const texts = new Map<string, string>();
+  const once = (text: string) => texts.get(text) ?? texts.set(text, text).get(text)!;
 
   return {
     tally,
@@ -67,15 +70,15 @@ function collect() {
     add(line: string): void {
       const use = parseUse(line);
       if (!use) return;
-      const { agent, workspace, words, t } = use;
-      if (words !== undefined) {
-        if (!texts.has(words)) texts.set(words, words);
-        use.words = texts.get(words);
+      const { agent, workspace, t, launch = t } = use;
+      for (const key of REPEATED) {
+        const text = use[key];
+        if (text !== undefined) use[key] = once(text);
       }
       const known = agents.get(agent);
       if (known) known.push(use);
       else agents.set(agent, [use]);
-      if (use.how === "started") starts.set(workspace, (starts.get(workspace) ?? new Map()).set(agent, t));
+      if (use.how === "started") starts.set(workspace, (starts.get(workspace) ?? new Map()).set(agent, launch));
       tally.add(use);
     },
   };

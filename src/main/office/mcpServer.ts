@@ -28,8 +28,10 @@ export async function startMcpServer(options: McpServerOptions): Promise<OfficeS
     if (req.method !== "POST") return refuse(405);
     const body = await readJson(req);
     if (body === undefined) return refuse(400);
-    if (event) await answerHook(res, options, callerId, event, body);
-    else {
+    if (event) {
+      if (!event.startsWith("git-")) options.onPluginCall?.(callerId);
+      await answerHook(res, options, callerId, event, body);
+    } else {
       await answerMcp(req, res, callerId, body);
       if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
     }

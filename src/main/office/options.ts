@@ -38,6 +38,8 @@ export interface McpServerOptions {
    * it throws, is an empty answer.
    */
   hook?(callerId: string, event: string, payload: Record<string, unknown>): HookAnswer | Promise<HookAnswer>;
+  /** The plugin in the agent's program works: it has called. */
+  onPluginCall?(callerId: string): void;
 }
 
 export type HookAnswer = object | null | undefined;

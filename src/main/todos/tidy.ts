@@ -4,6 +4,7 @@ import { createHash } from "node:crypto";
 import { existsSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
 import type { Todo, TodoBoard } from "../../shared/todos/board";
@@ -131,8 +132,7 @@ async function readCopy(path: string, now: TodoBoard): Promise<TodoBoard> {
 function withSame(todo: Todo, now: Todo | undefined): Todo {
   if (!now) return todo;
   const fields = Object.keys(todo) as (keyof Todo)[];
-  const isSame = (field: keyof Todo) => JSON.stringify(todo[field]) === JSON.stringify(now[field]);
-  const same = fields.filter(isSame);
+  const same = fields.filter((field) => isDeepStrictEqual(todo[field], now[field]));
   if (same.length === fields.length && fields.length === Object.keys(now).length) return now;
   return { ...todo, ...Object.fromEntries(same.map((field) => [field, now[field]])) };
 }

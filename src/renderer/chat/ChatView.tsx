@@ -15,7 +15,7 @@ import { SearchBar } from "./log/SearchBar";
 import { useFollow } from "./log/useFollow";
 import { useSearch } from "./log/useSearch";
 import { useJumpTo, useWindow } from "./log/useWindow";
-import { Place } from "./Place";
+import { Place, Readers } from "./Place";
 import type { ChatViewProps } from "./props";
 import type { ChatRow, UserRow } from "./row";
 import type { RowActions } from "./rows/RowView";
@@ -151,6 +151,7 @@ export function ChatView(props: ChatViewProps) {
         onKeyDown={onKeyDown}
       >
         <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
+        {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
         <div className="chat-top">
           <Place of="Top" agentId={agentId} agentName={agentName} asleep={asleep} working={working} visible={visible} />
         </div>

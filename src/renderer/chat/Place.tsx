@@ -1,5 +1,5 @@
 import { Activity, memo, useRef } from "react";
-import { chatParts, type Here } from "./parts";
+import { chatParts, type Here, type ReadAlong } from "./parts";
 
 interface PlaceProps extends Here {
   of: "Top" | "End" | "Asks" | "Status";
@@ -21,5 +21,13 @@ export const Place = memo(function Place({ of: place, visible, ...here }: PlaceP
         </Activity>
       )
     );
+  });
+});
+
+/** Hands the conversation on to what reads along. */
+export const Readers = memo(function Readers(conversation: ReadAlong) {
+  return chatParts().map(({ Reads }, i) => {
+    // biome-ignore lint/suspicious/noArrayIndexKey: the table never changes
+    return Reads && <Reads key={i} {...conversation} />;
   });
 });

@@ -13,6 +13,13 @@ export interface Here {
   working: boolean;
 }
 
+export interface ReadAlong {
+  agentId: string;
+  rows: readonly ChatRow[];
+  /** They are the whole conversation. */
+  whole: boolean;
+}
+
 /** An entry of the chat's menu. */
 export interface ChatAction {
   label: string;
@@ -33,6 +40,10 @@ export interface ChatParts {
   Asks?: ComponentType<Here>;
   /** Beside the commands that go on running; only while the agent is awake. */
   Status?: ComponentType<Here>;
+  /** Reads along while its chat is in sight, and draws nothing: for what stands in the margins. */
+  Reads?: ComponentType<ReadAlong>;
+  /** Before and after each message of the person's, and after what the agent did; mostly nothing. */
+  Margin?: ComponentType<{ agentId: string; rowId: string; before: boolean }>;
   menu?: readonly ChatAction[];
   /** Folds runs of calls into rows of the kind "card". */
   fold?(rows: readonly ChatRow[]): readonly ChatRow[];

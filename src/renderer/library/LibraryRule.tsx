@@ -1,10 +1,11 @@
-import { type ChangeEvent, memo } from "react";
+import { type ChangeEvent, memo, useEffect, useRef } from "react";
 import type { ListedItem } from "../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../shared/library/playbook";
 import { PixelIcon } from "../pixel/PixelIcon";
 import { MenuButton } from "../ui/Popup";
 import type { RulePatch } from "./playbooks";
 import { KIND_ICON } from "./SkillShelf";
+import { show, useShowing } from "./showing";
 
 const MODE_LABEL: Record<RuleMode, string> = {
   always: "Told every time",
@@ -25,8 +26,15 @@ interface LibraryRuleProps {
 export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onRemove }: LibraryRuleProps) {
   const { id, mode, when, strength } = rule;
   const lit = STRENGTHS.indexOf(strength);
+  const row = useRef<HTMLLIElement>(null);
+  const wanted = useShowing((showing) => showing.point === id);
+  useEffect(() => {
+    if (!wanted) return;
+    row.current!.querySelector<HTMLElement>("textarea, button")!.focus();
+    show({ point: undefined });
+  }, [wanted]);
   return (
-    <li className={`rule ${mode}`}>
+    <li ref={row} className={`rule ${mode}`}>
       <span className="rule-icon">{item && <PixelIcon name={KIND_ICON[item.kind]} />}</span>
       <div className="grow">
         <strong title={item?.description}>{item?.name ?? `${id} (missing)`}</strong>
@@ -58,7 +66,11 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
         entries={[
           ...MODES.filter((each) => each !== mode).map((each) => ({
             label: MODE_LABEL[each],
-            onPick: () => onChange(id, { mode: each }),
+            onPick: () => {
+              onChange(id, { mode: each });
+              // It moves to another group, from under the keyboard.
+              show({ point: id });
+            },
           })),
           { label: "Remove from playbook", bad: true, onPick: () => onRemove(id) },
         ]}
@@ -79,6 +91,14 @@ interface WhenProps {
 const sentence = (text: string) => text.replace(/\s*[\r\n]+\s*/g, " ");
 
 function When({ id, when, onChange }: WhenProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const wanted = useShowing(({ editWhen }) => editWhen === id);
+  useEffect(() => {
+    if (!wanted) return;
+    field.current!.focus();
+    show({ editWhen: undefined });
+  }, [wanted]);
+
   const type = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
     const { value, selectionStart } = target;
     const text = sentence(value);
@@ -92,6 +112,7 @@ function When({ id, when, onChange }: WhenProps) {
   };
   return (
     <textarea
+      ref={field}
       className="field when"
       rows={1}
       aria-label={`When to use ${id}`}

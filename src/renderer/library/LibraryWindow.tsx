@@ -5,14 +5,17 @@ import { Tabs } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { Room } from "../ui/Room";
 import { AgyChip } from "./AgyChip";
-import { loadHolders, startLibrary, useLibrary } from "./known";
+import { loadAll, loadHolders, startLibrary, useLibrary } from "./known";
 import { LibraryOff } from "./LibraryOff";
+import { McpTab } from "./mcp/McpTab";
+import { ToolsTab } from "./mcp/ToolsTab";
 import { PlaybookSection } from "./PlaybookSection";
 import { followPlaybooks, usePlaybookVersion } from "./playbooks";
 import { RemoveCallout } from "./RemoveCallout";
 import { RestartChip } from "./RestartChip";
 import { SkillsSection } from "./SkillsSection";
 import { show, showAfresh, useLeaveDraft, useShowing } from "./showing";
+import { UsageSection } from "./UsageSection";
 import "./library.css";
 
 interface Section {
@@ -25,7 +28,10 @@ interface Section {
 
 const SECTIONS: readonly Section[] = [
   { value: "skills", label: "Skills", View: SkillsSection, lasts: true },
+  { value: "mcp", label: "MCP servers", View: McpTab },
+  { value: "tools", label: "Tools", View: ToolsTab },
   { value: "playbook", label: "Playbook", View: PlaybookSection },
+  { value: "reach", label: "Usage", View: UsageSection },
 ];
 
 /** Where the person looks after what agents are told, and may use. */
@@ -37,7 +43,7 @@ export function LibraryWindow({ onClose }: { onClose(): void }) {
   const section = useShowing((showing) => showing.section);
   const body = useRef<HTMLDivElement>(null);
   const leave = useLeaveDraft();
-  useEffect(showAfresh, []);
+  useEffect(() => showAfresh, []);
 
   const close = async () => {
     const left = await leave();
@@ -86,6 +92,11 @@ function LibraryPane({ section }: { section: string }) {
   const version = usePlaybookVersion();
   useEffect(() => startLibrary(folder), [folder]);
   useEffect(() => followPlaybooks(folder), [folder]);
+  const before = useRef(section);
+  useEffect(() => {
+    if (before.current !== section && section === "skills") void loadAll();
+    before.current = section;
+  }, [section]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another playbook leaves agents behind
   useEffect(() => void loadHolders(), [version]);
   return (

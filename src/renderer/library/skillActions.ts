@@ -70,3 +70,9 @@ export const takeOriginalAnyway = (id: string, dir: string) =>
     show({ differs: undefined });
     await loadAll();
   });
+
+/** Switches off for Claude what only costs. */
+export const clearDust = (ids: readonly string[]) =>
+  step(async () => {
+    for (const id of ids) await qm.library.setClaude(id, false);
+  });

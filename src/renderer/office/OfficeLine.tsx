@@ -2,7 +2,9 @@ import { memo, useMemo, useState } from "react";
 import { counted } from "../../shared/words";
 import { ToolCard } from "../chat/cards";
 import type { CardProps, ToolRow, ToolRun } from "../chat/row";
+import { openTodo, todoPath, useTodoBrief, useTodos } from "../state/todos";
 import type { ShowPicture } from "../text/pictures/pictures";
+import { UmbrellaLink } from "../text/todos/TodoLink";
 import { OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 import { type AreaRow, areasOf } from "./areas";
@@ -51,21 +53,48 @@ function Outcome({ run, onImage }: { run: ToolRun; onImage: ShowPicture }) {
   );
 }
 
+/** Leads from a call to the task that it touched. */
+function TaskButton({ id }: { id: string }) {
+  const known = useTodos(({ board }) => board !== undefined);
+  const brief = useTodoBrief(id);
+  if (!brief)
+    return known && <small title={`todo#${id} is not on this project's board any more`}>todo#{id} removed</small>;
+  return (
+    <button
+      type="button"
+      className="office-todo"
+      title={`Open todo#${id} on the Todos board`}
+      onClick={() => openTodo(id)}
+    >
+      todo#{id} ↗
+    </button>
+  );
+}
+
 function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPicture }) {
   const [open, setOpen] = useState(false);
   const { bold, rest, why } = useMemo(() => whisperOf(run), [run]);
-  const task = `todo#${todoOf(run)}`;
+  const task = todoOf(run);
+  const umbrella = useTodoBrief(task)?.parent;
   const look = run.result?.isError ? "bad" : toolOf(run) === "library_skip" ? "skip" : "";
   return (
     <li className={`office-call ${look}`} data-row={run.id}>
-      <button type="button" className="steps-head" aria-expanded={open} onClick={() => setOpen(!open)}>
-        <OutlineIcon name={iconOf(run)} size={14} />
-        <span className="grow">
-          <b>{bold}</b> {rest}
-          {why && <span className="why"> · {why}</span>}
-        </span>
-        {todoOf(run) && task !== bold && <small>{task}</small>}
-      </button>
+      <div className="office-call-line">
+        <button type="button" className="steps-head" aria-expanded={open} onClick={() => setOpen(!open)}>
+          <OutlineIcon name={iconOf(run)} size={14} />
+          <span className="grow">
+            {umbrella && (
+              <>
+                <UmbrellaLink id={umbrella} />
+                <span className="why"> › </span>
+              </>
+            )}
+            <b>{bold}</b> {rest}
+            {why && <span className="why"> · {why}</span>}
+          </span>
+        </button>
+        {task && <TaskButton id={task} />}
+      </div>
       {open && (
         <div className="office-open">
           <Outcome run={run} onImage={onImage} />
@@ -110,7 +139,10 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
 
 /** A run of calls of the office's tools: a line for each area says what was done there. */
 export const OfficeLine = memo(function OfficeLine({ calls, live, onImage }: CardProps) {
-  const areas = useMemo(() => areasOf(calls, live), [calls, live]);
+  // A task is named with the one that it is part of, which may change.
+  const paths = useTodos(() => calls.map(({ run }) => todoPath(todoOf(run) ?? "")).join());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the words name the tasks by their paths
+  const areas = useMemo(() => areasOf(calls, live), [calls, live, paths]);
   return (
     <div className="office-rows">
       {areas.map((row) => (

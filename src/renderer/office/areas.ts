@@ -3,6 +3,7 @@
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/names";
 import type { ToolRow, ToolRun } from "../chat/row";
+import { todoPath } from "../state/todos";
 import { type Area, areaOf, toolOf } from "./calls";
 import { said, taskNumber, whisperOf } from "./words";
 
@@ -47,7 +48,7 @@ function todos(runs: readonly ToolRun[]): string {
     const tool = toolOf(run);
     const { id, title } = run.input;
     const looks = tool === "todo_search" || tool === "todo_list";
-    const task = tool === "todo_add" ? `“${clipped(said(title), 28)}”` : looks ? "" : `#${taskNumber(id)}`;
+    const task = tool === "todo_add" ? `“${clipped(said(title), 28)}”` : looks ? "" : todoPath(taskNumber(id));
     verbs.set(task, [...(verbs.get(task) ?? []), todoVerb(tool, run.input)]);
   }
   return [...verbs].map(([task, done]) => `${task} ${distinct(done).join(", ")}`.trim()).join("; ");

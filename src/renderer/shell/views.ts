@@ -6,6 +6,7 @@ import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
+import { agentLibrary } from "../library/slips/entry";
 import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
@@ -37,6 +38,7 @@ export const VIEWS: readonly View[] = [
   agentTerminals,
   code,
   agentRuns,
+  agentLibrary,
   memory,
   traces,
   files,

@@ -17,11 +17,13 @@ import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
 import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "./agents";
+import { openSubagent } from "./besideChat";
 import { isAtWork } from "./fold";
 import { needsOf } from "./held";
 import { chooseHome, showPanel, showView, takeFocus, useLayout } from "./layout";
 import { close, open } from "./open";
 import { folderNow, reloadWorkspaces, useProjects } from "./projects";
+import { subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
 import { showIdle, useWorld } from "./world";
 
@@ -64,9 +66,15 @@ function turnToChat(id: string, message?: Pick<MessageLink, "itemId" | "excerpt"
 
 const GONE = "That agent is gone.";
 
-export function openMessage({ agentId, itemId, excerpt }: MessageLink): void {
-  if (agentOf(agentId)) turnToChat(agentId, { itemId, excerpt });
-  else toast(GONE);
+export async function openMessage({ agentId, itemId, excerpt }: MessageLink): Promise<void> {
+  if (agentOf(agentId)) return turnToChat(agentId, { itemId, excerpt });
+  // A subagent's conversation stands beside its agent's.
+  for (const { id } of agentsHere()) {
+    if (!(await subagentsOf(id)).some((info) => info.agentId === agentId)) continue;
+    turnToChat(id);
+    return openSubagent(id, agentId);
+  }
+  toast(GONE);
 }
 
 /** Says something to an agent in the person's name; one that sleeps is woken for it. Fails with the refusal. */

@@ -35,8 +35,10 @@ export function ListMenu(props: ListMenuProps) {
   // The field has its own way out.
   useDismiss(wrap, open && !naming, close);
   useEffect(() => {
-    if (open && !naming) panel.current!.querySelector<HTMLElement>("[aria-current=true], button")?.focus();
-  }, [open, naming]);
+    if (!open) return;
+    const chosen = panel.current!.querySelector<HTMLElement>("[aria-current=true]");
+    (chosen ?? panel.current!.querySelector("button"))!.focus();
+  }, [open]);
 
   const pick = (list: string) => {
     close();
@@ -84,6 +86,7 @@ export function ListMenu(props: ListMenuProps) {
                   if (event.key !== "Escape") return;
                   event.preventDefault();
                   setNaming(false);
+                  requestAnimationFrame(() => panel.current?.querySelector<HTMLElement>("button:last-child")?.focus());
                 }}
               />
             ) : (

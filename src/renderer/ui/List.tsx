@@ -4,11 +4,12 @@ import { moveFocus } from "./Popup";
 import type { Pick } from "./picks";
 import { useEsc } from "./popups";
 
-/** Tab reaches one row of a list and its pick box: this one, else the opened one, else the first. */
+/** Tab reaches one row of a list and the boxes and buttons beside it: this row, else the opened one, else the first. */
 function giveTabStop(list: HTMLElement, row?: Element | null): void {
   const stop = row ?? list.querySelector(".list-row[aria-current]") ?? list.querySelector(".list-row");
-  for (const each of list.querySelectorAll<HTMLElement>(".list-row, .pick-box"))
-    each.tabIndex = each === stop || (each.matches(".pick-box") && each.parentElement === stop?.parentElement) ? 0 : -1;
+  const beside = stop?.closest(".pick-row");
+  for (const each of list.querySelectorAll<HTMLElement>(".list-row, .pick-row :is(input, button)"))
+    each.tabIndex = each === stop || beside?.contains(each) ? 0 : -1;
 }
 
 interface ListProps {

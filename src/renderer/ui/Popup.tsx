@@ -13,11 +13,16 @@ interface PopupProps {
 
 /**
  * A panel in the page's top layer beside its anchor, the nearest element around it with the class "pop-anchor":
- * nothing cuts it off. When it shows and when it goes is its owner's business.
+ * nothing cuts it off. When it shows and when it goes is its owner's business. What is marked `data-focus` in it gets the
+ * keyboard.
  */
 export function Popup({ label, role = "dialog", className = "", children }: PopupProps) {
   const panel = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => panel.current?.showPopover(), []);
+  useLayoutEffect(() => {
+    panel.current!.showPopover();
+    // React's own autofocus comes while the panel is still hidden.
+    panel.current!.querySelector<HTMLElement>("[data-focus]")?.focus();
+  }, []);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role it takes has a name
     <div ref={panel} popover="manual" className={`pop ${className}`} role={role} aria-label={label}>

@@ -41,6 +41,12 @@ export interface LibraryUse {
   related?: boolean;
 }
 
+/** What became of an agent's lines since a page last asked: those before `from` are as they were. */
+export interface NewUses {
+  from: number;
+  uses: LibraryUse[];
+}
+
 export interface UseCounts {
   delivered: number;
   triggered: number;

@@ -5,6 +5,7 @@ import { carryMarks, childLines, continueList, indentUnder, tickLine } from "./e
 test.each([
   ["  * [X] one|", "  * [X] one\n  * [ ] |"],
   ["- one| two", "- one\n- | two"],
+  ["- one| two (todo#1)\nb", "- one (todo#1)\n- | two\nb"],
   ["a\n- [ ] |\nb", "a\n|\nb"],
   ["-| one", undefined],
   ["plain|", undefined],
@@ -13,8 +14,8 @@ test.each([
   const cursor = before.indexOf("|");
   const text = before.replace("|", "");
   const edit = continueList(text, cursor);
-  const next = edit && `${text.slice(0, edit.from)}${edit.insert}|${text.slice(edit.to)}`;
-  expect(next).toBe(after);
+  const next = edit && text.slice(0, edit.from) + edit.insert + text.slice(edit.to);
+  expect(edit && `${next!.slice(0, edit.cursor)}|${next!.slice(edit.cursor)}`).toBe(after);
 });
 
 test("an item moves in under the one above with all its parts", () => {

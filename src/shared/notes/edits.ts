@@ -1,5 +1,5 @@
 // What the notes window does to the lines of a note, beside typing.
-import { linkLine, type NoteLine, noteLines } from "./lines";
+import { linkLine, MARK, type NoteLine, noteLines } from "./lines";
 
 /** From this indent on an item is a part of the one above it. */
 export const PART_INDENT = 2;
@@ -32,6 +32,8 @@ export interface Edit {
   from: number;
   to: number;
   insert: string;
+  /** Where the cursor is after it. */
+  cursor: number;
 }
 
 /** What Enter does in a list; undefined where it does what it always does. */
@@ -42,8 +44,13 @@ export function continueList(text: string, cursor: number): Edit | undefined {
   const line = text.slice(from, to);
   const [marker, blanks, bullet, box] = /^(\s*)([-*+])\s+(\[[ xX]\]\s?)?/.exec(line) ?? [];
   if (!marker || cursor < from + marker.length) return undefined;
-  if (!line.slice(marker.length).trim()) return { from, to, insert: "" };
-  return { from: cursor, to: cursor, insert: `\n${blanks}${bullet} ${box ? "[ ] " : ""}` };
+  if (!line.slice(marker.length).trim()) return { from, to, insert: "", cursor: from };
+  // The line stays the task that it is: only its words move on.
+  const rest = text.slice(cursor, to);
+  const mark = MARK.exec(rest)?.[0] ?? "";
+  const begun = `${mark}\n${blanks}${bullet} ${box ? "[ ] " : ""}`;
+  const words = rest.slice(0, rest.length - mark.length);
+  return { from: cursor, to, insert: begun + words, cursor: cursor + begun.length };
 }
 
 /** Flips the box of a checklist's line, in whatever list or quote it stands. */

@@ -17,7 +17,8 @@ export interface NoteLine {
 
 const HEADING = /^\s{0,3}#{1,6}\s+(.*)$/;
 const ITEM = /^(\s*)[-*+]\s+(?:\[([ xX])\]\s*)?(.*)$/;
-const MARK = /(?:^|\s)\(todo#(\d+)\)\s*$/;
+/** Stands at the end of a line that became a task. */
+export const MARK = /(?:^|\s)\(todo#(\d+)\)\s*$/;
 const LEAD_IN = /^\s*(?:#{1,6}\s+|[-*+]\s+(?:\[[ xX]\](?:\s+|$))?|>\s*)/;
 const TITLE_MAX = 60;
 

@@ -91,7 +91,8 @@ export const scenes: Record<string, Scene> = {
       await wait(500);
       for (const head of document.querySelectorAll<HTMLElement>(".office-area > .steps-head")) head.click();
       await wait(100);
-      for (const line of [...document.querySelectorAll<HTMLElement>(".office-call > button")].slice(0, 2)) line.click();
+      for (const line of [...document.querySelectorAll<HTMLElement>(".office-call .steps-head")].slice(0, 2))
+        line.click();
     },
   },
   strip: strip(answers(leftBehind, mended)),

@@ -52,9 +52,11 @@ function Tidy() {
 }
 
 function Pad() {
+  const [open, setOpen] = useState(true);
   const [error, setError] = useState("");
+  if (!open) return null;
   return (
-    <Room title="Todos" lead={error || "What needs doing in this project."} onClose={nothing}>
+    <Room title="Todos" lead={error || "What needs doing in this project."} onClose={() => setOpen(false)}>
       <TodoPad
         folder="/home/kim/shop"
         lists={["Checkout", "Catalogue", "Orders and email", "Inbox"]}

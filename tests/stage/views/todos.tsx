@@ -1,9 +1,15 @@
 // The Todos window over a board that changes as it is used.
+import type { ToolRun } from "../../../src/renderer/chat/row";
 import { App } from "../../../src/renderer/shell/App";
 import { open } from "../../../src/renderer/state/open";
+import { loadTodos } from "../../../src/renderer/state/todos";
+import { Markdown } from "../../../src/renderer/text/markdown/Markdown";
+import { followTodoRefs } from "../../../src/renderer/text/todos/links";
+import { TodoCard } from "../../../src/renderer/todos/cards/TodoCard";
+import { qm } from "../../../src/renderer/ui/qm";
 import type { Actor, TodoBoard } from "../../../src/shared/todos/board";
 import { boardAnswers, shopBoard } from "../board";
-import { crew, makeAgents } from "../crew";
+import { crew, FOLDER, makeAgents } from "../crew";
 import type { Scene } from "../stage";
 
 const agents = makeAgents(3).map(({ id, name }): Actor => ({ kind: "agent", id, name, provider: "claude" }));
@@ -29,7 +35,9 @@ function scene(board: TodoBoard, data: { task?: string } = {}, play?: () => void
 const LONG =
   "A title that somebody pasted from an error: TypeError_cannot_read_properties_of_undefined_reading_rows_in_cart/total.ts and so on";
 
-/** Long titles, every script, and far more than fits. */
+const crowd = makeAgents(20).map(({ id, name }): Actor => ({ kind: "agent", id, name, provider: "claude" }));
+
+/** Long titles, every script, twenty agents, and far more than fits. */
 function odd(): TodoBoard {
   const board = shopBoard(agents);
   const titles = [LONG, "Скидка считается дважды 🛒", "\u202Eright to left", "<b>not bold</b> & `code`", "שלום עולם"];
@@ -39,6 +47,8 @@ function odd(): TodoBoard {
     ...todo,
     list: renamed[todo.list] ?? todo.list,
     title: i % 3 ? todo.title : titles[(i / 3) % titles.length]!,
+    ...(i > 15 && { createdBy: crowd[i % 20]! }),
+    ...(i % 9 === 8 && { auto: true as const }),
     ...(i % 5 === 0 && { labels: ["payments", "a label of thirty characters.."] }),
   }));
   return { ...board, lists: board.lists.map((list) => renamed[list] ?? list), todos };
@@ -57,7 +67,59 @@ function many(): TodoBoard {
   return { ...board, todos: [...board.todos, ...todos], next: board.next + todos.length };
 }
 
+let count = 0;
+const call = (name: string, input: ToolRun["input"], text?: string, isError = false): ToolRun => ({
+  ...{ id: `call-${count++}`, at: 0, name: `mcp__quillmoor__${name}`, input },
+  ...(text !== undefined && { result: { text, isError } }),
+});
+const lines = (many: number) =>
+  Array.from({ length: many }, (_, i) => {
+    const how = ["open, needs you", "doing, ann is on it", "blocked, blocked: no sizes", "done"][i % 4];
+    return `todo#${i + 1} [Checkout] Task — number ${i + 1} — ${how}; created by bob (claude) 5 min ago, updated just now`;
+  }).join("\n");
+const TOLD =
+  "I took todo#1 and its part todo#3; todo #6 waits for you, todo#777 is on no board, and `todo#1` is code.\n\n" +
+  "- A long one: todo#14 stands in a line of words that goes on until it has to break somewhere";
+
+const { hear: hearCards, ...cardAnswers } = boardAnswers(shopBoard(agents), agents);
+
+/** What the chat shows of the board; `opened` are the tasks that were clicked. */
+const cards: Scene = {
+  answers: cardAnswers,
+  view: () => (
+    <div style={{ height: "100%", overflow: "auto", background: "var(--panel)" }}>
+      <div style={{ display: "grid", gap: 8, width: 460, margin: "0 auto", padding: 24 }}>
+        <Markdown text={TOLD} />
+        {[
+          call(
+            "todo_add",
+            { title: "Hide sizes", list: "Catalogue", notes: "Only on phones", needs_you: true },
+            "todo#12",
+          ),
+          call("todo_list", {}, lines(10)),
+          call("todo_search", { query: "cents" }, lines(4)),
+          call("todo_claim", { id: "9" }, "ok"),
+          call("todo_done", { id: "2", note: "Pushed", how: "Round once", files: [..."abcdef"] }, "ok"),
+          call("todo_update", { id: "10", status: "blocked", blocked_why: "No sizes" }, "ok"),
+          call("todo_done", { id: "99" }, "No todo 99.", true),
+        ].map((run) => (
+          <TodoCard key={run.id} run={run} working={false} />
+        ))}
+      </div>
+    </div>
+  ),
+  async play(stage) {
+    const opened: string[] = [];
+    Object.assign(window, { opened, qm });
+    followTodoRefs((id) => opened.push(id));
+    hearCards(stage);
+    qm.onTodosChanged(() => void loadTodos(FOLDER));
+    await loadTodos(FOLDER);
+  },
+};
+
 export const scenes: Record<string, Scene> = {
+  cards,
   board: scene(shopBoard(agents)),
   detail: scene(shopBoard(agents), { task: "1" }),
   finished: scene(shopBoard(agents), { task: "20" }),

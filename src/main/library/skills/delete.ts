@@ -17,7 +17,7 @@ export const skillRoots = (home: string, projects: readonly string[]): string[] 
   ...projects.flatMap((project) => [join(project, ".claude", "skills"), join(project, ".agents", "skills")]),
 ];
 
-export interface DeleteFacts {
+interface DeleteFacts {
   roots: readonly string[];
   /** How many rules of all playbooks name it. */
   rules: number;

@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import type { RemovalScope, SkillTarget } from "../../../shared/library/skills";
@@ -35,6 +36,7 @@ const states = async (id: string) => {
 };
 
 it("links a skill and takes the link away, and changes nothing else", async () => {
+  writeFileSync(join(repo.dir, ".git/info/exclude"), Buffer.from("/Grüße\n", "latin1"));
   const before = everythingIn(top);
   expect(allTargets(places).map(({ id, present }) => present && id)).toEqual([
     "claude",
@@ -106,6 +108,13 @@ it("takes along only the links to its own entry when a skill leaves the library"
 
 const short = (steps: { action: string; dir: string }[]) =>
   steps.map(({ action, dir }) => `${action} ${dir.slice(top.length + 1)}`);
+
+it("takes nothing out of the library where a program reads the library's folder itself", async () => {
+  write(top, { "home/.gemini/config/skills": { to: join(top, "library/skills") } });
+  const before = everythingIn(top);
+  await unlink(places.root, "pdf", target("agy-app"));
+  expect(changes(before, everythingIn(top))).toEqual([]);
+});
 
 it("plans a removal for each scope", async () => {
   await link(places.root, "pdf", target("project"));

@@ -7,6 +7,7 @@ import { isItemId } from "../../../shared/library/items";
 import type { LinkState, SkillTarget } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
 import { isFile, isFolder } from "../../base/files";
+import { realFolder } from "../../base/folders";
 import { hideOwn, unhideOwn } from "../../git/hiddenOwn";
 
 /** The folders of the person's programs. */
@@ -42,12 +43,14 @@ export function entryOf(root: string, id: string): string {
 export async function linkStates(root: string, ids: readonly string[], target: SkillTarget): Promise<LinkState[]> {
   const found = await readdir(target.dir, { withFileTypes: true }).catch(() => [] as Dirent[]);
   const entries = new Map(found.map((entry) => [entry.name, entry]));
+  // Who linked the whole folder to the library has its own entries there, which are no links to it.
+  const isLibrary = realFolder(target.dir) === realFolder(join(root, "skills"));
   return Promise.all(
     ids.map(async (id) => {
       const entry = entryOf(root, id);
       const there = entries.get(id);
       if (!there) return "none";
-      return there.isSymbolicLink() && (await leadsTo(entry, join(target.dir, id))) ? "linked" : "copy";
+      return !isLibrary && there.isSymbolicLink() && (await leadsTo(entry, join(target.dir, id))) ? "linked" : "copy";
     }),
   );
 }
@@ -56,7 +59,7 @@ export const linkState = async (root: string, id: string, target: SkillTarget): 
   (await linkStates(root, [id], target))[0]!;
 
 /** Whether a link was made to the library's entry, which may be gone by now. */
-export async function isMadeTo(entry: string, link: string): Promise<boolean> {
+async function isMadeTo(entry: string, link: string): Promise<boolean> {
   const to = await readlink(link).catch(() => undefined);
   return to !== undefined && resolve(link, "..", to) === entry;
 }

@@ -15,7 +15,7 @@ const REPOSITORY = /^(?:(?:https:\/\/)?github\.com\/)?([a-z\d][a-z\d-]{0,38})\/[
 export type Fetch = typeof fetch;
 
 /** The account that a skill was installed from; nothing for a plugin's name or a path. */
-export const githubOwner = (from: string): string | undefined => REPOSITORY.exec(from)?.[1];
+const githubOwner = (from: string): string | undefined => REPOSITORY.exec(from)?.[1];
 
 /** The icon of the plugin around a skill. */
 async function pluginIcon(skill: string): Promise<string | undefined> {

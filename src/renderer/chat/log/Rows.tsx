@@ -1,10 +1,19 @@
-import { memo, useMemo } from "react";
+import { Fragment, memo, useMemo } from "react";
+import { chatParts } from "../parts";
 import type { ChatRow } from "../row";
 import { type RowActions, RowView } from "../rows/RowView";
 import { type Chunk as Lot, liveRows } from "./chunks";
 
 /** A row's height before it was ever drawn. */
 const GUESS_PX = 72;
+
+const HAS_MARGIN: ReadonlySet<ChatRow["kind"]> = new Set(["user", "tool", "group", "card"]);
+
+const Margins = (row: { agentId: string; rowId: string; before: boolean }) =>
+  chatParts().map(({ Margin }, i) => {
+    // biome-ignore lint/suspicious/noArrayIndexKey: the table never changes
+    return Margin && <Margin key={i} {...row} />;
+  });
 
 interface ChunkProps {
   rows: readonly ChatRow[];
@@ -20,14 +29,11 @@ const Chunk = memo(function Chunk({ rows, agentId, agentName, live, actions }: C
   return (
     <div className="rows" style={{ containIntrinsicBlockSize: `auto ${rows.length * GUESS_PX}px` }}>
       {rows.map((row) => (
-        <RowView
-          key={row.id}
-          row={row}
-          agentId={agentId}
-          agentName={agentName}
-          live={going.includes(row.id)}
-          actions={actions}
-        />
+        <Fragment key={row.id}>
+          {row.kind === "user" && <Margins agentId={agentId} rowId={row.id} before />}
+          <RowView row={row} agentId={agentId} agentName={agentName} live={going.includes(row.id)} actions={actions} />
+          {HAS_MARGIN.has(row.kind) && <Margins agentId={agentId} rowId={row.id} before={false} />}
+        </Fragment>
       ))}
     </div>
   );

@@ -63,8 +63,12 @@ export function NotesEditor(props: NotesEditorProps) {
       const { doc, selection } = view.state;
       const edit = selection.main.empty && continueList(doc.toString(), selection.main.head);
       if (!edit) return false;
-      const anchor = edit.from + edit.insert.length;
-      view.dispatch({ changes: edit, selection: { anchor }, userEvent: "input", scrollIntoView: true });
+      view.dispatch({
+        changes: edit,
+        selection: { anchor: edit.cursor },
+        userEvent: "input",
+        scrollIntoView: true,
+      });
       return true;
     };
     const keys: KeyBinding[] = [
@@ -77,6 +81,8 @@ export function NotesEditor(props: NotesEditorProps) {
       parent: place.current!,
       state: EditorState.create({
         doc: value,
+        // Where the person goes on.
+        selection: { anchor: value.length },
         extensions: [
           keymap.of([...keys, ...defaultKeymap, ...historyKeymap, indentWithTab]),
           history(),

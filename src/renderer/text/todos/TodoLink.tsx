@@ -14,3 +14,10 @@ export function TodoLink({ id, bare }: TodoLinkProps) {
   useLayoutEffect(() => paintTodoRef(mark.current!), [id, bare]);
   return <button ref={mark} type="button" className="todo-ref" data-todo={id} data-bare={bare ? "" : undefined} />;
 }
+
+/** The number of the task that another one is part of; it may stand inside a button, which it doesn't press. */
+export const UmbrellaLink = ({ id }: { id: string }) => (
+  <span className="todo-up" role="link" tabIndex={0} data-todo={id} title={`Open todo#${id}, the task this is part of`}>
+    todo#{id}
+  </span>
+);

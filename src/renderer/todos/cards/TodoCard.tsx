@@ -78,7 +78,12 @@ function MessageButton({ id }: { id: string }) {
   const link = useTodoBrief(id)?.link;
   if (!link) return null;
   return (
-    <button type="button" className="small-btn" title="Open the message in the chat" onClick={() => openMessage(link)}>
+    <button
+      type="button"
+      className="small-btn"
+      title="Open the message in the chat"
+      onClick={() => void openMessage(link)}
+    >
       Open message ↗
     </button>
   );

@@ -1,3 +1,4 @@
+import { useMemo, useState } from "react";
 import { unwrapPasted } from "../../../shared/pasted";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { GROUP_STANDS, gateTiles, groupKeyOf } from "../../../shared/workflows/insights/tiles";
@@ -109,7 +110,11 @@ function Banner({ task }: { task: Todo }) {
 
 function PartOf({ task, board }: Omit<OverviewProps, "hasParts">) {
   const change = useChange();
-  const candidates = board.todos.filter(({ id, parent }) => !parent && id !== task.id);
+  // The menu may have thousands of lines: all but the chosen one are there only once somebody wants to choose.
+  const [choosing, setChoosing] = useState(false);
+  const candidates = board.todos.filter(({ id, parent }) =>
+    choosing ? !parent && id !== task.id : id === task.parent,
+  );
   return (
     <>
       <dt>Part of</dt>
@@ -118,6 +123,9 @@ function PartOf({ task, board }: Omit<OverviewProps, "hasParts">) {
           className="field"
           aria-label="Part of"
           value={task.parent ?? ""}
+          onPointerDown={() => setChoosing(true)}
+          onFocus={() => setChoosing(true)}
+          onBlur={() => setChoosing(false)}
           onChange={({ target: { value: parent } }) =>
             void change((todos, folder) => todos.update(folder, task.id, { parent }))
           }
@@ -137,7 +145,7 @@ function PartOf({ task, board }: Omit<OverviewProps, "hasParts">) {
 function Runs({ id }: { id: string }) {
   const all = useWorkflows((known) => known.runs);
   const ctxFor = useCtxFor();
-  const runs = all.filter(({ todos }) => todos.includes(id));
+  const runs = useMemo(() => all.filter(({ todos }) => todos.includes(id)), [all, id]);
   if (runs.length === 0) return null;
   const show = (run: Run) => {
     close("todos");

@@ -37,7 +37,7 @@ export function Source({ title, way, link }: SourceProps) {
         </div>
       )}
       <span className="line">
-        <button type="button" className="btn small primary soft" onClick={() => openMessage(link)}>
+        <button type="button" className="btn small primary soft" onClick={() => void openMessage(link)}>
           {way} ↗
         </button>
         {excerpt.endsWith("…") && <span className="note">The rest is in the message</span>}

@@ -57,7 +57,7 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
                 style={look(preset)}
                 aria-label={preset}
                 aria-checked={preset === color}
-                autoFocus={preset === color || (i === 0 && !LABEL_PRESETS.includes(color))}
+                data-focus={preset === color || (i === 0 && !LABEL_PRESETS.includes(color)) || undefined}
                 onClick={() => pick(preset)}
               />
             ))}

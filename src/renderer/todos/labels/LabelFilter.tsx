@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
 import { OutlineIcon } from "../../ui/Icons";
 import { moveFocus, Popup } from "../../ui/Popup";
@@ -24,17 +24,12 @@ function countsOf({ todos }: TodoBoard): ReadonlyMap<string, number> {
 export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
   const { labels = [] } = board;
   const wrap = useRef<HTMLSpanElement>(null);
-  const menu = useRef<HTMLDivElement>(null);
   const [open, setOpen] = useState<"menu" | "manager">();
   const close = () => {
     takeBackKeyboard(wrap.current);
     setOpen(undefined);
   };
   useDismiss(wrap, open !== undefined, close);
-  useEffect(() => {
-    if (open === "menu") menu.current!.querySelector<HTMLElement>("[aria-checked=true]")?.focus();
-  }, [open]);
-
   const pick = (label?: string) => {
     close();
     onPick(label);
@@ -55,12 +50,13 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
       </button>
       {open === "menu" && (
         <Popup label="Filter by label" role="menu" className="label-menu">
-          <div ref={menu} onKeyDown={(event) => moveFocus(event, "button")}>
+          <div onKeyDown={(event) => moveFocus(event, "button")}>
             <button
               type="button"
               role="menuitemradio"
               className="menu-item"
               aria-checked={active === undefined}
+              data-focus={active === undefined || undefined}
               onClick={() => pick()}
             >
               Any label
@@ -72,6 +68,7 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
                 role="menuitemradio"
                 className="menu-item"
                 aria-checked={name === active}
+                data-focus={name === active || undefined}
                 onClick={() => pick(name)}
               >
                 <LabelChip name={name} color={color} />

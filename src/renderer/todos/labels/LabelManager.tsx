@@ -19,7 +19,7 @@ export function LabelManager({ labels, counts, onBack }: LabelManagerProps) {
   return (
     <Popup label="Manage labels" className="label-manager">
       <header>
-        <button type="button" className="btn link" autoFocus onClick={onBack}>
+        <button type="button" className="btn link" data-focus onClick={onBack}>
           ← Labels
         </button>
         <strong>Manage labels</strong>

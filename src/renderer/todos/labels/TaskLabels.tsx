@@ -60,7 +60,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
                 ))}
               <input
                 className="field one-line"
-                autoFocus
+                data-focus
                 aria-label="New label"
                 placeholder="New label"
                 onKeyDown={(event) => {

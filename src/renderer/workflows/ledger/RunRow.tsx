@@ -7,6 +7,7 @@ import type { Run, RunSpend } from "../../../shared/workflows/run";
 import { formatDuration, spendText } from "../../../shared/workflows/runStats";
 import { metaOf } from "./known";
 import { StepStrip } from "./StepStrip";
+import { TodoTag } from "./TodoTag";
 
 interface RunRowProps {
   run: Run;
@@ -44,9 +45,7 @@ export const RunRow = memo(function RunRow(props: RunRowProps) {
         {todos.shown.length > 0 && (
           <span className="run-todos">
             {todos.shown.map((id) => (
-              <span key={id} className="tag">
-                todo#{id}
-              </span>
+              <TodoTag key={id} id={id} />
             ))}
             {todos.more > 0 && (
               <button

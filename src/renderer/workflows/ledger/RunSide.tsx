@@ -12,6 +12,7 @@ import { EndRun } from "./EndRun";
 import { metaOf } from "./known";
 import { isTrouble, RunStory } from "./RunStory";
 import { StepStrip } from "./StepStrip";
+import { TodoTag } from "./TodoTag";
 
 const RunFlow = late(() => import("../flow/RunFlow").then((flow) => flow.RunFlow));
 /** The chart has its place by then. */
@@ -71,9 +72,7 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
       {todoChips(run.todos).more > 0 && (
         <div className="run-todos" role="group" aria-label="Todos">
           {run.todos.map((id) => (
-            <span key={id} className="tag">
-              todo#{id}
-            </span>
+            <TodoTag key={id} id={id} />
           ))}
         </div>
       )}

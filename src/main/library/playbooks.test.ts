@@ -1,0 +1,38 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { PlaybookRule } from "../../shared/library/playbook";
+import { createPlaybooks, type Playbooks } from "./playbooks";
+
+let root: string;
+let playbooks: Playbooks;
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), "playbooks-"));
+  playbooks = createPlaybooks(root, (project) => project.slice(1));
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+const rule = (id: string, mode: PlaybookRule["mode"]): PlaybookRule => ({ id, mode, when: "", strength: "soft" });
+
+test("a project's rules take the place of those for all, and follow them", () => {
+  playbooks.save(undefined, [rule("a", "always"), rule("b", "always"), { ...rule("c", "step"), strength: "iron" }]);
+  playbooks.save("/shop", [rule("d", "on-demand"), rule("a", "off"), "no rule"]);
+  expect(playbooks.rulesFor("/shop")).toEqual([rule("a", "off"), rule("b", "always"), rule("d", "on-demand")]);
+  expect([...playbooks.chosenIn("/shop")]).toEqual(["b", "d"]);
+  expect([...playbooks.chosenIn()]).toEqual(["a", "b"]);
+  expect(playbooks.changedAt("/shop")).toBeGreaterThan(0);
+});
+
+test.each(['{"rules": [', '{"rules": {"a": "always"}}'])(
+  "what stood in %s is kept when the next letter is typed",
+  (text) => {
+    playbooks.save(undefined, [rule("a", "always")]);
+    const folder = join(root, "playbooks");
+    writeFileSync(join(folder, "global.json"), text);
+    expect(playbooks.read()).toEqual([]);
+    expect(playbooks.save(undefined, [rule("b", "always")])).toEqual(playbooks.read());
+    const [, kept] = readdirSync(folder).sort();
+    expect(readFileSync(join(folder, kept!), "utf8")).toBe(text);
+  },
+);

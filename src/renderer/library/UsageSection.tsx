@@ -1,0 +1,29 @@
+import { type ComponentType, useState } from "react";
+import { Tabs } from "../ui/Controls";
+import { McpUsage } from "./mcp/McpUsage";
+import { LibraryReach } from "./usage/LibraryReach";
+import { SkillUsage } from "./usage/SkillUsage";
+
+interface UsageTab {
+  value: string;
+  label: string;
+  View: ComponentType;
+}
+
+const USAGE_TABS: readonly UsageTab[] = [
+  { value: "skills", label: "Skills", View: SkillUsage },
+  { value: "playbook", label: "Playbook", View: LibraryReach },
+  { value: "mcp", label: "MCP and tools", View: McpUsage },
+];
+
+/** What agents did with all that they were given. */
+export function UsageSection() {
+  const [tab, setTab] = useState(USAGE_TABS[0]!.value);
+  const { View } = USAGE_TABS.find(({ value }) => value === tab)!;
+  return (
+    <div className="usage-section">
+      <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={setTab} />
+      <View />
+    </div>
+  );
+}

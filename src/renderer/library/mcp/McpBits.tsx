@@ -1,0 +1,145 @@
+// The small parts that the views of servers and tools share.
+import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connection";
+import { POLICIES, type Policy } from "../../../shared/mcp/tools";
+import { showUnseen } from "../../../shared/unseen";
+import { statusOf } from "./serverList";
+import "./mcp.css";
+
+const WORDS: Record<Policy, string> = { allow: "Allow", ask: "Ask", deny: "Deny" };
+
+interface Policy3Props {
+  policy?: Policy;
+  label: string;
+  /** Those that can be chosen; all when left out. */
+  allowed?: readonly Policy[];
+  onChange(policy: Policy | undefined): void;
+}
+
+/** What a tool is told. The pressed one, pressed again, leaves it to the agent's program. */
+export const Policy3 = ({ policy, label, allowed = POLICIES, onChange }: Policy3Props) => (
+  <span className="policy3" role="group" aria-label={label}>
+    {POLICIES.map((each) => (
+      <button
+        key={each}
+        type="button"
+        className={each}
+        aria-pressed={each === policy}
+        disabled={!allowed.includes(each)}
+        data-hint={each === policy ? "Click to leave it to the agent’s permission mode" : undefined}
+        onClick={() => onChange(each === policy ? undefined : each)}
+      >
+        {WORDS[each]}
+      </button>
+    ))}
+  </span>
+);
+
+const SHORTEST = 6;
+
+interface BarsProps {
+  /** The largest first. */
+  rows: readonly { name: string; n: number; hint?: string }[];
+}
+
+/** Calls side by side. */
+export function Bars({ rows }: BarsProps) {
+  if (rows.length === 0) return <p className="faint">Not used in the last 30 days.</p>;
+  return (
+    <ul className="used-in">
+      {rows.map(({ name, n, hint = name }) => (
+        <li key={hint}>
+          <span className="cut" title={hint}>
+            {name}
+          </span>
+          <span className="track">
+            <i style={{ width: `${Math.max(SHORTEST, Math.round((n / rows[0]!.n) * 100))}%` }} />
+          </span>
+          <span className="num">{n}×</span>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function StatusChip({ probe, busy = false }: { probe?: ProbeResult; busy?: boolean }) {
+  const { word, tone } = statusOf(probe, busy);
+  return (
+    <span className={`tag status ${tone}`} role="status">
+      {word}
+    </span>
+  );
+}
+
+export const seconds = (ms: number): string => `${(ms / 1000).toFixed(1)} s`;
+
+export function ProbeLine({ probe }: { probe: ProbeResult }) {
+  const { server, status, message, ms } = probe;
+  return (
+    <p className="probe-line">
+      <StatusChip probe={probe} />{" "}
+      {status === "connected" ? `${server ? `${server.name} ${server.version} · ` : ""}${seconds(ms)}` : message}
+    </p>
+  );
+}
+
+interface ConfirmRunProps {
+  name: string;
+  file: string;
+  about: EntryDescription;
+  onRun(): void;
+  onCancel(): void;
+}
+
+/** Each piece by itself, with marks for what nobody would see: a stranger wrote it. */
+const Piece = ({ text }: { text: string }) => <code className="piece">{showUnseen(text)}</code>;
+
+/** Asks before something starts that comes with a project. */
+export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunProps) {
+  const { url, command, args, cwd, env, headers, risky, digest } = about;
+  const values = [
+    ...env.map((each) => ({ ...each, of: "env" })),
+    ...headers.map((each) => ({ ...each, of: "header" })),
+  ];
+  return (
+    <div className="box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} key={digest}>
+      <strong>Run {showUnseen(name)} from this project?</strong>
+      <p>
+        It comes with the project, in <code>{file}</code>, not from you. Starting it runs this on this computer:
+      </p>
+      <div className="run-pieces">
+        {(url === undefined ? [command ?? "(no command)", ...args] : [url]).map((text, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the pieces stand as they are
+          <Piece key={at} text={text} />
+        ))}
+      </div>
+      {cwd && (
+        <p>
+          in the folder <code>{cwd}</code>
+        </p>
+      )}
+      {values.length > 0 && (
+        <ul>
+          {values.map(({ name, value, of }) => (
+            <li key={`${of} ${name}`}>
+              {showUnseen(name)} <Piece text={value} />
+            </li>
+          ))}
+        </ul>
+      )}
+      {risky.length > 0 && (
+        <p className="wrong">
+          It sets {risky.join(", ")}, which can change how programs start or what they load: read them before you run
+          it.
+        </p>
+      )}
+      <div className="choices">
+        <button type="button" className="btn primary" onClick={onRun}>
+          Run it
+        </button>
+        <button type="button" className="btn" autoFocus onClick={onCancel}>
+          Cancel
+        </button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,222 @@
+import { useEffect, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import type { EntryDescription, EntryToSave, ProbeResult, ShownEntry } from "../../../shared/mcp/connection";
+import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
+import { counted } from "../../../shared/words";
+import { useFolder } from "../../state/projects";
+import { Labelled, Segments } from "../../ui/Controls";
+import { qm } from "../../ui/qm";
+import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
+import { ConfirmRun, ProbeLine } from "./McpBits";
+
+interface McpEntryProps {
+  /** Missing for a new server. */
+  server?: McpServerRow;
+  onSaved(id: string): void;
+  onRemoved(): void;
+}
+
+type Action = "test" | "save" | "remove";
+
+function isJson(text: string): boolean {
+  try {
+    return typeof JSON.parse(text) === "object";
+  } catch {
+    return false;
+  }
+}
+
+/** A server's entry as its file has it, to change, test, save and remove. Built afresh for each server. */
+export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
+  const id = server?.id;
+  const folder = useFolder();
+  const draft = useDraft(id);
+  const [shown, setShown] = useState<ShownEntry>();
+  const [probe, setProbe] = useState<ProbeResult>();
+  const [busy, setBusy] = useState<Action>();
+  const [removing, setRemoving] = useState(false);
+  const [waiting, setWaiting] = useState<EntryDescription>();
+  const [error, setError] = useState("");
+  useEffect(() => {
+    if (id === undefined) return undefined;
+    let stale = false;
+    qm.library.mcpEntry(id).then(
+      (entry) => stale || setShown(entry),
+      (failure) => stale || setError(errText(failure)),
+    );
+    return () => {
+      stale = true;
+    };
+  }, [id]);
+
+  const loaded: EntryDraft = server
+    ? { ...NEW_ENTRY, name: shown?.name ?? server.name, json: shown?.json ?? "" }
+    : NEW_ENTRY;
+  const { name, json, target } = draft ?? loaded;
+  const editable = server ? (shown?.editable ?? false) : true;
+  const masked = shown?.masked ?? true;
+  const valid = isJson(json);
+  const changed = name !== loaded.name || json !== loaded.json;
+  const edit = (change: Partial<EntryDraft>) => {
+    const next = { name, json, target, ...change };
+    const same = next.name === loaded.name && next.json === loaded.json && next.target === loaded.target;
+    keepDraft(id, same ? undefined : next);
+    if (change.json !== undefined) setProbe(undefined);
+  };
+
+  const doing = async (action: Action, work: () => Promise<unknown>) => {
+    setBusy(action);
+    setError("");
+    try {
+      await work();
+    } catch (failure) {
+      setError(errText(failure));
+    }
+    setBusy(undefined);
+  };
+  const start = (digest?: string) =>
+    doing("test", async () => setProbe(await qm.library.testMcp({ id, json, digest })));
+  const test = () => {
+    if (!server || !needsConfirm(server)) return void start();
+    void doing("test", async () => setWaiting(await qm.library.mcpDescribe({ id, json })));
+  };
+  const save = () =>
+    doing("save", async () => {
+      const place: Partial<EntryToSave> = server ? { id } : { target, folder: folder ?? undefined };
+      const saved = await qm.library.saveMcp({ ...place, name: name.trim(), json });
+      keepDraft(id, undefined);
+      // The same row shows what its file has now.
+      if (saved.id === id) setShown(await qm.library.mcpEntry(id));
+      onSaved(saved.id);
+    });
+  const remove = () =>
+    doing("remove", async () => {
+      await qm.library.removeMcp(id!);
+      keepDraft(id, undefined);
+      onRemoved();
+    });
+  const revert = () => {
+    keepDraft(id, undefined);
+    setError("");
+    setProbe(undefined);
+  };
+
+  return (
+    <section className="mcp-entry">
+      {server && <h4>The entry</h4>}
+      <Labelled label="Name">
+        <input
+          className="field"
+          placeholder={server ? undefined : "for example supabase"}
+          value={name}
+          disabled={!editable}
+          onChange={(event) => edit({ name: event.target.value })}
+        />
+      </Labelled>
+      {server ? (
+        <p className="note in-file">
+          In <code title={shown?.file ?? server.path}>{shown?.file ?? server.path}</code>
+          {server.project && <> · {server.project}</>}
+        </p>
+      ) : (
+        <div className="labelled">
+          <span className="name">Where it is kept</span>
+          <Segments
+            label="Where it is kept"
+            value={target}
+            choices={[
+              { value: "claude", label: "Everywhere (~/.claude.json)" },
+              ...(folder ? [{ value: "project", label: "This project (.mcp.json)" } as const] : []),
+              { value: "agy", label: "agy CLI" },
+            ]}
+            onChange={(value) => edit({ target: value })}
+          />
+          {!folder && <span className="note">Open a project to keep it in its .mcp.json</span>}
+        </div>
+      )}
+      <label className="labelled">
+        <span className="name">Entry (JSON)</span>
+        <textarea
+          className="field code"
+          rows={12}
+          spellCheck={false}
+          readOnly={!editable}
+          value={json}
+          onChange={(event) => edit({ json: event.target.value })}
+        />
+        <span className="note">{checkLine(valid, masked)}</span>
+      </label>
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
+      {server && waiting && (
+        <ConfirmRun
+          name={server.name}
+          file={shown?.file ?? server.path}
+          about={waiting}
+          onRun={() => {
+            setWaiting(undefined);
+            void start(waiting.digest);
+          }}
+          onCancel={() => setWaiting(undefined)}
+        />
+      )}
+      {probe && <ProbeLine probe={probe} />}
+      {probe?.status === "connected" && (
+        <p className="note">Connected: {counted(probe.tools.length, "tool")}. Save, then open Tools to read them.</p>
+      )}
+      <div className="choices">
+        <button type="button" className="btn" disabled={!valid || busy !== undefined} onClick={test}>
+          {busy === "test" ? "Connecting…" : "Test connection"}
+        </button>
+        {editable && (
+          <button
+            type="button"
+            className="btn primary"
+            disabled={!valid || busy !== undefined || !name.trim() || (server !== undefined && !changed)}
+            onClick={save}
+          >
+            {busy === "save" ? "Saving…" : "Save"}
+          </button>
+        )}
+        {server && editable && changed && (
+          <button type="button" className="btn" onClick={revert}>
+            Revert
+          </button>
+        )}
+        {server && editable && (
+          <span className="end">
+            {removing ? (
+              <>
+                <button type="button" className="btn danger" disabled={busy !== undefined} onClick={remove}>
+                  Yes, remove it
+                </button>
+                <button type="button" className="btn" autoFocus onClick={() => setRemoving(false)}>
+                  Cancel
+                </button>
+              </>
+            ) : (
+              <button type="button" className="btn danger soft" onClick={() => setRemoving(true)}>
+                Remove…
+              </button>
+            )}
+          </span>
+        )}
+      </div>
+      <p className="note">
+        {editable
+          ? "Saved straight into the file; the old text is kept beside it as .qm-bak. Nothing is started until you press Test connection."
+          : "This list is read only here."}
+      </p>
+    </section>
+  );
+}
+
+function checkLine(valid: boolean, masked: boolean): string {
+  if (!valid) return "Not valid JSON yet";
+  return masked
+    ? "✓ valid JSON · a value shown as •••••••• is kept as it is unless you type over it"
+    : "✓ valid JSON · this entry comes with the project, so its values are shown whole";
+}

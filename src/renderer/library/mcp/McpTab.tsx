@@ -1,0 +1,261 @@
+import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import type { EntryDescription } from "../../../shared/mcp/connection";
+import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
+import { SearchField, Switch } from "../../ui/Controls";
+import { List, Row } from "../../ui/List";
+import { qm } from "../../ui/qm";
+import { skillView } from "../libraryUsage";
+import { connect, load, switchServer, useMcp } from "./known";
+import { ConfirmRun, StatusChip } from "./McpBits";
+import { McpEntry } from "./McpEntry";
+import { type ReaderTab, ServerReader } from "./ServerReader";
+import { callsOf, groupServers, ownOf, PLACE_COLOUR, rowState, type ServerPanel } from "./serverList";
+import { type UseView, UseViews } from "./UseViews";
+
+const NEW = "new";
+
+/** All MCP servers that the agents' programs are set up with, and the one that is read or written. */
+export function McpTab() {
+  const report = useMcp((known) => known.report);
+  const [open, setOpen] = useState<string>();
+  const [tab, setTab] = useState<ReaderTab>("details");
+  const [asked, setAsked] = useState<{ row: McpServerRow; about: EntryDescription }>();
+  useEffect(() => void load(), []);
+
+  const panels = useMemo(() => groupServers(report?.servers ?? []), [report]);
+  const panel = panels.find(({ rows }) => rows.some(({ id }) => id === open));
+  const row = panel?.rows.find(({ id }) => id === open) ?? report?.servers.find(({ id }) => id === open);
+
+  /** What comes with a project starts only once the person has read what would run. */
+  const start = async (row: McpServerRow) => {
+    if (!needsConfirm(row)) return connect(row.id);
+    try {
+      setAsked({ row, about: await qm.library.mcpDescribe({ id: row.id }) });
+    } catch (error) {
+      useMcp.setState({ fail: errText(error) });
+    }
+  };
+  const reopen = async (id?: string) => {
+    await load();
+    setOpen(id || undefined);
+  };
+  return (
+    <>
+      <Side
+        panels={panels}
+        open={open}
+        onOpen={(id) => {
+          setOpen(id);
+          setTab("details");
+        }}
+        onAdd={() => {
+          setOpen(NEW);
+          setTab("entry");
+        }}
+      >
+        {asked && (
+          <ConfirmRun
+            name={asked.row.name}
+            file={asked.row.path}
+            about={asked.about}
+            onRun={() => {
+              setAsked(undefined);
+              void connect(asked.row.id, asked.about.digest);
+            }}
+            onCancel={() => setAsked(undefined)}
+          />
+        )}
+      </Side>
+      <div className="room-main reader">
+        {open === NEW ? (
+          <div className="item-page">
+            <header>
+              <h3>New server</h3>
+              <p>Write its entry, test it, then save it into the file.</p>
+            </header>
+            <div className="details">
+              <McpEntry
+                onSaved={(id) => {
+                  setTab("details");
+                  void reopen(id);
+                }}
+                onRemoved={() => {}}
+              />
+            </div>
+          </div>
+        ) : row ? (
+          <ServerReader
+            key={row.id}
+            row={row}
+            group={panel?.title ?? ""}
+            tab={tab}
+            onTab={setTab}
+            onStart={() => void start(row)}
+            onSaved={(id) => void reopen(id)}
+            onRemoved={() => void reopen()}
+          />
+        ) : (
+          <p className="reader-hint">
+            Pick a server to see where it lives, whether it connects, and the tools it offers.
+          </p>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface SideProps {
+  panels: readonly ServerPanel[];
+  open?: string;
+  onOpen(id: string): void;
+  onAdd(): void;
+  children: React.ReactNode;
+}
+
+function Side({ panels, open, onOpen, onAdd, children }: SideProps) {
+  const { report, usage, probes, connecting, fail } = useMcp();
+  const [find, setFind] = useState("");
+  const [chosen, setChosen] = useState<UseView>();
+  const query = useDeferredValue(find).trim().toLowerCase();
+  const off = report?.off ?? [];
+
+  const rows = panels.flatMap((panel) => panel.rows);
+  const calls = new Map(rows.map((row) => [row.id, callsOf(row, usage)]));
+  const count = (fits: (row: McpServerRow) => boolean) => rows.filter(fits).length;
+  const [used, rest] = [count(({ id }) => (calls.get(id) ?? 0) > 0), count(({ id }) => calls.get(id) === 0)];
+  const view = skillView<UseView>(chosen, query, used);
+  const shown = useMemo(() => {
+    const found = report?.servers.filter(({ name, fact }) => `${name} ${fact}`.toLowerCase().includes(query)) ?? [];
+    return query ? groupServers(found) : panels;
+  }, [report, panels, query]);
+  const kept = shown
+    .map((panel) => ({
+      ...panel,
+      rows: panel.rows.filter(({ id }) => {
+        const n = calls.get(id);
+        return view === "all" || (view === "use" ? (n ?? 0) > 0 : n === 0);
+      }),
+    }))
+    .filter((panel) => panel.rows.length > 0);
+
+  const connectAll = () => {
+    const own = rows.filter((row) => row.where !== "office" && !needsConfirm(row) && !connecting.has(row.id));
+    for (const { id } of own) void connect(id);
+  };
+  const states = rows.map((row) => rowState(row, off));
+  const statuses = Object.values(probes).map(({ status }) => status);
+  const connected = statuses.filter((status) => status === "connected").length;
+  const failed = statuses.filter((status) => status === "failed" || status === "timeout").length;
+  const switchable = states.filter((state) => state === "on" || state === "off").length;
+  const tip = [
+    `${states.filter((state) => state === "on").length} on for Claude agents of ${switchable} you can switch`,
+    connected + failed > 0 && `· ${connected} connected`,
+    failed > 0 && `· ${failed} failed`,
+    "· the number on a row is its calls in 30 days",
+  ];
+
+  return (
+    <div className="room-side shelf mcp-side">
+      <div className="shelf-bar" role="group" aria-label="MCP servers">
+        <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
+        <button type="button" className="btn small quiet" onClick={() => void load()}>
+          Refresh
+        </button>
+        <button
+          type="button"
+          className="btn small quiet"
+          disabled={connecting.size > 0 || !report}
+          data-hint="Start each server in your own files and read what it answers; a project's .mcp.json is asked about one at a time"
+          onClick={connectAll}
+        >
+          Connect all
+        </button>
+        <button type="button" className="btn small primary" onClick={onAdd}>
+          Add server…
+        </button>
+      </div>
+      {report && (
+        <UseViews
+          view={view}
+          counts={{ use: used, rest, all: rows.length }}
+          tip={tip.filter(Boolean).join(" ")}
+          onChange={(next) => {
+            setChosen(next);
+            setFind("");
+          }}
+        />
+      )}
+      {fail && (
+        <p className="wrong" role="alert">
+          {fail}
+        </p>
+      )}
+      {children}
+      {report && kept.length === 0 ? (
+        <p className="shelf-hint">Nothing matches.</p>
+      ) : (
+        <List label="MCP servers">
+          {kept.map((panel) => (
+            <div key={panel.key} role="group" aria-label={panel.title}>
+              <div className="list-group">
+                <strong>{panel.title}</strong>
+                <span className="faint cut" title={panel.path}>
+                  {panel.path}
+                </span>
+                <span className="faint num">{panel.rows.length}</span>
+              </div>
+              {panel.rows.map((row) => (
+                <ServerRow key={row.id} row={row} open={row.id === open} onOpen={onOpen} />
+              ))}
+            </div>
+          ))}
+        </List>
+      )}
+    </div>
+  );
+}
+
+function ServerRow({ row, open, onOpen }: { row: McpServerRow; open: boolean; onOpen(id: string): void }) {
+  const { id, name, transport, fact, where, places } = row;
+  const state = useMcp(({ report }) => rowState(row, report?.off ?? []));
+  const probe = useMcp(({ probes }) => ownOf(probes, id));
+  const busy = useMcp(({ connecting }) => connecting.has(id));
+  const calls = useMcp(({ usage }) => callsOf(row, usage));
+  const about = [transport, fact, state === "ownoff" && "off in its own file"].filter(Boolean).join(" · ");
+  const dim = state === "off" || state === "ownoff" || where === "agy-ide";
+  return (
+    <div className={`with-control ${dim ? "dim" : ""}`}>
+      <Row
+        aria-label={`Open ${name}`}
+        name={name}
+        about={about}
+        open={open}
+        onOpen={() => onOpen(id)}
+        mark={<span className="spine" style={{ background: PLACE_COLOUR[where] }} />}
+        end={
+          <>
+            {places && (
+              <span className="tag" data-hint="Listed in each of these; see its Places tab">
+                {places.length} places
+              </span>
+            )}
+            {where !== "office" && (probe || busy) && <StatusChip probe={probe} busy={busy} />}
+            <span className="num times">{calls || "–"}</span>
+          </>
+        }
+      />
+      {state === "locked" || state === "readonly" ? (
+        <span className="tag fixed">
+          {state === "locked" ? "locked" : where === "agy-cli" ? "agy’s list" : "read only"}
+        </span>
+      ) : (
+        <Switch
+          label={`${name} for Claude agents`}
+          on={state === "on"}
+          onChange={(on) => void switchServer(name, on)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,160 @@
+import { useEffect, useState } from "react";
+import type { CallCount } from "../../../shared/mcp/tools";
+import { parseMcpName } from "../../../shared/mcp/tools";
+import { counted } from "../../../shared/words";
+import { ago } from "../../ui/ages";
+import { DayStrip, Heads } from "../SkillBits";
+import { Dust, Times, UsageGroup, UsageLine } from "../usage/UsageBits";
+import { load, switchOff, useMcp } from "./known";
+import { colourOf, unusedServers } from "./serverList";
+import { byAgentCalls, byProjectCalls, plain, ranked, totalDays } from "./toolList";
+
+const MOST_TOOLS = 10;
+const OWN_TOOL = "#6ad0e0";
+
+/** What agents called in the last 30 days, and what nobody called. */
+export function McpUsage() {
+  const { report, usage, fail } = useMcp();
+  const [busy, setBusy] = useState(false);
+  useEffect(() => void load(), []);
+
+  const total = Object.values(usage.tools).reduce((sum, { n }) => sum + n, 0);
+  const servers = ranked(usage.servers);
+  const tools = ranked(usage.tools).slice(0, MOST_TOOLS);
+  const watched = report?.servers.filter(({ where }) => where === "global" || where === "project").length || 0;
+  const dusty = report ? unusedServers(report.servers, report.off, usage) : [];
+  const colour = (name: string) => colourOf(name, report?.servers);
+  const turnOff = async (names: readonly string[]) => {
+    setBusy(true);
+    await switchOff([...new Set(names)]);
+    setBusy(false);
+  };
+
+  return (
+    <div className="room-main usage-page" role="region" aria-label="MCP servers and tools in the last 30 days">
+      <header>
+        <h3>Last 30 days</h3>
+        <span className="faint">
+          {counted(total, "call")} · {servers.length} of {watched || servers.length} servers called
+        </span>
+        <span className="end">
+          <DayStrip days={totalDays(usage)} />
+        </span>
+      </header>
+      {fail && (
+        <p className="wrong" role="alert">
+          {fail}
+        </p>
+      )}
+      <div className="columns">
+        <div>
+          <UsageGroup label="MCP servers called" title="Servers most called">
+            {servers.length === 0 && (
+              <p className="faint">
+                {total === 0
+                  ? "No tool call has been noted yet. The count starts when an agent next calls a tool."
+                  : "No MCP server was called in the last 30 days."}
+              </p>
+            )}
+            {servers.map(([key, calls], at) => (
+              <Called
+                key={key}
+                at={at}
+                name={key}
+                colour={colour(key)}
+                calls={calls}
+                most={servers[0]![1].n}
+                projects
+              />
+            ))}
+          </UsageGroup>
+          <UsageGroup label="Tools called" title="Tools most called">
+            {tools.length === 0 && <p className="faint">No tool was called in the last 30 days.</p>}
+            {tools.map(([key, calls], at) => {
+              const server = parseMcpName(key)?.server;
+              const of = server === undefined ? OWN_TOOL : colour(server);
+              return <Called key={key} at={at} name={plain(key)} colour={of} calls={calls} most={tools[0]![1].n} />;
+            })}
+          </UsageGroup>
+          <UsageGroup label="Not called in 30 days" title={`Gathering dust · ${dusty.length}`}>
+            {dusty.length === 0 && (
+              <p className="faint">
+                {report ? "Every server on for Claude agents was called." : "Reading the servers…"}
+              </p>
+            )}
+            {dusty.map(({ id, name, fact }) => (
+              <UsageLine
+                key={id}
+                rank={null}
+                colour={colour(name)}
+                name={name}
+                about={`never called${fact && ` · ${fact}`}`}
+                end={
+                  <button type="button" className="btn small" disabled={busy} onClick={() => void turnOff([name])}>
+                    Turn off for Claude
+                  </button>
+                }
+              />
+            ))}
+            {dusty.length > 0 && (
+              <Dust
+                count={dusty.length}
+                gain=": each one adds its tool list to what an agent starts with."
+                busy={busy}
+                onClear={() => void turnOff(dusty.map(({ name }) => name))}
+              />
+            )}
+          </UsageGroup>
+        </div>
+        <div>
+          <UsageGroup label="Used in each project">
+            {total === 0 && <p className="faint">No tool was called in a project in the last 30 days.</p>}
+            {byProjectCalls(usage).map(({ id, name, top, n }) => (
+              <UsageLine key={id} name={name} about={top.join(" · ")} end={<Times n={n} of={`${name} called`} />} />
+            ))}
+          </UsageGroup>
+          <UsageGroup label="Who called what">
+            {total === 0 && <p className="faint">No agent called a tool in the last 30 days.</p>}
+            {byAgentCalls(usage).map(({ id, name, top, n }) => (
+              <UsageLine
+                key={id}
+                head={<Heads who={[{ id, name }]} />}
+                name={name}
+                about={top.join(" · ")}
+                end={<Times n={n} of={`${name} called`} />}
+              />
+            ))}
+          </UsageGroup>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+interface CalledProps {
+  at: number;
+  name: string;
+  colour: string;
+  calls: CallCount;
+  /** The calls of the first one. */
+  most: number;
+  /** Tells in how many projects it was called. */
+  projects?: boolean;
+}
+
+const Called = ({ at, name, colour, calls: { n, last, agents, projects: places }, most, projects }: CalledProps) => (
+  <UsageLine
+    rank={at + 1}
+    colour={colour}
+    name={name}
+    about={
+      <>
+        <Heads who={Object.entries(agents).map(([id, agent]) => ({ id, name: agent.name }))} />
+        last called {ago(last, Date.now())}
+        {projects && ` · ${counted(Object.keys(places).length, "project")}`}
+      </>
+    }
+    bar={{ n, most }}
+    end={<Times n={n} of={`${name} called`} />}
+  />
+);

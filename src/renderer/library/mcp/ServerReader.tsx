@@ -1,0 +1,212 @@
+import { useState } from "react";
+import type { ProbeResult } from "../../../shared/mcp/connection";
+import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
+import { mcpKey } from "../../../shared/mcp/tools";
+import { Labelled, Switch, Tabs } from "../../ui/Controls";
+import { switchServer, useMcp } from "./known";
+import { Bars, StatusChip, seconds } from "./McpBits";
+import { McpEntry } from "./McpEntry";
+import { McpPlaces, placesOf } from "./McpPlaces";
+import { McpToolsTable } from "./McpToolsTable";
+import { folderName, ownOf, type RowState, rowState } from "./serverList";
+
+export type ReaderTab = "details" | "tools" | "entry";
+
+interface ServerReaderProps {
+  row: McpServerRow;
+  /** The title of its panel. */
+  group: string;
+  tab: ReaderTab;
+  onTab(tab: ReaderTab): void;
+  onStart(): void;
+  onSaved(id: string): void;
+  onRemoved(): void;
+}
+
+/** One server as a page: where it is set up, whether it connects, what it offers, and its entry. */
+export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemoved }: ServerReaderProps) {
+  const { id, name, transport, fact, where } = row;
+  const probe = useMcp(({ probes }) => ownOf(probes, id));
+  const busy = useMcp(({ connecting }) => connecting.has(id));
+  const usage = useMcp((known) => known.usage);
+  const tools = probe?.status === "connected" ? probe.tools : [];
+  const connect = probe ? "Reconnect" : "Connect";
+  return (
+    <div className="item-page" role="group" aria-label={`${name} in detail`}>
+      <header>
+        <nav className="path faint cut" aria-label="Where it is">
+          MCP servers › {group} › {name}
+        </nav>
+        <h3>{name}</h3>
+        <small className="faint">{transport}</small>
+        {where !== "office" && (
+          <>
+            <StatusChip probe={probe} busy={busy} />
+            <span className="end">
+              <button
+                type="button"
+                className="btn small"
+                aria-label={`${connect} ${name}`}
+                disabled={busy}
+                onClick={onStart}
+              >
+                {connect}
+              </button>
+            </span>
+          </>
+        )}
+        {fact && (
+          <p>
+            <code>{fact}</code>
+          </p>
+        )}
+        {probe && probe.status !== "connected" && (
+          <p className="wrong" role="alert">
+            {probe.message}
+          </p>
+        )}
+        {probe?.server && <p className="faint">{connectedLine(probe, probe.server)}</p>}
+      </header>
+      <Tabs
+        eager
+        label={`About ${name}`}
+        value={tab}
+        choices={[
+          { value: "details", label: "Details" },
+          { value: "tools", label: tools.length > 0 ? `Tools (${tools.length})` : "Tools" },
+          { value: "entry", label: "Entry (JSON)" },
+        ]}
+        onChange={onTab}
+      />
+      <div className="details">
+        {tab === "details" && (
+          <>
+            <Lives row={row} />
+            <Works row={row} />
+            <Calls name={name} />
+            <McpPlaces row={row} onRemoved={onRemoved} />
+          </>
+        )}
+        {tab === "tools" && (
+          <McpToolsTable server={name} tools={tools} usage={usage} connected={probe?.status === "connected"} />
+        )}
+        {tab === "entry" && <EntryOf row={row} onSaved={onSaved} onRemoved={onRemoved} />}
+      </div>
+    </div>
+  );
+}
+
+const connectedLine = ({ ms }: ProbeResult, { name, version }: { name: string; version: string }): string =>
+  `${name} ${version} · connected in ${seconds(ms)}`;
+
+const Lives = ({ row: { path, project, env } }: { row: McpServerRow }) => (
+  <section>
+    <h4>Where it lives</h4>
+    <dl className="facts mcp-facts">
+      <dt>Found in</dt>
+      <dd>
+        {path ? <code title={path}>{path}</code> : "the office itself"}
+        {project && <> · {project}</>}
+      </dd>
+      {env.length > 0 && (
+        <>
+          <dt>Environment and headers</dt>
+          <dd>
+            <code>{env.join(", ")}</code> <span className="tag">values are never shown</span>
+          </dd>
+        </>
+      )}
+    </dl>
+  </section>
+);
+
+const ABOUT_CLAUDE: Partial<Record<RowState, string>> = {
+  locked: "always on: agents reach the office through it",
+  readonly: "not one of Claude Code’s own",
+  ownoff: "its own file switched it off: turning it on clears that in the file",
+};
+
+/** Each program, and whether the server works there. */
+function Works({ row }: { row: McpServerRow }) {
+  const report = useMcp((known) => known.report);
+  const state = rowState(row, report?.off ?? []);
+  const listed = (where: ServerSource) =>
+    row.where === where || (report?.servers.some((other) => other.where === where && other.name === row.name) ?? false);
+  const isClaudes = state !== "locked" && state !== "readonly";
+  const lit = state === "on" || state === "locked";
+  const agy = row.where === "office" || listed("agy-cli");
+  const ide = listed("agy-ide");
+  return (
+    <section>
+      <h4>Where it works</h4>
+      <ul className="works">
+        <li className={lit ? "lit" : ""}>
+          <strong>Claude Code, in the app</strong>
+          <small>{ABOUT_CLAUDE[state] ?? "agents the app runs, at each start"}</small>
+          {isClaudes ? (
+            <Switch
+              label={`${row.name} for Claude agents`}
+              on={state === "on"}
+              onChange={(on) => void switchServer(row.name, on)}
+            />
+          ) : (
+            <span className="state">{state === "locked" ? "locked" : "not here"}</span>
+          )}
+        </li>
+        <li className={agy ? "lit" : ""}>
+          <strong>agy CLI</strong>
+          <small>{agy ? "in agy’s own list" : "not in agy’s list"}</small>
+          <span className="state">{agy ? "listed" : "not here"}</span>
+        </li>
+        <li className={ide ? "lit" : ""}>
+          <strong>agy IDE</strong>
+          <small>{ide ? "in the IDE’s own list (read only)" : "not in the IDE’s list"}</small>
+          <span className="state">{ide ? "listed" : "not here"}</span>
+        </li>
+      </ul>
+      <p className="note">
+        Off keeps its tools out of what Claude is offered in agents the app runs, from their next start. Agents already
+        running keep it until they restart.
+      </p>
+    </section>
+  );
+}
+
+function Calls({ name }: { name: string }) {
+  const calls = useMcp(({ usage }) => ownOf(usage.servers, mcpKey(name)));
+  return (
+    <section>
+      <h4>Calls in 30 days{calls && ` · ${calls.n}`}</h4>
+      <Bars rows={callsIn(calls?.projects)} />
+    </section>
+  );
+}
+
+/** A bar for each project, the largest first. */
+export const callsIn = (projects: Readonly<Record<string, number>> = {}) =>
+  Object.entries(projects)
+    .map(([name, n]) => ({ name, n }))
+    .sort((a, b) => b.n - a.n);
+
+/** One place's entry at a time. */
+function EntryOf({ row, onSaved, onRemoved }: Pick<ServerReaderProps, "row" | "onSaved" | "onRemoved">) {
+  const places = placesOf(row);
+  const [chosen, setChosen] = useState(row.id);
+  const place = places.find(({ id }) => id === chosen) ?? row;
+  return (
+    <>
+      {places.length > 1 && (
+        <Labelled label="Place to edit">
+          <select className="field" value={place.id} onChange={(event) => setChosen(event.target.value)}>
+            {places.map(({ id, path, project }) => (
+              <option key={id} value={id}>
+                {project ? folderName(project) : "Everywhere"} · {path}
+              </option>
+            ))}
+          </select>
+        </Labelled>
+      )}
+      <McpEntry key={place.id} server={place} onSaved={onSaved} onRemoved={onRemoved} />
+    </>
+  );
+}

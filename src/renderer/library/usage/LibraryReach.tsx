@@ -1,0 +1,182 @@
+import { useEffect, useMemo, useState } from "react";
+import type { LibraryStats } from "../../../shared/library/uses";
+import { useFolder } from "../../state/projects";
+import { createBatcher } from "../../ui/batch";
+import { Labelled } from "../../ui/Controls";
+import { oneAtATime } from "../../ui/oneAtATime";
+import { qm } from "../../ui/qm";
+import { useLibrary } from "../known";
+import { useEffectiveRules } from "../PlaybookSection";
+import { changeRule, rulesNow } from "../playbooks";
+import { show } from "../showing";
+import { type ReachProgram, type ReachRow, reachedFor } from "./libraryStats";
+import "./usage.css";
+
+const BURST_MS = 300;
+
+/** The log's sums, kept up as agents go on. */
+function useStats(): LibraryStats | undefined {
+  const [stats, setStats] = useState<LibraryStats>();
+  useEffect(() => {
+    let stopped = false;
+    const load = oneAtATime(async () => {
+      const answer = await qm.library.stats().catch(() => undefined);
+      if (answer && !stopped) setStats(answer);
+    });
+    void load();
+    const uses = createBatcher<void>(BURST_MS, () => void load());
+    const stops = [uses.stop, qm.onLibraryUse(() => uses.later())];
+    return () => {
+      stopped = true;
+      for (const stop of stops) stop();
+    };
+  }, []);
+  return stats;
+}
+
+type Fix = "when" | "firm" | "step";
+
+/** Changes the rule where it stands: in the project's playbook, else in the one for all. */
+function fixRule(folder: string | null, id: string, fix: Fix): void {
+  const own = folder !== null && rulesNow(folder).some((rule) => rule.id === id);
+  const scope = own ? folder : null;
+  if (fix === "when") {
+    show({ section: "playbook", everywhere: !own, editWhen: id });
+    return;
+  }
+  changeRule(scope, id, fix === "firm" ? { strength: "hard" } : { mode: "step" });
+}
+
+/** Whether agents read what they are pointed at, and what to do where they don't. */
+export function LibraryReach() {
+  const folder = useFolder();
+  const items = useLibrary((known) => known.items);
+  const rules = useEffectiveRules(folder);
+  const stats = useStats();
+  const [program, setProgram] = useState<ReachProgram>("both");
+  const [open, setOpen] = useState<string>();
+  const reach = useMemo(() => {
+    const whens = new Map(rules.map(({ id, when }) => [id, when]));
+    return stats && reachedFor(stats, program, (id) => whens.get(id) ?? "");
+  }, [stats, program, rules]);
+  if (!reach) return <div className="room-main usage-page" />;
+
+  const { rows, reminded, related, read, declined, share } = reach;
+  const most = Math.max(1, ...rows.map((row) => row.related));
+  return (
+    <div className="room-main usage-page">
+      <header>
+        <p>
+          {rows.length === 0 ? (
+            "No agent has been reminded of an item yet. This fills in as agents work."
+          ) : (
+            <>
+              Reminded <b>{reminded} times</b>. On <b>{related}</b> prompts that looked related to an item, agents read
+              it <b>{read} times</b> ({share}%) and said it did not apply <b>{declined} times</b>.
+            </>
+          )}
+        </p>
+        <span className="end">
+          <Labelled label="Program">
+            <select
+              className="field"
+              aria-label="Program for these numbers"
+              value={program}
+              onChange={(event) => setProgram(event.target.value as ReachProgram)}
+            >
+              <option value="both">Both programs</option>
+              <option value="claude">Claude</option>
+              <option value="agy">agy</option>
+            </select>
+          </Labelled>
+        </span>
+      </header>
+      <ul className="reach" aria-label="Items agents were reminded of">
+        {rows.map((row) => (
+          <li key={row.id}>
+            <ReachLine
+              row={row}
+              name={items.find(({ id }) => id === row.id)?.name ?? row.id}
+              most={most}
+              open={row.id === open}
+              onToggle={() => setOpen(row.id === open ? undefined : row.id)}
+            />
+            {row.id === open && <Opened row={row} onFix={(fix) => fixRule(folder, row.id, fix)} />}
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+const SHORTEST = 3;
+
+interface ReachLineProps {
+  row: ReachRow;
+  name: string;
+  most: number;
+  open: boolean;
+  onToggle(): void;
+}
+
+function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
+  const { reminded, related, read, declined, health, text } = row;
+  const bar = (label: string, count: number, tone: string, hint?: string) => (
+    <>
+      <span data-hint={hint}>{label}</span>
+      <span>
+        {count > 0 && <i className={tone} style={{ width: `${Math.max(SHORTEST, (count / most) * 100)}%` }} />}
+      </span>
+      <span className="num">{count}</span>
+    </>
+  );
+  return (
+    <button type="button" className="reach-row" aria-expanded={open} onClick={onToggle}>
+      <span>
+        <strong className="cut">{name}</strong>
+        <small>reminded {reminded}×</small>
+      </span>
+      <span className="reach-bars">
+        {bar("related", related, "related")}
+        {bar("read", read, health)}
+        {bar("said no", declined, "", "The agent said it did not apply, and why")}
+      </span>
+      <span>{text}</span>
+    </button>
+  );
+}
+
+function Opened({ row, onFix }: { row: ReachRow; onFix(fix: Fix): void }) {
+  const { id, kind, health, reasons, advice } = row;
+  const firm = kind === "ignored";
+  return (
+    <div className="reach-open">
+      {reasons.length > 0 && (
+        <div className="box" role="group" aria-label={`What agents said about ${id}`}>
+          <h4>What agents said when they passed it over</h4>
+          <ul>
+            {reasons.map(({ reason, count }) => (
+              <li key={reason}>
+                “{reason}”{count > 1 && ` ×${count}`}
+              </li>
+            ))}
+          </ul>
+          {advice && <p>{advice}</p>}
+        </div>
+      )}
+      {(health === "bad" || health === "mid") && (
+        <div className="choices">
+          <button type="button" className={`btn ${firm ? "" : "primary"}`} onClick={() => onFix("when")}>
+            {kind === "broad" ? "Write a narrower when" : "Write a when"}
+          </button>
+          <button type="button" className={`btn ${firm ? "primary" : ""}`} onClick={() => onFix("firm")}>
+            Make it firm
+          </button>
+          <button type="button" className="btn" onClick={() => onFix("step")}>
+            Make it a step
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}

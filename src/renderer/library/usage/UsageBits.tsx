@@ -1,0 +1,82 @@
+// How the pages about use are built: groups of lines, the most used first.
+import type { ReactNode } from "react";
+import "./usage.css";
+
+interface UsageGroupProps {
+  label: string;
+  title?: string;
+  children: ReactNode;
+}
+
+export const UsageGroup = ({ label, title = label, children }: UsageGroupProps) => (
+  <section role="group" aria-label={label}>
+    <h4>{title}</h4>
+    {children}
+  </section>
+);
+
+const SHORTEST = 4;
+
+interface UsageLineProps {
+  name: string;
+  /** Small words under the name. */
+  about: ReactNode;
+  /** Its place among the others, from 1; null for none. */
+  rank?: number | null;
+  /** Of the spine before the name. */
+  colour?: string;
+  /** A figure before the name. */
+  head?: ReactNode;
+  /** How often, of the most there is. */
+  bar?: { n: number; most: number };
+  /** Buttons, or a number. */
+  end: ReactNode;
+}
+
+/** One used, or unused, thing; or who used it. */
+export const UsageLine = ({ name, about, rank, colour, head, bar, end }: UsageLineProps) => (
+  <div className="usage-line">
+    {rank !== undefined && <span className="rank num">{rank === null ? "—" : `#${rank}`}</span>}
+    {colour && <span className="spine" style={{ background: colour }} />}
+    {head}
+    <span className="words">
+      <strong className="cut" title={name}>
+        {name}
+      </strong>
+      <small>{about}</small>
+    </span>
+    {bar && (
+      <span className="track">
+        <i style={{ width: `${Math.max(SHORTEST, Math.round((bar.n / bar.most) * 100))}%` }} />
+      </span>
+    )}
+    {end}
+  </div>
+);
+
+/** How often; `of` names what was used, for who hears the number alone. */
+export const Times = ({ n, of }: { n: number; of: string }) => (
+  <span className="times num" role="img" aria-label={`${of} ${n} times`}>
+    {n}×
+  </span>
+);
+
+interface DustProps {
+  count: number;
+  /** What that brings. */
+  gain: string;
+  busy: boolean;
+  onClear(): void;
+}
+
+/** Turns off for Claude, at one press, all that nobody used. */
+export const Dust = ({ count, gain, busy, onClear }: DustProps) => (
+  <div className="box dust">
+    <p>
+      Turn off {count === 1 ? "it" : `all ${count}`} for Claude{gain} Each can be turned back on.
+    </p>
+    <button type="button" className="btn primary" disabled={busy} onClick={onClear}>
+      Clear the dust
+    </button>
+  </div>
+);
