@@ -4,7 +4,7 @@ import { Keys } from "../../ui/Controls";
 import { Empty } from "../../ui/Room";
 import { useChange } from "../change";
 import { FieldButton } from "../FieldButton";
-import { placeAmongAll } from "../todoView";
+import { placeAmongAll, todosIn } from "../todoView";
 import { BoardList } from "./BoardList";
 import { droppingOn, taking } from "./dragging";
 import type { RowsProps } from "./Rows";
@@ -57,7 +57,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       {...rows}
       {...rowsOf(name)}
       name={name}
-      total={board.todos.filter(({ list }) => list === name).length}
+      total={todosIn(board, name).length}
       unfolded={unfolded.has(name)}
       onFold={() => onFold(name)}
       onPickList={onPickList}
