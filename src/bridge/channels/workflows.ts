@@ -1,6 +1,8 @@
+import type { AgentRecord } from "../../shared/agents";
 import type { MovePlan, MoveResult, UndoResult } from "../../shared/move";
 import type { CheckApproval } from "../../shared/workflows/commands";
-import type { Scope } from "../../shared/workflows/definition";
+import type { Scope, WorkflowDef } from "../../shared/workflows/definition";
+import type { DraftView, HistoryEntry, SaveWay, UnsavedDraft } from "../../shared/workflows/drafts";
 import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entries";
 import type { PlanAnswer } from "../../shared/workflows/events";
 import type { FinishOptions, FinishStatus, HeldMerge } from "../../shared/workflows/landing";
@@ -81,20 +83,29 @@ export const workflows = {
     type<(project: string | undefined, id: string, scope: Scope, name: string) => WorkflowEntry>,
   ),
   "workflows:remove": ask("workflows.remove", type<(project: string | undefined, id: string, scope: Place) => void>),
+  // Finds or hires the project's builder, with the first words for it and the saved workflow to change. What it answers
+  // for a draft with unsaved changes asks the person; `drop` names the draft that they agreed to lose.
   "workflows:builder": ask(
     "workflows.builder",
-    type<(project?: unknown, first?: unknown, editing?: unknown) => unknown>,
+    type<(project: string, first?: string, editing?: string, drop?: number) => AgentRecord | UnsavedDraft>,
   ),
-  "workflows:proposal": ask("workflows.proposal", type<(agent?: unknown, project?: unknown) => unknown>),
+  "workflows:history": ask("workflows.history", type<(project: string | undefined, id: string) => HistoryEntry[]>),
+  "workflows:proposal": ask(
+    "workflows.proposal",
+    type<(agent: string, project: string | undefined) => DraftView | null>,
+  ),
+  // `at` is that of the draft which the person saw: one that the builder handed in since is neither saved nor changed.
   "workflows:propose-save": ask(
     "workflows.saveProposal",
-    type<(agent?: unknown, project?: unknown, how?: unknown) => unknown>,
+    type<(agent: string, project: string | undefined, how: SaveWay, at: number) => WorkflowEntry>,
   ),
-  "workflows:history": ask("workflows.history", type<(project?: unknown, id?: unknown) => unknown>),
   "workflows:propose-edit": ask(
     "workflows.editProposal",
-    type<(agent?: unknown, project?: unknown, workflow?: unknown) => unknown>,
+    type<(agent: string, project: string | undefined, workflow: WorkflowDef, at: number) => DraftView>,
   ),
-  "workflows:propose-undo": ask("workflows.undoProposalEdits", type<(agent?: unknown, project?: unknown) => unknown>),
-  "workflows:propose-discard": ask("workflows.discardProposal", type<(agent?: unknown) => unknown>),
+  "workflows:propose-undo": ask(
+    "workflows.undoProposalEdits",
+    type<(agent: string, project: string | undefined) => DraftView>,
+  ),
+  "workflows:propose-discard": ask("workflows.discardProposal", type<(agent: string) => void>),
 };

@@ -5,7 +5,14 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { parseWorkflow } from "../../shared/workflows/checker";
-import { isWorkflowId, type Scope, STANDARD, type WorkflowDef } from "../../shared/workflows/definition";
+import {
+  endedId,
+  isWorkflowId,
+  type Scope,
+  STANDARD,
+  WORKFLOW_ID_MAX,
+  type WorkflowDef,
+} from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { isFile, writeWhole } from "../base/files";
 
@@ -193,11 +200,9 @@ function written(dir: string, id: string, place: Place): WorkflowEntry {
 
 const fileText = (workflow: WorkflowDef) => `${JSON.stringify(workflow, null, 2)}\n`;
 
-/** The id of a workflow's nth copy: a valid one, wherever the old id has to be cut. */
-function copyId(id: string, n: number): string {
-  const end = n === 1 ? "-copy" : `-copy-${n}`;
-  return id.slice(0, Math.min(33, 40 - end.length)).replace(/-$/, "") + end;
-}
+/** The id of a workflow's nth copy. */
+const copyId = (id: string, n: number): string =>
+  endedId(id.slice(0, 33), n === 1 ? "-copy" : `-copy-${n}`, WORKFLOW_ID_MAX);
 
 function checkId(id: string): void {
   if (!isWorkflowId(id)) throw new Refusal("Not a valid workflow id.");

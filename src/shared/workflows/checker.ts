@@ -7,7 +7,9 @@ import {
   SKILL_KINDS,
   SKIPPABLE_KINDS,
   START_KINDS,
+  STEP_ID_MAX,
   STEP_KINDS,
+  STEPS_MAX,
   type StepKind,
   type WorkflowDef,
   type WorkflowStep,
@@ -19,7 +21,6 @@ const STEP_FIELDS = [
   ...["id", "kind", "name", "gate", "brief", "start", "optional", "skippable"],
   ...["by", "confirm", "reject", "skills", "run", "retries", "model"],
 ];
-const STEP_ID_MAX = 30;
 
 export type ParsedWorkflow = { ok: true; workflow: WorkflowDef } | { ok: false; problems: string[] };
 
@@ -47,7 +48,9 @@ function fileProblems({ version, id, name, when, steps, ...rest }: Record<string
   if (when !== undefined && !isText(when, 300)) problems.push('"when" must be text of up to 300 characters.');
   for (const key of Object.keys(rest)) problems.push(`Unknown field "${key}". Allowed: ${TOP.join(", ")}.`);
   const entries = Array.isArray(steps) ? steps : [];
-  if (entries.length < 1 || entries.length > 12) problems.push('"steps" must be a list of 1 to 12 steps.');
+  if (entries.length < 1 || entries.length > STEPS_MAX) {
+    problems.push(`"steps" must be a list of 1 to ${STEPS_MAX} steps.`);
+  }
   const seen = new Map<string, number>();
   return [...problems, ...entries.flatMap((step, at) => stepProblems(step, at + 1, seen))];
 }

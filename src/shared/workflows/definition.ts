@@ -76,6 +76,12 @@ export const GATES: Record<StepKind, readonly GateRule[]> = {
   merge: ["auto", "approve"],
 };
 
+/** The kinds that a new step can take: testing and reviewing are work, and any step can wait for the person. */
+export const OFFERED = ["plan", "work", "pr", "merge"] as const satisfies readonly StepKind[];
+
+/** The most steps that a workflow has. */
+export const STEPS_MAX = 12;
+
 // The kinds on which a field may stand.
 export const START_KINDS: readonly StepKind[] = ["plan", "work", "check", "audit", "pr"];
 export const OPTIONAL_KINDS: readonly StepKind[] = ["work", "check", "audit", "approve"];
@@ -101,9 +107,16 @@ export const STANDARD: WorkflowDef = {
 };
 
 /** Lowercase letters and digits in groups joined by single dashes, as in "standard" or "none". */
-export function isWorkflowId(value: unknown, max = 40): value is string {
+export function isWorkflowId(value: unknown, max = WORKFLOW_ID_MAX): value is string {
   return typeof value === "string" && value.length <= max && /^[a-z0-9]+(?:-[a-z0-9]+)*$/.test(value);
 }
+
+export const WORKFLOW_ID_MAX = 40;
+export const STEP_ID_MAX = 30;
+
+/** The id with that ending, cut where the two would be too long: a valid one again. */
+export const endedId = (id: string, end: string, max: number): string =>
+  id.slice(0, max - end.length).replace(/-$/, "") + end;
 
 export const stepName = (step: Pick<WorkflowStep, "name" | "kind">): string => step.name ?? KIND_NAME[step.kind];
 
