@@ -71,6 +71,16 @@ test("a sentence that is typed keeps its caret and its last letter, whatever oth
     3000,
     "the last save",
   );
+
+  // A rule that goes to another group keeps the keyboard, and a new one takes it.
+  await button("More for sql-review").click();
+  await page.getByRole("menuitem", { name: "Told every time" }).click();
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+  await expect.poll(focused).toBe("More for sql-review");
+  await button(/^Add an item/).click();
+  await page.keyboard.type("picture");
+  await page.keyboard.press("Enter");
+  await expect.poll(focused).toBe("When to use picture-sizes");
 });
 
 test("what somebody wrote goes only when they say so", async () => {

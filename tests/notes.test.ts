@@ -66,6 +66,12 @@ test("a list is written, made into tasks and given to a sleeping agent", async (
   const awake = await standins.run(2);
   await awake.until(({ prompts }) => prompts.some((prompt) => prompt.includes('todo#3 "Buy a brush"')));
   expect(awake.prompts).toHaveLength(1);
+
+  // A task's mark leads to the board, which a main window has.
+  await notes.getByRole("button", { name: "Preview" }).click();
+  await notes.getByRole("button", { name: "todo#1 Paint it" }).click();
+  await app.page.getByRole("dialog", { name: "Todos" }).getByText("Green").first().waitFor();
+  await notes.getByRole("button", { name: "Edit" }).click();
 });
 
 test("what was typed last stays in its note, whatever is opened next", async () => {

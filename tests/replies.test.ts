@@ -1,6 +1,7 @@
 // What an agent's reply can do to the page: nothing. An agent repeats what it read anywhere.
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Qm } from "../src/bridge/qm";
 import { type OpenStage, openStage } from "./stage/browser";
 
 let stage: OpenStage;
@@ -174,4 +175,24 @@ test("links lead where they belong", async () => {
         .evaluate((heading) => heading.getBoundingClientRect().top < innerHeight),
     )
     .toBe(true);
+});
+
+test("tasks that a text names are marks, which follow the board and open", async () => {
+  page = await stage.open("todos/cards");
+  const marks = page.locator(".md .todo-ref");
+  await page.getByText("todo#1 › todo#3 Take it off the total").waitFor();
+  expect(await page.locator(".md").first().innerText()).toContain("todo#1 is code");
+  const [taken, part] = [marks.nth(0), marks.nth(1)];
+  await part.locator("em").click();
+  await part.getByRole("link").click();
+  await part.getByRole("link").press("Enter");
+  expect(await page.evaluate(() => (window as unknown as { opened: string[] }).opened)).toEqual(["3", "1", "1"]);
+
+  const before = await taken.elementHandle();
+  const [untouched] = await marks.nth(2).locator("em").elementHandles();
+  await page.evaluate(() => (window as unknown as { qm: Qm }).qm.todos.remove("/home/kim/shop", "1"));
+  await expect.poll(() => taken.innerText()).toContain("not found");
+  expect(await part.innerText()).not.toContain("›");
+  expect(await before!.evaluate((mark) => mark.isConnected)).toBe(true);
+  expect(await untouched!.evaluate((title) => title.isConnected)).toBe(true);
 });

@@ -91,6 +91,18 @@ test("a morning on the board", async () => {
   await page.getByRole("complementary", { name: "Task detail" }).waitFor({ state: "detached" });
   await row("Totals").click();
   await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("Off by a cent");
+
+  // Somebody else changes them while the person types: neither text goes unasked.
+  await page.getByLabel("Task notes").fill("Mine");
+  await app.ask((qm, folder) => qm.todos.update(folder, "2", { notes: "Theirs" }), folder);
+  await page.waitForTimeout(300);
+  expect(await page.getByLabel("Task notes").inputValue()).toBe("Mine");
+  await press("Tab");
+  const question = page.getByRole("alertdialog", { name: "Save your notes over the new one?" });
+  expect(await question.innerText()).toMatch(/“Theirs”.*“Mine”/s);
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("Theirs");
+
   await button("+ label").click();
   await page.keyboard.type("bug");
   await press("Enter");

@@ -1,6 +1,7 @@
 import { oneLine } from "./words";
 
-const HEADER = /^---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
+/** Some editors put a byte order mark before everything. */
+const HEADER = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
 
 const BELOW = /^[>|][+-]?$/;
 
@@ -32,7 +33,8 @@ export function changeHeader(text: string, changes: Record<string, string>): str
     lines.splice(at < 0 ? lines.length : at, at < 0 ? 0 : 1 + below, headerLine(name, value));
   }
   const end = text.includes("\r\n") ? "\r\n" : "\n";
-  return ["---", ...lines, "---", body].join(end);
+  const mark = text.startsWith("\uFEFF") ? "\uFEFF" : "";
+  return mark + ["---", ...lines, "---", body.replace(/^\uFEFF/, "")].join(end);
 }
 
 /** Without quotes, but for a value that would be read as something else. */

@@ -34,8 +34,8 @@ interface Words {
 
 const known = new WeakMap<Matchable, Words>();
 
-/** An entry's words, worked out once. For thousands of entries that takes its time: `matchItems` needs them. */
-export function learnWords(entry: Matchable): Words {
+/** An entry's words, worked out once. */
+function entryWords(entry: Matchable): Words {
   const learnt = known.get(entry);
   if (learnt) return learnt;
   const name = wordsOf(`${entry.id.replaceAll("-", " ")} ${entry.name}`);
@@ -45,30 +45,49 @@ export function learnWords(entry: Matchable): Words {
   return words;
 }
 
+/** Compares entries with a text, one at a time: for thousands of them that takes its while. */
+export function matcher<Entry extends Matchable>(text: string) {
+  const asked = wordsOf(text);
+  const holders = new Map<string, number>();
+  const shared: { entry: Entry; name: string[]; others: string[] }[] = [];
+  let count = 0;
+  return {
+    add(entry: Entry): void {
+      count += 1;
+      if (asked.size === 0) return;
+      // The text may be a long log: it is the entry's few words that are looked for in it.
+      const { name, others } = entryWords(entry);
+      const found = { entry, name: inBoth(name, asked), others: inBoth(others, asked) };
+      const words = [...found.name, ...found.others];
+      for (const word of words) holders.set(word, (holders.get(word) ?? 0) + 1);
+      if (words.length >= LEAST_HITS) shared.push(found);
+    },
+    /** The best `most` matches, the best first. */
+    best(most: number): (Entry & { score: number })[] {
+      const weightOf = (word: string) => Math.log(1 + count / holders.get(word)!) / Math.log(1 + count);
+      const sum = (words: readonly string[]) => words.reduce((total, word) => total + weightOf(word), 0);
+      return shared
+        .map(({ entry, name, others }) => ({ ...entry, score: 2 * sum(name) + sum(others) }))
+        .filter(({ score }) => score >= LEAST_SCORE)
+        .sort((a, b) => b.score - a.score)
+        .slice(0, most);
+    },
+  };
+}
+
+function inBoth(words: ReadonlySet<string>, asked: ReadonlySet<string>): string[] {
+  const found: string[] = [];
+  for (const word of words) if (asked.has(word)) found.push(word);
+  return found;
+}
+
 /** The best `most` matches, the best first. */
 export function matchItems<Entry extends Matchable>(
   text: string,
   entries: readonly Entry[],
   most = 3,
 ): (Entry & { score: number })[] {
-  const asked = wordsOf(text);
-  if (asked.size === 0) return [];
-  // The text may be a long log: it is the entries' few words that are looked for in it.
-  const shared = entries.map((entry) => {
-    const { name, others } = learnWords(entry);
-    const inBoth = (words: ReadonlySet<string>) => [...words].filter((word) => asked.has(word));
-    return { entry, name: inBoth(name), others: inBoth(others) };
-  });
-  const holders = new Map<string, number>();
-  for (const { name, others } of shared) {
-    for (const word of [...name, ...others]) holders.set(word, (holders.get(word) ?? 0) + 1);
-  }
-  const weightOf = (word: string) => Math.log(1 + entries.length / holders.get(word)!) / Math.log(1 + entries.length);
-  const sum = (words: readonly string[]) => words.reduce((total, word) => total + weightOf(word), 0);
-  return shared
-    .filter(({ name, others }) => name.length + others.length >= LEAST_HITS)
-    .map(({ entry, name, others }) => ({ ...entry, score: 2 * sum(name) + sum(others) }))
-    .filter(({ score }) => score >= LEAST_SCORE)
-    .sort((a, b) => b.score - a.score)
-    .slice(0, most);
+  const { add, best } = matcher<Entry>(text);
+  for (const entry of entries) add(entry);
+  return best(most);
 }

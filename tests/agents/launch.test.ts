@@ -179,6 +179,22 @@ describe("a launch", () => {
     expect(office.of("pty-exit")).toHaveLength(2);
   });
 
+  test("what it begins with reaches it whole, or it says that this is too long", async () => {
+    let told = "Skill \0 text";
+    office = await openOffice({}, ({ services }) => {
+      services.addToLaunch(() => ({ opening: told }));
+      services.addToLaunch(() => ({ opening: "Be kind." }));
+    });
+    const { id } = await hire();
+    expect((await office.standins.run(1)).option("--append-system-prompt")).toBe("Skill  text\n\nBe kind.");
+    await ready(id);
+    told = "x".repeat(200_000);
+    await office.ask("agent:restart", id);
+    await asleep(id);
+    const [listed] = await office.ask("list-agents");
+    expect(listed!.lastLine).toContain("at its start is too long");
+  });
+
   test("a program that ends before it is ready shows its last line", async () => {
     office = await openOffice({ hold: true });
     const { id } = await hire();

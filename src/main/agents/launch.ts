@@ -22,8 +22,9 @@ const FIRST_SIZE = { cols: 100, rows: 30 };
 /** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
 const PRIVATE = 0o600;
-/** What the terminal says when there is nothing to run. */
+/** What the terminal says when there is nothing to run, and when the program can't be given all it should be told. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
+const TOO_LONG = /^execvp\(3\) failed.*too long/;
 
 export interface Launcher {
   /** Starts the agent's program; one that runs stays as it is. */
@@ -142,9 +143,9 @@ export function createLauncher(
     const file = join(home, "agents", record.id, "opening.txt");
     const isNew = !record.started && !record.forkOf;
     if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
-    if (record.started) await forgetting(() => provider.transcript.forgetInstructions(record));
+    const forgot = record.started && (await forgetting(() => forget(record, provider)));
     // What a fork begins with stands in the other conversation: the next launch takes care of it.
-    if (record.started || isNew) writeWhole(file, text, PRIVATE);
+    if (forgot || isNew) writeWhole(file, text, PRIVATE);
     else await rm(file, { force: true });
   }
 
@@ -205,6 +206,7 @@ export function createLauncher(
     if (stint.ready) return undefined;
     const { screen, label } = providerOf(record);
     const said = screen.lastLine?.(stint.screen());
+    if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
   }
 
@@ -253,7 +255,22 @@ function matchConversation({ record }: Agent, { transcript }: AgentProvider, ros
   roster.persistNews();
 }
 
+/** An agent that can't forget is launched all the same. */
+const forget = (record: AgentRecord, { transcript }: AgentProvider): Promise<boolean> =>
+  transcript.forgetInstructions(record).then(
+    () => true,
+    (error) => {
+      console.error(`the old opening text of ${record.id}:`, error);
+      return false;
+    },
+  );
+
 const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
   parts.flatMap((part) => part[name] ?? []);
 
-export const openingText = (pieces: string[]): string => pieces.filter((piece) => piece.trim()).join("\n\n");
+/** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */
+const openingText = (pieces: string[]): string =>
+  pieces
+    .filter((piece) => piece.trim())
+    .join("\n\n")
+    .replaceAll("\0", "");

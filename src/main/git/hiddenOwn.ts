@@ -1,6 +1,6 @@
 // What the app itself puts into a project, links and copies of files, is no work: git leaves it out by a list that all
 // worktrees of a repository share.
-import { lstatSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readFileSync, statSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { writeWhole } from "../base/files";
 import { realFolder } from "../base/folders";
@@ -24,25 +24,25 @@ async function hiddenIn(link: string): Promise<Hidden | undefined> {
   const path = `${await folderPrefix(folder)}${basename(link)}`;
   const pattern = `/${path.replace(/[\\*?[]/g, "\\$&")}`;
   // A real folder of that name, which an agent may make in its worktree, is work like any other.
-  return { file: realFolder(resolve(folder, file)), path, lines: [pattern, `!${pattern}/`] };
+  return { file: realFolder(resolve(folder, file)), path, lines: [pattern, `!${pattern}/`].map(inBytes) };
 }
 
-const textOf = (file: string): string => {
-  try {
-    return readFileSync(file, "utf8");
-  } catch {
-    return "";
-  }
-};
+/** As bytes: the names in it may be written in any way. Only one that isn't there is empty. */
+const bytesOf = (file: string): string => (existsSync(file) ? readFileSync(file, "latin1") : "");
+const inBytes = (line: string): string => Buffer.from(line).toString("latin1");
+
+/** As readable for others as it was. */
+const write = (file: string, bytes: string) =>
+  writeWhole(file, Buffer.from(bytes, "latin1"), existsSync(file) ? statSync(file).mode & 0o777 : undefined);
 
 /** To be called before the link is made, so that no merge meets it. */
 export async function hideOwn(link: string): Promise<void> {
   const hidden = await hiddenIn(link);
   if (!hidden) return;
   const { file, lines } = hidden;
-  const text = textOf(file);
+  const text = bytesOf(file);
   if (lines.every((line) => text.split("\n").includes(line))) return;
-  writeWhole(file, `${text}${text && !text.endsWith("\n") ? "\n" : ""}${lines.join("\n")}\n`);
+  write(file, `${text}${text && !text.endsWith("\n") ? "\n" : ""}${lines.join("\n")}\n`);
 }
 
 /** The link is gone; the lines stay while another worktree has one there. */
@@ -52,9 +52,9 @@ export async function unhideOwn(link: string): Promise<void> {
   const { file, path, lines } = hidden;
   const worktrees = await listed(dirname(link));
   if (worktrees.some((worktree) => isLink(join(worktree, path)))) return;
-  const text = textOf(file);
+  const text = bytesOf(file);
   const left = text.split("\n").filter((line) => !lines.includes(line));
-  if (left.join("\n") !== text) writeWhole(file, left.join("\n"));
+  if (left.join("\n") !== text) write(file, left.join("\n"));
 }
 
 const isLink = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;

@@ -27,7 +27,7 @@ export function joinAgents({ library, service, services, byId, isOn }: JoinAgent
       folders,
       opening: told.text,
       plugins: told.pluginFolder ? [told.pluginFolder] : [],
-      allowTools: office ? LIBRARY_TOOLS.map(allowed) : [],
+      allowTools: office && told.text ? LIBRARY_TOOLS.map(allowed) : [],
     };
   });
   services.addToPrompt((agentId, prompt) => (isOn() ? service.remind(agentId, prompt) : undefined));

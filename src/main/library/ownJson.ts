@@ -18,14 +18,20 @@ export function ownJson<Value>(
 ): OwnJson<Value> {
   let seen: string | undefined;
   let value = none;
+  /** Then what it said before still holds: written anew without that, it would be lost. */
+  const unread = (_file: string, error: unknown) => {
+    if (!(error instanceof SyntaxError)) seen = undefined;
+  };
   const look = () => statSync(file, { throwIfNoEntry: false });
 
   return {
     read() {
       const { mtimeMs, size, ino } = look() ?? {};
       const now = `${mtimeMs}:${size}:${ino}`;
-      if (now !== seen) value = clean(readJson(file, () => {})) ?? none;
+      if (now === seen) return value;
       seen = now;
+      const content = readJson(file, unread);
+      if (seen) value = clean(content) ?? none;
       return value;
     },
     write(content) {
@@ -34,6 +40,8 @@ export function ownJson<Value>(
       };
       if (clean(readJson(file, unreadable)) === undefined) keepCopy(file);
       writeJson(file, content);
+      // A quick second change may look just like the first.
+      seen = undefined;
     },
     changedAt: () => Math.floor(look()?.mtimeMs ?? 0),
   };

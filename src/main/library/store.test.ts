@@ -86,6 +86,27 @@ describe("an item", () => {
     expect(await saved({ ...opened, body: "Mine.", opened: changed })).toMatchObject({ body: "Mine." });
   });
 
+  test("is changed in its own file alone, and not when that would cost it letters", async () => {
+    const dir = skill("notes");
+    writeFileSync(join(folder, "secrets"), "mine");
+    symlinkSync(join(folder, "secrets"), join(dir, "SKILL.md.qm-tmp"));
+    const opened = (await library.addSkillFolder(dir, found))!;
+    expect(await saved({ ...opened, body: "New.", opened })).toMatchObject({ body: "New." });
+    expect(readFileSync(join(folder, "secrets"), "utf8")).toBe("mine");
+
+    const old = Buffer.from("---\nname: notes\n---\nGrüße\n", "latin1");
+    writeFileSync(join(dir, "SKILL.md"), old);
+    await expect(library.save({ ...opened, name: "Papers" })).rejects.toThrow("isn't written in UTF-8");
+    expect(readFileSync(join(dir, "SKILL.md"))).toEqual(old);
+  });
+
+  test("has nothing to do with the one that somebody took away by hand", async () => {
+    await library.addSkillFolder(skill("release-notes"), found);
+    rmSync(join(root, "skills", "release-notes"));
+    expect(await saved(note)).toMatchObject({ id: "release-notes", kind: "instruction" });
+    expect(await library.get("release-notes")).toMatchObject({ kind: "instruction", body: "Write." });
+  });
+
   test("of a plugin, or whose folder is gone, is only read", async () => {
     const { id } = (await library.addSkillFolder(skill("theirs"), { ...found, kind: "plugin" }))!;
     await expect(library.save({ ...note, id, kind: "skill" })).rejects.toThrow("can only be read");

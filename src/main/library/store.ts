@@ -1,4 +1,5 @@
 // What the person keeps in the library: changed by one at a time, so that nobody writes over another's work.
+import { isUtf8 } from "node:buffer";
 import { chmod, lstat, mkdir, readFile, realpath, rename, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { entriesOf, isRecord } from "../../shared/clean";
@@ -66,12 +67,26 @@ export function createLibrary(root: string) {
     places.write(Object.fromEntries(place ? [...others, [id, place]] : others));
   }
 
+  /** At one stroke: what a full disk or the app's end leaves half done is no item, and takes nobody's name. */
   async function create({ kind, name, description, body }: ItemToSave, id: string): Promise<void> {
     const words = { name, description, body };
-    const file = fileOf(kind, id);
-    await mkdir(dirname(file), { recursive: true });
-    if (kind === "skill") await writeFile(join(skillDir(id), SOURCE), "new\n");
-    await writeFile(file, renderDoc(kind === "skill" ? words : { ...words, source: "new" }), { flag: "wx" });
+    const entry = kind === "skill" ? skillDir(id) : fileOf(kind, id);
+    const next = join(dirname(entry), `.new-${id}`);
+    await mkdir(dirname(entry), { recursive: true });
+    await rm(next, { recursive: true, force: true });
+    // Whoever took a link away by hand left its note behind.
+    if (places.read().has(id)) notePlace(id);
+    try {
+      if (kind === "skill") {
+        await mkdir(next);
+        await writeFile(join(next, SOURCE), "new\n");
+        await writeFile(join(next, SKILL), renderDoc(words));
+      } else await writeFile(next, renderDoc({ ...words, source: "new" }));
+      await rename(next, entry);
+    } catch (error) {
+      await rm(next, { recursive: true, force: true });
+      throw error;
+    }
   }
 
   /** Writes what differs from the item's words; all else in its file is none of the person's doing. */
@@ -80,9 +95,13 @@ export function createLibrary(root: string) {
     if (changes.length === 0) return;
     // Behind a link lies somebody's real file.
     const file = await realpath(fileOf(item.kind, item.id));
+    const bytes = await readFile(file);
+    if (!isUtf8(bytes)) throw new Refusal(`${item.name} isn't written in UTF-8: a change here would cost it letters.`);
     const next = `${file}.qm-tmp`;
+    // The folder may be a stranger's: a link of that name would lead the words anywhere.
+    await rm(next, { force: true });
     try {
-      await writeFile(next, editDoc(await readFile(file, "utf8"), Object.fromEntries(changes)));
+      await writeFile(next, editDoc(bytes.toString("utf8"), Object.fromEntries(changes)), { flag: "wx" });
       await chmod(next, (await stat(file)).mode);
       await rename(next, file);
     } finally {
@@ -118,8 +137,9 @@ export function createLibrary(root: string) {
     const real = await realpath(dir);
     if (!id || APP_IDS.has(id) || isInside(realFolder(root), real) || (await has(id))) return undefined;
     await mkdir(dirname(skillDir(id)), { recursive: true });
-    await symlink(real, skillDir(id), "junction");
+    // The note comes first: without its link it does no harm, while a link without a note would pass for a copy.
     notePlace(id, { ...found, real });
+    await symlink(real, skillDir(id), "junction");
     return get(id);
   }
 
@@ -135,7 +155,8 @@ export function createLibrary(root: string) {
     if (differing) {
       throw new Refusal(`${differing} is not in the original (or differs), so the copy is kept.`);
     }
-    const aside = join(dirname(copy), `.replaced-${id}-${Date.now()}`);
+    // Under a name of its own, so that it is an item still if the app ends here.
+    const aside = skillDir(await freeId(`${id} copy`));
     await rename(copy, aside);
     try {
       await symlink(real, copy, "junction");

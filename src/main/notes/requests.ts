@@ -39,7 +39,7 @@ export interface NotesRequestsDeps {
 /** What the notes window asks. */
 export function notesRequests(deps: NotesRequestsDeps): Handlers {
   const { store, window, shortcut, todos, agents, mainWindows, workspaces, projectKey } = deps;
-  const keyOf = (folder: string) => projectKey(String(folder)).replace(/[^A-Za-z0-9._-]/g, "_");
+  const noteKey = (folder: string) => projectKey(String(folder)).replace(/[^A-Za-z0-9._-]/g, "_");
   return {
     "notes:context": () => {
       const front = mainWindows.front();
@@ -47,13 +47,13 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
       const projects = workspaces.paths(front.id).map((path) => ({ path, name: basename(path) }));
       return { folder: workspaces.of(front.id), projects };
     },
-    "notes:list": (_, folder) => store.list(keyOf(folder)),
-    "notes:read": (_, folder, id) => store.read(keyOf(folder), String(id)),
-    "notes:write": (_, folder, id, text) => store.write(keyOf(folder), String(id), String(text)),
-    "notes:create": (_, folder) => store.create(keyOf(folder)),
-    "notes:remove": (_, folder, id) => store.remove(keyOf(folder), String(id)),
+    "notes:list": (_, folder) => store.list(noteKey(folder)),
+    "notes:read": (_, folder, id) => store.read(noteKey(folder), String(id)),
+    "notes:write": (_, folder, id, text) => store.write(noteKey(folder), String(id), String(text)),
+    "notes:create": (_, folder) => store.create(noteKey(folder)),
+    "notes:remove": (_, folder, id) => store.remove(noteKey(folder), String(id)),
     "notes:tasks": async (_, folder, id, lines) => {
-      const read = () => store.read(keyOf(folder), String(id));
+      const read = () => store.read(noteKey(folder), String(id));
       const before = read();
       const { lists } = await todos.board(folder);
       const board = {
@@ -64,7 +64,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
       const result = await makeTasks(before, board, Array.isArray(lines) ? new Set(lines.map(Number)) : undefined);
       // The person may have gone on writing.
       const text = carryMarks(before, read(), result.made);
-      if (result.made.length) store.write(keyOf(folder), String(id), text);
+      if (result.made.length) store.write(noteKey(folder), String(id), text);
       return { text, ...result };
     },
     "notes:agents": (_, folder) =>

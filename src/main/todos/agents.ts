@@ -1,28 +1,24 @@
 // What agents do on their project's board.
-import { setImmediate as nextTurn } from "node:timers/promises";
-import { learnWords, matchItems } from "../../shared/matching";
+import { matcher } from "../../shared/matching";
 import type { MessageLink, NewTodo, Todo, TodoBoard, TodoPatch, TodoStatus } from "../../shared/todos/board";
 import { findTodo, isUnfinished } from "../../shared/todos/find";
 import { areaLists, INBOX, listFor } from "../../shared/todos/lists";
 import { claimTodo, currentTodoOf, type DoneExtra, doneTodo, isHeldBy, NOTE_MAX } from "../../shared/todos/progress";
 import {
   alikeOpen,
-  bestHits,
   type DoneBefore,
-  findWords,
   knownWork,
-  queryWords,
   type SearchOptions,
+  searcher,
   type TodoHit,
 } from "../../shared/todos/search";
 import { addTodo, patchTodo, updateTodo } from "../../shared/todos/tasks";
+import { inPieces } from "../base/pieces";
 import type { Actors } from "./actors";
 import type { Boards } from "./boards";
 import type { Finished } from "./finished";
 import type { Messages } from "./messages";
 
-/** Few enough tasks to look through at once. */
-const PIECE = 250;
 /** So many prompts later an agent may be pointed to the same task again. */
 const POINT_GAP = 10;
 
@@ -140,17 +136,11 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
       finished.recordWork(actor, folder, linked);
     },
 
-    /** A large board is searched in pieces. */
-    async searchForAgent(agentId: string, query: string, { status, limit }: SearchOptions): Promise<TodoHit[]> {
+    async searchForAgent(agentId: string, query: string, options: SearchOptions): Promise<TodoHit[]> {
       const { todos } = await boardOf(agentId);
-      const words = queryWords(query);
-      if (words.length === 0) return [];
-      const found: ReturnType<typeof findWords> = [];
-      for (let at = 0; at < todos.length; at += PIECE) {
-        if (at > 0) await nextTurn();
-        found.push(...findWords(todos.slice(at, at + PIECE), words, status));
-      }
-      return bestHits(found, words, limit);
+      const { add, best } = searcher(query, options);
+      await inPieces(todos, add);
+      return best();
     },
 
     similarOpen: async (agentId: string, title: string) => alikeOpen(await boardOf(agentId), title),
@@ -164,12 +154,9 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
       heard.count += 1;
       const now = heard.count;
       const { todos } = await boards.board(agent.folder);
-      const known = knownWork(todos);
-      for (const [at, entry] of known.entries()) {
-        if (at > 0 && at % PIECE === 0) await nextTurn();
-        learnWords(entry);
-      }
-      const fresh = matchItems(prompt, known, 2).filter(({ id }) => {
+      const { add, best } = matcher(prompt);
+      await inPieces(knownWork(todos), add);
+      const fresh = best(2).filter(({ id }) => {
         const last = heard.pointed.get(id);
         return last === undefined || now - last >= POINT_GAP;
       });

@@ -103,6 +103,24 @@ test("a page gets what changed since its version, and everything when that is lo
   expect(await start().answer("p", first.version)).toHaveProperty("board");
 });
 
+test("a large board comes in parts, whatever changes meanwhile", async () => {
+  const boards = start();
+  for (let at = 0; at < 120; at++) await boards.change("p", add(`${at}`, "A"));
+  let answer = await boards.answer("p", "");
+  let parts = 1;
+  if (!("board" in answer)) throw new Error("It begins with a board.");
+  let { board } = answer;
+  expect(board.todos).toHaveLength(50);
+  while (answer.more) {
+    if (parts === 2) await boards.change("p", (now) => ({ board: updateTodo(now, "1", { title: "new" }, YOU, 2) }));
+    answer = await boards.answer("p", answer.version);
+    if ("changes" in answer) board = withChanges(board, answer.changes);
+    parts += 1;
+  }
+  expect(parts).toBe(4);
+  expect(board).toEqual(await boards.board("p"));
+});
+
 test("a board of an earlier version is converted once", async () => {
   const link = (excerpt: string) => ({ agentId: "a", itemId: "", at: 1, excerpt });
   const request = (board: TodoBoard, title: string, excerpt: string) =>

@@ -4,7 +4,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
-import type { BoardAnswer, BoardChanges, TodoBoard } from "../../shared/todos/board";
+import type { BoardAnswer, BoardChanges, BoardPart, TodoBoard } from "../../shared/todos/board";
 import { changesBetween, withChanges } from "../../shared/todos/changes";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { jsonLog, setAside, writeWhole } from "../base/files";
@@ -18,6 +18,8 @@ const WRITE_MS = 500;
 const RETRY_MS = 10_000;
 /** A page that is further behind gets the whole board. */
 const STATES_KEPT = 50;
+/** So many tasks with long messages are sent at once without keeping anybody waiting. */
+const PART = 50;
 /** Files without it were written by an earlier version. */
 export const FORMAT = 2;
 
@@ -39,11 +41,17 @@ export interface Boards {
    * can't be kept, leaves the board as it was.
    */
   change<Result extends { board: TodoBoard }>(folder: string, operation: (board: TodoBoard) => Result): Promise<Result>;
-  /** The board, or what changed of it since a version. */
+  /** The board; with a version that a page has, what changed since. A page without one says "", and gets it in parts. */
   answer(folder: string, since?: string): Promise<BoardAnswer>;
   /** Where another file of the project lies beside its board. */
   beside(folder: string, ending: string): string;
   close(): Promise<void>;
+}
+
+/** A board as it was; pages name it by its version. */
+interface State {
+  name: string;
+  board: TodoBoard;
 }
 
 interface Kept {
@@ -99,7 +107,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
   /** Tells its versions from those of another run. */
   const run = randomUUID().slice(0, 8);
   let version = 0;
-  let states: { version: number; board: TodoBoard }[] = [];
+  let states: State[] = [];
   let timer: NodeJS.Timeout | undefined;
   let writing: Promise<void> | undefined;
 
@@ -161,16 +169,20 @@ async function openBoard(path: string, key: string): Promise<Kept> {
       const changes = changesBetween(board, next);
       journal.append(changes);
       unsaved.push(changes);
-      states = [...states, { version, board }].slice(-STATES_KEPT);
+      states = [...states, { name: `${run}.${version}`, board }].slice(-STATES_KEPT);
       version += 1;
       board = next;
       writeSoon(WRITE_MS);
     },
     answer(since) {
-      const now = { key, version: `${run}.${version}` };
-      if (since === now.version) return { ...now, changes: changesBetween(board, board) };
-      const before = states.find((state) => `${run}.${state.version}` === since);
-      return before ? { ...now, changes: changesBetween(before.board, board) } : { ...now, board };
+      const now: State = { name: `${run}.${version}`, board };
+      if (since === undefined) return { key, version: now.name, board };
+      const [name, count] = since.split("+");
+      const state = name === now.name ? now : states.find((each) => each.name === name);
+      if (state && count === undefined) {
+        return { key, version: now.name, changes: changesBetween(state.board, board) };
+      }
+      return { key, ...partOf(state ?? now, state ? Number(count) : 0, now.name) };
     },
     async close() {
       await writing;
@@ -178,6 +190,18 @@ async function openBoard(path: string, key: string): Promise<Kept> {
       if (unsaved.length > 0) await write();
     },
   };
+}
+
+/** A large board comes in parts: "NAME+50" is the version of a page that has 50 tasks of a state. */
+function partOf({ name, board }: State, from: number, now: string): BoardPart {
+  const to = from + PART;
+  const version = to < board.todos.length ? `${name}+${to}` : name;
+  const part = { ...board, todos: board.todos.slice(from, to) };
+  return {
+    version,
+    ...(version !== now && { more: true }),
+    ...(from === 0 ? { board: part } : { changes: { ...part, removed: [] } }),
+  } as BoardPart;
 }
 
 const isBoard = (stored: unknown): stored is TodoBoard & { format?: number } =>

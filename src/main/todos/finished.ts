@@ -1,15 +1,20 @@
 // What happens to a task after an agent finished it: its work is looked up and kept with it, and told to the project.
 import { setTimeout as wait } from "node:timers/promises";
-import type { Todo, TodoBoard } from "../../shared/todos/board";
+import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
+import { changeTodo } from "../../shared/todos/find";
 import { attachWork, knowledgeLine, type TaskWork, takenAt } from "../../shared/todos/progress";
 import { removeTodo } from "../../shared/todos/tasks";
 import type { Boards } from "./boards";
+import type { Messages } from "./messages";
 
-/** A commit often comes a moment after the turn's end. */
+/** A turn's last reply may be read a moment after its end. */
+const REPLY_MS = 500;
+/** A commit often comes later still. */
 const LATE_MS = 1_500;
 
 export interface FinishedDeps {
   boards: Pick<Boards, "board" | "change">;
+  messages: Pick<Messages, "last">;
   workSince(agentId: string, since: number): Promise<TaskWork>;
   /** Gives a finished request a title and a list; false when it didn't. */
   tidyOne(folder: string, id: string): Promise<boolean>;
@@ -32,12 +37,39 @@ const isUnclaimed = ({ auto, closedAtTurnEnd, named }: Todo): boolean => !!auto 
 /** How an earlier turn did it is known. */
 const hasWork = ({ doneHow, doneFiles, doneCommits }: Todo): boolean => !!(doneHow || doneFiles || doneCommits);
 
-export function createFinished({ boards, workSince, tidyOne, remember, pause = wait }: FinishedDeps): Finished {
+/** What the agent said when it finished a task then. */
+function withReply(
+  board: TodoBoard,
+  id: string,
+  doneAt: number | undefined,
+  reply: MessageLink | undefined,
+): TodoBoard {
+  const todo = find(board, id);
+  if (!reply || !todo || todo.doneAt !== doneAt || todo.doneLink?.itemId === reply.itemId) return board;
+  const history = todo.history.map((entry) =>
+    entry.what === "done" && entry.at === doneAt ? { ...entry, link: reply } : entry,
+  );
+  return changeTodo(board, id, () => ({ ...todo, doneLink: reply, history }));
+}
+
+export function createFinished({
+  boards,
+  messages,
+  workSince,
+  tidyOne,
+  remember,
+  pause = wait,
+}: FinishedDeps): Finished {
   const jobs = new Set<Promise<void>>();
 
   async function record(agent: { id: string; name: string }, folder: string, id: string): Promise<void> {
     const todo = find(await boards.board(folder), id);
     if (!todo) return;
+    if (todo.closedBy === "turn") {
+      await pause(REPLY_MS);
+      const reply = messages.last(agent.id, todo.doneAt);
+      await boards.change(folder, (board) => ({ board: withReply(board, id, todo.doneAt, reply) }));
+    }
     const look = () => workSince(agent.id, takenAt(todo)).catch((): TaskWork => ({ commits: [], files: [] }));
     let work = await look();
     if (isEmpty(work) && isUnclaimed(todo)) {

@@ -26,18 +26,18 @@ export function testTodos(names = ["rue", "fen"]) {
   const tidied: string[] = [];
   const items: ChatItem[] = [];
   const turns = new Map<string, Pick<TurnNow, "activity" | "since" | "background">>();
-  const office = { work: { commits: [], files: [] } as TaskWork, maxLists: 0 };
+  const office = { work: { commits: [], files: [] } as TaskWork, maxLists: 0, meanwhile: () => {} };
   const records = names.map((name) => ({ id: name, name, repoPath: FOLDER }) as AgentRecord);
 
   const boards = createBoards({ dir, projectKey: (folder) => folder.slice(1), onChange: (key) => pushed.push(key) });
   const actors = createActors(() => records);
   const messages = createMessages(() => items);
   const finished = createFinished({
-    boards,
+    ...{ boards, messages },
     workSince: async () => office.work,
     tidyOne: async (_, id) => tidied.push(id) > 0,
     remember: (_, text) => noted.push(text),
-    pause: async () => {},
+    pause: async () => office.meanwhile(),
   });
   const maxLists = () => office.maxLists;
   const shared = { boards, actors, messages, finished, maxLists };

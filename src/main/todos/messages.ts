@@ -5,7 +5,7 @@ import { excerptOf } from "../../shared/todos/excerpt";
 
 export interface Messages {
   /** The agent's last reply, else whatever its chat ends with. */
-  last(agentId: string): MessageLink | undefined;
+  last(agentId: string, until?: number): MessageLink | undefined;
   /** What was said to it with those words; it may not be in the chat yet. */
   request(agentId: string, text: string): MessageLink;
   /** Its turn was cut off after that time. */
@@ -15,8 +15,8 @@ export interface Messages {
 /** `itemsOf` gives what is kept of an agent's conversation. */
 export function createMessages(itemsOf: (agentId: string) => readonly ChatItem[]): Messages {
   return {
-    last(agentId) {
-      const items = itemsOf(agentId);
+    last(agentId, until = Number.POSITIVE_INFINITY) {
+      const items = itemsOf(agentId).filter(({ at }) => at <= until);
       const reply = items.findLast((item) => item.kind === "assistant");
       const item = reply ?? items.at(-1);
       return item && { agentId, itemId: item.id, at: item.at, excerpt: reply ? excerptOf(reply.text) : "" };

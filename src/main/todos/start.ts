@@ -61,7 +61,7 @@ export function startTodos(app: Needs) {
     );
   const naming = createNaming({ boards, maxLists, ask: (folder, prompt) => ask(folder, prompt, NAMING_MS) });
   const finished = createFinished({
-    boards,
+    ...{ boards, messages },
     workSince: app.workSince,
     tidyOne: naming.tidyOne,
     remember: app.memory.remember,

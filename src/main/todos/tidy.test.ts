@@ -1,12 +1,15 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { basename, dirname } from "node:path";
-import { expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { TodoBoard } from "../../shared/todos/board";
 import type { TidyPlan } from "../../shared/todos/cleanup";
 import { agent, todo } from "../../shared/todos/fixture";
 import { FOLDER, testTodos } from "./fixture";
 import { createTidy } from "./tidy";
 import { tidyRequests } from "./tidyRequests";
+
+// What the model fails at is told there.
+beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => {}));
 
 type Asked = (prompt: string, batch: number) => string;
 

@@ -42,6 +42,23 @@ test("the end of a turn closes its request and keeps its work", async () => {
   expect(todos.pushed).toHaveLength(told);
 });
 
+test("a task points to the turn's last reply, though that is read only after the turn's end", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  todos.items.push({ kind: "assistant", id: "a1", at: 1, text: "I look." });
+  todos.office.work = { commits: [], files: ["src/login.ts"] };
+  todos.office.meanwhile = () => {
+    todos.items.push({ kind: "assistant", id: "a2", at: 2, text: "It redirects now." });
+    todos.items.push({ kind: "assistant", id: "a3", at: Date.now() + 99, text: "Of the next turn" });
+  };
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.finished.settled();
+  const task = await taskOf(todos);
+  expect([task?.doneLink, task?.history.at(-1)?.link]).toEqual(
+    Array(2).fill({ agentId: "rue", itemId: "a2", at: 2, excerpt: "It redirects now." }),
+  );
+});
+
 test("an answered question leaves no task, but one that somebody named, or whose work is known, stays", async () => {
   const todos = testTodos();
   for (const title of ["answered", "named", "worked"]) await todos.trackRequest("rue", ASKED, { title });

@@ -1,8 +1,11 @@
-import { expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { ChatItem } from "../../shared/chat";
 import { FOLDER, testTodos } from "./fixture";
 import { createNaming } from "./naming";
 import { createTriage } from "./triage";
+
+// What the model fails at is told there.
+beforeEach(() => void vi.spyOn(console, "error").mockImplementation(() => {}));
 
 type Office = ReturnType<typeof testTodos>;
 

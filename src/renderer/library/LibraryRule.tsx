@@ -26,8 +26,15 @@ interface LibraryRuleProps {
 export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onRemove }: LibraryRuleProps) {
   const { id, mode, when, strength } = rule;
   const lit = STRENGTHS.indexOf(strength);
+  const row = useRef<HTMLLIElement>(null);
+  const wanted = useShowing((showing) => showing.point === id);
+  useEffect(() => {
+    if (!wanted) return;
+    row.current!.querySelector<HTMLElement>("textarea, button")!.focus();
+    show({ point: undefined });
+  }, [wanted]);
   return (
-    <li className={`rule ${mode}`}>
+    <li ref={row} className={`rule ${mode}`}>
       <span className="rule-icon">{item && <PixelIcon name={KIND_ICON[item.kind]} />}</span>
       <div className="grow">
         <strong title={item?.description}>{item?.name ?? `${id} (missing)`}</strong>
@@ -59,7 +66,11 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
         entries={[
           ...MODES.filter((each) => each !== mode).map((each) => ({
             label: MODE_LABEL[each],
-            onPick: () => onChange(id, { mode: each }),
+            onPick: () => {
+              onChange(id, { mode: each });
+              // It moves to another group, from under the keyboard.
+              show({ point: id });
+            },
           })),
           { label: "Remove from playbook", bad: true, onPick: () => onRemove(id) },
         ]}

@@ -5,7 +5,7 @@ import { Tabs } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { Room } from "../ui/Room";
 import { AgyChip } from "./AgyChip";
-import { loadHolders, startLibrary, useLibrary } from "./known";
+import { loadAll, loadHolders, startLibrary, useLibrary } from "./known";
 import { LibraryOff } from "./LibraryOff";
 import { McpTab } from "./mcp/McpTab";
 import { ToolsTab } from "./mcp/ToolsTab";
@@ -43,7 +43,7 @@ export function LibraryWindow({ onClose }: { onClose(): void }) {
   const section = useShowing((showing) => showing.section);
   const body = useRef<HTMLDivElement>(null);
   const leave = useLeaveDraft();
-  useEffect(showAfresh, []);
+  useEffect(() => showAfresh, []);
 
   const close = async () => {
     const left = await leave();
@@ -92,6 +92,11 @@ function LibraryPane({ section }: { section: string }) {
   const version = usePlaybookVersion();
   useEffect(() => startLibrary(folder), [folder]);
   useEffect(() => followPlaybooks(folder), [folder]);
+  const before = useRef(section);
+  useEffect(() => {
+    if (before.current !== section && section === "skills") void loadAll();
+    before.current = section;
+  }, [section]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another playbook leaves agents behind
   useEffect(() => void loadHolders(), [version]);
   return (

@@ -154,7 +154,14 @@ function Rules({ scope, byId }: { scope: string | null; byId: ReadonlyMap<string
           );
         })}
       </section>
-      <AddItemMenu items={items} added={added} onAdd={(id) => addRule(scope, id)} />
+      <AddItemMenu
+        items={items}
+        added={added}
+        onAdd={(id) => {
+          addRule(scope, id);
+          show({ point: id });
+        }}
+      />
     </div>
   );
 }

@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { PlaybookRule } from "../../shared/library/playbook";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
-import { addRule, changeRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
+import { addRule, changeRule, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
+import { useShowing } from "./showing";
 
 const rule = (id: string, when = ""): PlaybookRule => ({ id, mode: "on-demand", when, strength: "soft" });
 
@@ -74,4 +75,18 @@ test("a change that couldn't be saved stays in sight and goes along with the nex
   expect(saves[2]!.rules.map(({ id }) => id)).toEqual(["b", "c"]);
   await saves[2]!.finish();
   expect(rulesNow(null).map(({ id }) => id)).toEqual(["b", "c"]);
+});
+
+test("a rule is mended in the playbook that has it", async () => {
+  push("/shop", [rule("b")]);
+  fixRule("/shop", "b", "step");
+  fixRule("/shop", "a", "firm");
+  fixRule("/shop", "nowhere", "firm");
+  expect([rulesNow("/shop")[0]!.mode, rulesNow(null).map(({ mode, strength }) => mode + strength)]).toEqual([
+    "step",
+    ["on-demandhard", "on-demandsoft"],
+  ]);
+  expect(saves).toHaveLength(2);
+  fixRule("/shop", "a", "when");
+  expect(useShowing.getState()).toMatchObject({ section: "playbook", everywhere: true, point: "a" });
 });

@@ -4,6 +4,7 @@ import type { PlaybookRule } from "../../shared/library/playbook";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
+import { show } from "./showing";
 
 /** A project's folder; null for the playbook of all projects. */
 export type Scope = string | null;
@@ -86,6 +87,17 @@ export function removeRule(scope: Scope, id: string): void {
 export function addRule(scope: Scope, id: string): void {
   const rule: PlaybookRule = { id, mode: "on-demand", when: "", strength: "soft" };
   edit(scope, (rules) => (rules.some((one) => one.id === id) ? rules : [...rules, rule]));
+}
+
+/** A way to mend a rule that doesn't work: by its sentence, by its firmness, or by leaving it to a workflow's step. */
+export type RuleFix = "when" | "firm" | "step";
+
+/** Mends the rule in the playbook that has it, the project's before that of all. */
+export function fixRule(folder: Scope, id: string, fix: RuleFix): void {
+  const scope = [folder, null].find((one) => rulesNow(one).some((rule) => rule.id === id));
+  if (scope === undefined) return;
+  if (fix === "when") show({ section: "playbook", everywhere: scope === null, point: id });
+  else changeRule(scope, id, fix === "firm" ? { strength: "hard" } : { mode: "step" });
 }
 
 /** Loads the playbook of all projects and that of the open one, and hears what other windows change in them. */

@@ -31,6 +31,8 @@ interface Showing {
   editWhen?: string;
   /** The words of the playbook are explained. */
   help: boolean;
+  /** The rule that is to take the keyboard. */
+  point?: string;
   /** The program whose opening text is shown. */
   program?: string;
   /** Asked before an item leaves the library, beside the button that was pressed. */
@@ -50,7 +52,7 @@ export function show(change: Partial<Showing>): void {
 const wasTyped = ({ name, description, body, opened }: ItemDraft): boolean =>
   name !== (opened?.name ?? "") || description !== (opened?.description ?? "") || body !== (opened?.body ?? "");
 
-/** As the window opens. Words that nobody dropped are still there, whatever closed the window over them. */
+/** For the next opening. Words that nobody dropped are still there, whatever closed the window over them. */
 export function showAfresh(): void {
   const { draft, section, open } = useShowing.getState();
   const kept = draft && wasTyped(draft) ? { draft, section, open } : {};

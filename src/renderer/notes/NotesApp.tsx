@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { noteLines, noteTitle } from "../../shared/notes/lines";
 import type { NoteInfo, PanelSide } from "../../shared/notes/notes";
-import { loadTodos, useTodos } from "../state/todos";
+import { useTodos } from "../state/todos";
 import { followTodoRefs } from "../text/todos/links";
 import { IconButton } from "../ui/Icons";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
-import { isMac, keysOf } from "../ui/shortcuts";
+import { keysOf } from "../ui/shortcuts";
 import { AskBox } from "./AskBox";
 import {
   askAbout,
@@ -14,12 +14,14 @@ import {
   chooseProject,
   clearError,
   deleteNote,
+  giveTasks,
   makeAll,
   makeSubtask,
   makeTask,
   newNote,
   openNote,
   pin,
+  refresh,
   startBook,
   type,
   useBook,
@@ -91,15 +93,14 @@ export function NotesApp() {
     });
     if (sure) await attempt(() => deleteNote(id));
   };
-  const toggleMake = async () => {
-    if (panel?.kind === "make") return hide();
-    if (folder) await attempt(() => loadTodos(folder));
-    await show({ kind: "make" });
+  const showPanel = async (next: Panel) => {
+    if (folder) await attempt(() => refresh(folder));
+    await show(next);
   };
   const actions = {
     task: (line: number) => void attempt(() => makeTask(line)),
     subtask: (line: number) => void attempt(() => makeSubtask(line)),
-    ask: (line: number) => void show({ kind: "ask", line, title: noteLines(text)[line]?.title ?? "" }),
+    ask: (line: number) => void showPanel({ kind: "ask", line, title: noteLines(text)[line]?.title ?? "" }),
   };
 
   return (
@@ -112,8 +113,9 @@ export function NotesApp() {
           onCancel={hide}
           onMake={(agentId) =>
             attempt(async () => {
-              await makeAll(agentId);
+              const tasks = await makeAll();
               await hide();
+              if (agentId) await giveTasks(tasks, agentId);
             })
           }
         />
@@ -133,15 +135,13 @@ export function NotesApp() {
         />
       )}
       <div className="notes-main">
-        <header className={isMac() ? "notes-bar mac" : "notes-bar"}>
-          {!isMac() && (
-            <IconButton
-              icon="chevron"
-              label="Hide notes"
-              tip={`Hide (${keysOf("notes")} shows it again)`}
-              onClick={() => void attempt(() => qm.notes.hide())}
-            />
-          )}
+        <header className="notes-bar">
+          <IconButton
+            icon="chevron"
+            label="Hide notes"
+            tip={`Hide (${keysOf("notes")} shows it again)`}
+            onClick={() => void attempt(() => qm.notes.hide())}
+          />
           <h1 className="cut grow">{noteTitle(text)}</h1>
           <NoteList
             notes={notes}
@@ -209,7 +209,7 @@ export function NotesApp() {
             className="btn small"
             aria-expanded={panel?.kind === "make"}
             disabled={!isListed}
-            onClick={toggleMake}
+            onClick={() => void (panel?.kind === "make" ? hide() : showPanel({ kind: "make" }))}
           >
             Make tasks…
           </button>

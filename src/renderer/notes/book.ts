@@ -95,11 +95,9 @@ async function load(folder: string, asked = recall(lastIn(folder))): Promise<voi
   if (now().folder === folder) await showNote(folder, id);
 }
 
-/** Agents come and tasks change while the person is elsewhere. */
-async function refresh(folder: string): Promise<void> {
-  // The marks of tasks are drawn from the board.
-  loadTodos(folder).catch(() => {});
-  const agents = await qm.notes.agents(folder);
+/** Agents come and tasks change elsewhere. The marks of tasks are drawn from the board. */
+export async function refresh(folder: string): Promise<void> {
+  const [agents] = await Promise.all([qm.notes.agents(folder), loadTodos(folder)]);
   if (now().folder === folder) set({ agents });
 }
 
@@ -160,21 +158,21 @@ export async function makeTasks(lines?: number[]): Promise<{ line: number; id: s
     else type(carryMarks(before.text, open.text, made));
   }
   loadTodos(folder).catch(() => {});
-  if (refused) showError(refused);
+  if (refused) throw new Error(refused);
   return made;
 }
 
-/** Makes the whole note's tasks; those at the margin are given to the agent, if there is one. */
-export async function makeAll(agentId: string): Promise<void> {
-  const { open } = now();
-  if (!open) return;
-  const plan = notePlan(open.text, useTodos.getState().board?.lists ?? []);
+/** Makes the whole note's tasks; gives those at the margin, which an agent can be given. */
+export async function makeAll(): Promise<string[]> {
+  const plan = notePlan(now().open?.text ?? "", useTodos.getState().board?.lists ?? []);
+  const parts = plan.filter(({ parent, parentTodo }) => parent !== undefined || parentTodo).map(({ line }) => line);
   const made = await makeTasks();
-  if (!agentId) return;
-  const parts = new Set(
-    plan.filter(({ parent, parentTodo }) => parent !== undefined || parentTodo).map(({ line }) => line),
-  );
-  for (const { line, id } of made) if (!parts.has(line)) await qm.notes.ask(open.folder, id, agentId, "work", "");
+  return made.filter(({ line }) => !parts.includes(line)).map(({ id }) => id);
+}
+
+export async function giveTasks(tasks: readonly string[], agentId: string): Promise<void> {
+  const { open } = now();
+  if (open) for (const id of tasks) await qm.notes.ask(open.folder, id, agentId, "work", "");
 }
 
 export async function makeTask(line: number): Promise<void> {

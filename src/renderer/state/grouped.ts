@@ -2,7 +2,7 @@
 export function grouped<T>(
   things: readonly T[],
   keyOf: (thing: T) => string | undefined,
-  before: ReadonlyMap<string, readonly T[]>,
+  before: ReadonlyMap<string, readonly T[]> = new Map(),
 ): ReadonlyMap<string, readonly T[]> {
   const lists = new Map<string, T[]>();
   for (const thing of things) {

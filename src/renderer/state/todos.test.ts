@@ -52,7 +52,7 @@ test("what didn't change stays the same, and a task that comes back takes its ol
   answers = { shop: () => change("1") };
   await loadTodos("shop");
   const after = useTodos.getState();
-  expect(asked.map(([, since]) => since)).toEqual([undefined, "1", "4"]);
+  expect(asked.map(([, since]) => since)).toEqual(["", "1", "4"]);
   expect(after.board!.todos.map(({ id, title }) => `${id} ${title}`)).toEqual([
     "1 New",
     "2 Task 2",

@@ -1,7 +1,7 @@
 // The todo board of the open project: the page's one copy, for every view that shows tasks.
 import { create } from "zustand";
 import { errText } from "../../bridge/errors";
-import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
+import type { BoardAnswer, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { withChanges } from "../../shared/todos/changes";
 import { needsYou } from "../../shared/todos/tasks";
 import { qm } from "../ui/qm";
@@ -47,6 +47,28 @@ const left = new Map<string, Known>();
 /** Every answer brings the lists and labels, mostly those that are there already. */
 const kept = <T>(before: T, now: T): T => (JSON.stringify(before) === JSON.stringify(now) ? before : now);
 
+/** The boards that are on their way. */
+const coming = new Map<string, Promise<BoardAnswer>>();
+
+/** A large one comes in parts. */
+function wholeBoard(folder: string): Promise<BoardAnswer> {
+  const known = coming.get(folder);
+  if (known) return known;
+  const load = async () => {
+    let answer = await qm.todos.get(folder, "");
+    while (answer.more && "board" in answer) {
+      const next = await qm.todos.get(folder, answer.version);
+      const { key, version, more } = next;
+      const board = "board" in next ? next.board : withChanges(answer.board, next.changes);
+      answer = { key, version, more, board };
+    }
+    return answer;
+  };
+  const loading = load().finally(() => coming.delete(folder));
+  coming.set(folder, loading);
+  return loading;
+}
+
 /** Makes the page's board that of the project, or brings it up to date. */
 export async function loadTodos(folder: string | null): Promise<void> {
   const before = useTodos.getState();
@@ -57,7 +79,7 @@ export async function loadTodos(folder: string | null): Promise<void> {
   if (!folder) return;
   const held = useTodos.getState();
   try {
-    const answer = await qm.todos.get(folder, held.version);
+    const answer = held.version === undefined ? await wholeBoard(folder) : await qm.todos.get(folder, held.version);
     const now = useTodos.getState();
     if (now.folder !== folder) return;
     // What changed fits only over the version that it was asked for.

@@ -1,5 +1,6 @@
 // What the Todos window shows of a board.
 import type { Actor, Todo, TodoBoard } from "../../shared/todos/board";
+import { grouped } from "../state/grouped";
 
 export interface ActorTag {
   /** The person or the app, an agent that runs agy, any other agent. */
@@ -21,9 +22,18 @@ export const autoClosed = ({ closedBy, closedAtTurnEnd }: Todo): "stopped" | "tu
 
 export const isDone = ({ status }: Todo): boolean => status === "done";
 
+const listed = new WeakMap<readonly Todo[], ReadonlyMap<string, readonly Todo[]>>();
+
+/** The tasks of a list. With each change all lists are asked for, so a board is gone through once. */
+export function todosIn({ todos }: TodoBoard, list: string): readonly Todo[] {
+  const lists = listed.get(todos) ?? grouped(todos, (todo) => todo.list);
+  listed.set(todos, lists);
+  return lists.get(list) ?? [];
+}
+
 /** The rows of a list; parts are drawn with the task that they belong to. */
-export function splitList({ todos }: TodoBoard, list: string): { open: Todo[]; finished: Todo[] } {
-  const rows = todos.filter((todo) => todo.list === list && !todo.parent);
+export function splitList(board: TodoBoard, list: string): { open: Todo[]; finished: Todo[] } {
+  const rows = todosIn(board, list).filter(({ parent }) => !parent);
   return {
     open: rows.filter((todo) => !isDone(todo)).sort((a, b) => a.order - b.order),
     finished: rows.filter(isDone).sort((a, b) => (b.doneAt ?? 0) - (a.doneAt ?? 0)),
@@ -94,13 +104,15 @@ export function listGroups(
  * drawn there: finished ones, parts and those that a filter hides.
  */
 export function placeAmongAll(
-  { todos }: TodoBoard,
+  board: TodoBoard,
   list: string,
   id: string,
   openRows: readonly Todo[],
   place: number,
 ): number {
-  const others = todos.filter((todo) => todo.list === list && todo.id !== id).sort((a, b) => a.order - b.order);
+  const others = todosIn(board, list)
+    .filter((todo) => todo.id !== id)
+    .sort((a, b) => a.order - b.order);
   const rows = openRows.filter((row) => row.id !== id);
   const after = rows[place];
   if (after) return others.findIndex((other) => other.id === after.id);

@@ -51,6 +51,7 @@ describe("an edit", () => {
     expect(editDoc("Old.\r\nlines\r\n", { name: "x" })).toBe("---\r\nname: x\r\n---\r\nOld.\r\nlines\r\n");
     expect(editDoc("Old.\r\nlines\r\n", { body: "a\nb" })).toBe("a\r\nb\r\n");
     expect(parseDoc(editDoc("---\nname: x\n---", { body: "b" }))).toMatchObject({ name: "x", body: "b" });
+    expect(editDoc("\uFEFF---\nname: x\n---\nb\n", { name: "y" })).toBe("\uFEFF---\nname: y\n---\nb\n");
   });
 });
 

@@ -131,5 +131,8 @@ export interface BoardChanges extends Omit<TodoBoard, "todos"> {
   removed: string[];
 }
 
+/** With `more`, the rest comes when that version is named. */
+export type BoardPart = { version: string; more?: true } & ({ board: TodoBoard } | { changes: BoardChanges });
+
 /** `key` names the project in pushes. */
-export type BoardAnswer = { key: string; version: string } & ({ board: TodoBoard } | { changes: BoardChanges });
+export type BoardAnswer = { key: string } & BoardPart;

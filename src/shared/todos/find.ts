@@ -2,16 +2,19 @@
 import { Refusal } from "../refusal";
 import type { Actor, Todo, TodoBoard, TodoEvent, TodoHistoryEntry } from "./board";
 
-export function findTodo({ todos }: TodoBoard, id: string): Todo {
-  const todo = todos.find((each) => each.id === id);
-  if (!todo) throw new Refusal(`No todo ${id}.`);
-  return todo;
+/** The newest tasks are those that are worked on, among thousands of finished ones. */
+function placeOf({ todos }: TodoBoard, id: string): number {
+  const place = todos.findLastIndex((todo) => todo.id === id);
+  if (place < 0) throw new Refusal(`No todo ${id}.`);
+  return place;
 }
 
-export const changeTodo = (board: TodoBoard, id: string, change: (todo: Todo) => Todo): TodoBoard => ({
-  ...board,
-  todos: board.todos.map((todo) => (todo.id === id ? change(todo) : todo)),
-});
+export const findTodo = (board: TodoBoard, id: string): Todo => board.todos[placeOf(board, id)]!;
+
+export function changeTodo(board: TodoBoard, id: string, change: (todo: Todo) => Todo): TodoBoard {
+  const place = placeOf(board, id);
+  return { ...board, todos: board.todos.with(place, change(board.todos[place]!)) };
+}
 
 /** The parts of a task, in the order in which they were made. */
 export const subtasksOf = ({ todos }: TodoBoard, id: string): Todo[] => todos.filter(({ parent }) => parent === id);

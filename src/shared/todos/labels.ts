@@ -2,7 +2,7 @@
 import { trimmedText } from "../clean";
 import { Refusal } from "../refusal";
 import type { Todo, TodoBoard, TodoLabel } from "./board";
-import { changeTodo, findTodo } from "./find";
+import { changeTodo } from "./find";
 
 export const LABEL_MAX = 30;
 
@@ -76,7 +76,6 @@ export function removeLabel(board: TodoBoard, name: string): TodoBoard {
 
 /** A label that the board doesn't have is made. */
 export function setLabels(board: TodoBoard, id: string, names: readonly string[]): TodoBoard {
-  findTodo(board, id);
   const next = names.reduce((made, name) => addLabel(made, name), board);
   const known = names.map((name) => knownLabel(next, namedLabel(name)).name);
   return changeTodo(next, id, (todo) => labelled(todo, [...new Set(known)]));

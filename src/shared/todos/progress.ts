@@ -61,7 +61,6 @@ export function askedTodo(
   at: number,
   question: string,
 ): TodoBoard {
-  findTodo(board, id);
   const note = `${agent.name}: ${trimmedText(question, NOTE_MAX)}`;
   return changeTodo(board, id, (todo) => stamped(todo, "asked", by, at, { note }));
 }
@@ -101,7 +100,6 @@ export function doneTodo(
 }
 
 export function reopenTodo(board: TodoBoard, id: string, by: Actor, at: number): TodoBoard {
-  findTodo(board, id);
   const next = changeTodo(board, id, (todo) =>
     stamped({ ...without(todo, ...UNDONE), status: "open" }, "reopened", by, at),
   );

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Todo } from "./board";
 import { boardOf, todo } from "./fixture";
-import { alikeOpen, searchTodos } from "./search";
+import { alikeOpen, type SearchOptions, searcher } from "./search";
 
 const done = (id: string, more: Partial<Todo>) => todo(id, { status: "done", doneAt: Number(id), ...more });
 const board = boardOf([
@@ -10,7 +10,12 @@ const board = boardOf([
   done("3", { title: "Mend the writer", doneHow: `${"more\n\nwords ".repeat(60)}a lookahead of two`, parent: "1" }),
   todo("4", { title: "Найти ошибку входа" }),
 ]);
-const found = (query: string, options = {}) => searchTodos(board, query, options).map((hit) => hit.todo.id);
+function search(query: string, options?: SearchOptions) {
+  const { add, best } = searcher(query, options);
+  board.todos.forEach(add);
+  return best();
+}
+const found = (query: string, options?: SearchOptions) => search(query, options).map((hit) => hit.todo.id);
 
 test.each([
   ["a !", []],
@@ -23,7 +28,7 @@ test.each([
 ])("%j finds %j", (query, ids) => expect(found(query)).toEqual(ids));
 
 test("a hit tells where, and shows the words around one", () => {
-  const [hit] = searchTodos(board, "lookahead", { status: "done", limit: 1 });
+  const [hit] = search("lookahead", { status: "done", limit: 1 });
   expect(hit).toMatchObject({ where: ["how"], snippet: expect.stringMatching(/^\S*.{30,}a lookahead of two$/) });
   expect(found("mend", { status: "open" })).toEqual([]);
 });

@@ -31,7 +31,7 @@ const SNIPPET_LENGTH = 140;
 const SNIPPET_BEFORE = 40;
 
 /** Each word once, without its ending: so cut, a word is also found inside its other forms. */
-export function queryWords(query: string): string[] {
+function queryWords(query: string): string[] {
   const words = query.toLowerCase().match(/[\p{L}\p{M}\p{N}_.#/-]{2,}/gu) ?? [];
   return [...new Set(words.map((word) => word.replace(/(?:ing|ed|es|s)$/, "")).filter(Boolean))];
 }
@@ -39,21 +39,6 @@ export function queryWords(query: string): string[] {
 interface Found extends TodoHit {
   /** How many of the words. */
   words: number;
-}
-
-/** Looks for the words in some tasks; a large board is searched in pieces. */
-export function findWords(
-  todos: readonly Todo[],
-  words: readonly string[],
-  status: TodoStatus | "any" = "any",
-): Found[] {
-  const found: Found[] = [];
-  for (const todo of todos) {
-    if (status !== "any" && todo.status !== status) continue;
-    const hit = wordsIn(todo, words);
-    if (hit) found.push(hit);
-  }
-  return found;
 }
 
 function wordsIn(todo: Todo, words: readonly string[]): Found | undefined {
@@ -81,20 +66,27 @@ function snippetOf(text: string, word: string): string {
   return line.slice(from, from + SNIPPET_LENGTH).trim();
 }
 
-/** Those with every word, else those with at least half of them. */
-export function bestHits(found: readonly Found[], words: readonly string[], limit = 10): TodoHit[] {
-  const whole = found.filter((hit) => hit.words === words.length);
-  const hits = whole.length > 0 ? whole : found.filter((hit) => hit.words >= Math.ceil(words.length / 2));
-  const lastAt = ({ todo }: Found) => todo.doneAt ?? todo.updatedAt;
-  return [...hits]
-    .sort((one, other) => other.score - one.score || lastAt(other) - lastAt(one))
-    .slice(0, limit)
-    .map(({ words: _, ...hit }) => hit);
-}
-
-export function searchTodos({ todos }: TodoBoard, query: string, { status, limit }: SearchOptions = {}): TodoHit[] {
+/** Looks for the words of a query, a task at a time: a large board takes its while. */
+export function searcher(query: string, { status = "any", limit = 10 }: SearchOptions = {}) {
   const words = queryWords(query);
-  return words.length === 0 ? [] : bestHits(findWords(todos, words, status), words, limit);
+  const found: Found[] = [];
+  const lastAt = ({ todo }: Found) => todo.doneAt ?? todo.updatedAt;
+  return {
+    add(todo: Todo): void {
+      if (words.length === 0 || (status !== "any" && todo.status !== status)) return;
+      const hit = wordsIn(todo, words);
+      if (hit) found.push(hit);
+    },
+    /** Those with every word, else those with at least half of them; the best first. */
+    best(): TodoHit[] {
+      const whole = found.filter((hit) => hit.words === words.length);
+      const hits = whole.length > 0 ? whole : found.filter((hit) => hit.words >= Math.ceil(words.length / 2));
+      return hits
+        .sort((one, other) => other.score - one.score || lastAt(other) - lastAt(one))
+        .slice(0, limit)
+        .map(({ words: _, ...hit }) => hit);
+    },
+  };
 }
 
 /** What texts are compared with; as long as a task doesn't change, that is worked out once. */

@@ -40,6 +40,13 @@ export const scenes: Record<string, Scene> = {
     press("New instruction");
   }),
   playbook: scene(() => tab("Playbook")),
+  add: scene(async () => {
+    tab("Playbook");
+    await pause(300);
+    const button = [...document.querySelectorAll("button")].find((one) => /^Add an item/.test(one.textContent ?? ""));
+    button?.scrollIntoView();
+    button?.click();
+  }),
   words: scene(async () => {
     tab("Playbook");
     await pause(300);

@@ -6,9 +6,10 @@ import { loadTodos } from "../../../src/renderer/state/todos";
 import { Markdown } from "../../../src/renderer/text/markdown/Markdown";
 import { followTodoRefs } from "../../../src/renderer/text/todos/links";
 import { TodoCard } from "../../../src/renderer/todos/cards/TodoCard";
+import { qm } from "../../../src/renderer/ui/qm";
 import type { Actor, TodoBoard } from "../../../src/shared/todos/board";
 import { boardAnswers, shopBoard } from "../board";
-import { crew, makeAgents } from "../crew";
+import { crew, FOLDER, makeAgents } from "../crew";
 import type { Scene } from "../stage";
 
 const agents = makeAgents(3).map(({ id, name }): Actor => ({ kind: "agent", id, name, provider: "claude" }));
@@ -76,9 +77,11 @@ const TOLD =
   "I took todo#1 and its part todo#3; todo #6 waits for you, todo#777 is on no board, and `todo#1` is code.\n\n" +
   "- A long one: todo#14 stands in a line of words that goes on until it has to break somewhere";
 
-/** What the chat shows of the board. */
+const { hear: hearCards, ...cardAnswers } = boardAnswers(shopBoard(agents), agents);
+
+/** What the chat shows of the board; `opened` are the tasks that were clicked. */
 const cards: Scene = {
-  answers: boardAnswers(shopBoard(agents), agents),
+  answers: cardAnswers,
   view: () => (
     <div style={{ height: "100%", overflow: "auto", background: "var(--panel)" }}>
       <div style={{ display: "grid", gap: 8, width: 460, margin: "0 auto", padding: 24 }}>
@@ -101,9 +104,13 @@ const cards: Scene = {
       </div>
     </div>
   ),
-  async play() {
-    followTodoRefs(() => {});
-    await loadTodos("/home/kim/shop");
+  async play(stage) {
+    const opened: string[] = [];
+    Object.assign(window, { opened, qm });
+    followTodoRefs((id) => opened.push(id));
+    hearCards(stage);
+    qm.onTodosChanged(() => void loadTodos(FOLDER));
+    await loadTodos(FOLDER);
   },
 };
 

@@ -103,6 +103,11 @@ it("says in the installer's own words why it failed", async () => {
   expect(await failing("printf '◇  Source\\n│\\n■  Failed to clone\\n│\\n│  No such host\\n│  more\\n'; exit 1")).toBe(
     "Failed to clone: No such host",
   );
+  const clone =
+    "│  Failed to clone https://x.git: Cloning into '\\''/tmp/x'\\''...\\n│\\n│  fatal: Could not resolve host";
+  expect(
+    await failing(`printf '■  Failed to clone repository\\n│\\n${clone}\\n│\\n└  Installation failed\\n'; exit 1`),
+  ).toBe("Failed to clone repository: fatal: Could not resolve host");
   expect(await failing("echo '[]'; printf 'npm warn old\\nnpm error code E404\\n' >&2; exit 1")).toBe(
     "npm error code E404",
   );

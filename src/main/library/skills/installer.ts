@@ -112,10 +112,13 @@ const saidLines = (output: string) =>
     .split("\n")
     .filter((line) => !isQuiet(line));
 
+/** Git says this before it says what went wrong. */
+const isBeginning = (line: string) => /Cloning into '.*'\.{3}$/.test(line);
+
 /** The line that it marks as an error and the next one, else the last it said. */
 function failureWords({ stdout, stderr }: RunResult): string {
   const errors = saidLines(stderr);
-  const all = [...saidLines(stdout), ...errors];
+  const all = [...saidLines(stdout), ...errors].filter((line) => !isBeginning(line));
   const at = all.findIndex((line) => line.startsWith("■"));
   const words = at >= 0 ? all.slice(at, at + 2) : (errors.length ? errors : all).slice(-3);
   return words.map((line) => withoutMark(line).trim()).join(": ");

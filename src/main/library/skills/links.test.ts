@@ -1,3 +1,4 @@
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import type { RemovalScope, SkillTarget } from "../../../shared/library/skills";
@@ -35,6 +36,7 @@ const states = async (id: string) => {
 };
 
 it("links a skill and takes the link away, and changes nothing else", async () => {
+  writeFileSync(join(repo.dir, ".git/info/exclude"), Buffer.from("/Grüße\n", "latin1"));
   const before = everythingIn(top);
   expect(allTargets(places).map(({ id, present }) => present && id)).toEqual([
     "claude",

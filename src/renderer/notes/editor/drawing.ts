@@ -64,14 +64,14 @@ class Sign extends WidgetType {
   }
 }
 
-class Buttons extends WidgetType {
+class Handle extends WidgetType {
   constructor(
     private readonly offers: readonly LineButton[],
     private readonly actions: LineActions,
   ) {
     super();
   }
-  override eq(other: Buttons) {
+  override eq(other: Handle) {
     return other.offers.join() === this.offers.join();
   }
   override toDOM(view: EditorView) {
@@ -115,7 +115,7 @@ function decorationOf(mark: Mark, actions: LineActions): Range<Decoration> {
     case "box":
       return Decoration.replace({ widget: new Box(mark.done) }).range(from, to);
     case "buttons":
-      return Decoration.widget({ widget: new Buttons(mark.offers, actions), side: 1 }).range(from);
+      return Decoration.widget({ widget: new Handle(mark.offers, actions), side: 1 }).range(from);
   }
 }
 

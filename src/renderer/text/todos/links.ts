@@ -32,7 +32,8 @@ export function paintTodoRef(mark: HTMLElement): void {
   }
   parts.push(part("b", `todo#${id}`));
   if (mark.dataset.bare === undefined) parts.push(part("em", brief?.title ?? "not found"));
-  mark.replaceChildren(...parts);
+  // The blanks are only read aloud.
+  mark.replaceChildren(...parts.flatMap((one) => [one, " "]));
   mark.title = brief
     ? `todo#${id}: ${brief.title}. Click to open it in the Todos window.`
     : `todo#${id} is not on this project's board.`;

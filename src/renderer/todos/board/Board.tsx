@@ -1,10 +1,10 @@
-import { useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { Keys } from "../../ui/Controls";
 import { Empty } from "../../ui/Room";
 import { useChange } from "../change";
 import { FieldButton } from "../FieldButton";
-import { placeAmongAll } from "../todoView";
+import { placeAmongAll, todosIn } from "../todoView";
 import { BoardList } from "./BoardList";
 import { droppingOn, taking } from "./dragging";
 import type { RowsProps } from "./Rows";
@@ -33,6 +33,16 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const change = useChange();
   const area = useRef<HTMLDivElement>(null);
 
+  /** A list that the person opened comes into sight, and the keyboard goes there. */
+  const comesUp = useRef<string>(undefined);
+  useLayoutEffect(() => {
+    const list = comesUp.current && area.current?.querySelector(`section[data-list="${CSS.escape(comesUp.current)}"]`);
+    if (!list) return;
+    comesUp.current = undefined;
+    list.scrollIntoView({ inline: "nearest" });
+    list.querySelector<HTMLElement>(".tasks-of button")?.focus({ preventScroll: true });
+  });
+
   const isTile = (list: string) => groups.quiet.includes(list) && !groups.expanded.has(list);
   const move = (id: string, list: string, place: number) => {
     if (isTile(list)) groups.activate(list);
@@ -47,7 +57,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       {...rows}
       {...rowsOf(name)}
       name={name}
-      total={board.todos.filter(({ list }) => list === name).length}
+      total={todosIn(board, name).length}
       unfolded={unfolded.has(name)}
       onFold={() => onFold(name)}
       onPickList={onPickList}
@@ -67,7 +77,10 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
         className="list-tile"
         aria-label={`Open ${name}`}
         data-list={name}
-        onClick={() => groups.expand(name)}
+        onClick={() => {
+          groups.expand(name);
+          comesUp.current = name;
+        }}
         {...droppingOn(0, (id) => move(id, name, 0))}
       >
         <strong>{name}</strong>

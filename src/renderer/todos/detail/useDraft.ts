@@ -33,14 +33,14 @@ const isSame = (one: string, other: string) => one.trim() === other.trim();
 export function useDraft(props: DraftProps) {
   const { text } = props;
   const ask = useContext(AskContext);
-  const [draft, setDraft] = useState<Typed>();
-  const typed = draft?.sent && draft.over !== text ? undefined : draft;
+  const [typed, setTyped] = useState<Typed>();
+  if (typed?.sent && typed.over !== text) setTyped(undefined);
   const latest = useRef({ ...props, typed });
   latest.current = { ...props, typed };
 
   const set = (next?: Typed) => {
     latest.current.typed = next;
-    setDraft(next);
+    setTyped(next);
   };
   const save = async () => {
     const { text, typed, name, by, needed, onSave } = latest.current;

@@ -5,6 +5,7 @@ import {
   lstatSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -190,6 +191,20 @@ describe("dropping the saved prompts", () => {
     const ids = new Set(records.map(({ uuid }) => uuid));
     expect(records.filter(({ parentUuid }) => parentUuid && !ids.has(parentUuid))).toEqual([]);
     expect(await dropPromptSnapshots(link)).toBe(0);
+  });
+
+  test("leaves a conversation alone that somebody goes on with meanwhile", async () => {
+    const file = join(root, "talk.jsonl");
+    let text = `{"attachment":{"type":"prompt_snapshot"}}\n${prompt("x".repeat(2 ** 20)).repeat(4)}`;
+    writeFileSync(file, text);
+    const goesOn = setInterval(() => {
+      text += prompt("more");
+      appendFileSync(file, prompt("more"));
+    });
+    await expect(dropPromptSnapshots(file)).rejects.toThrow("went on");
+    clearInterval(goesOn);
+    expect(readFileSync(file, "utf8") === text).toBe(true);
+    expect(readdirSync(root)).toEqual(["talk.jsonl"]);
   });
 
   test("leaves other files alone", async () => {

@@ -26,7 +26,10 @@ function snapshotIn(line: Buffer): Json | undefined {
   return recordOf(record.attachment).type === "prompt_snapshot" ? record : undefined;
 }
 
-/** Removes the saved prompts from a transcript, so that the next resume takes the launch's; gives how many there were. */
+/**
+ * Removes the saved prompts from a transcript, so that the next resume takes the launch's; gives how many there were.
+ * When it fails, the transcript is as it was.
+ */
 export async function dropPromptSnapshots(path: string): Promise<number> {
   try {
     // Behind a link lies the file that other logins share.
@@ -62,10 +65,11 @@ export async function dropPromptSnapshots(path: string): Promise<number> {
     }
     if (count === 0) return 0;
     kept.push(bytes.subarray(whole));
-    await replace(file, kept);
+    await replace(file, kept, bytes.length);
     return count;
-  } catch {
-    return 0;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return 0;
+    throw error;
   }
 }
 
@@ -84,14 +88,17 @@ function mend(line: Buffer, dropped: ReadonlyMap<string, string | null>): Buffer
   return Buffer.from(`${JSON.stringify(ordered)}\n`);
 }
 
-/** At one stroke, and as readable for others as it was. */
-async function replace(file: string, parts: Buffer[]) {
+/** At one stroke, and as readable for others as it was. `size` is how long it was when it was read. */
+async function replace(file: string, parts: Buffer[], size: number) {
   const next = `${file}.tmp`;
   await rm(next, { force: true });
   const handle = await open(next, "w", 0o600);
   try {
     for (const part of parts) await handle.writeFile(part);
-    await chmod(next, (await stat(file)).mode & 0o777);
+    const now = await stat(file);
+    // Somebody may go on with the conversation in a terminal of their own.
+    if (now.size !== size) throw new Error("The conversation went on while it was read.");
+    await chmod(next, now.mode & 0o777);
     await rename(next, file);
   } catch (error) {
     await rm(next, { force: true });

@@ -14,6 +14,8 @@ const BUDGET = 16 * WINDOW;
 /** How many items are held while they are followed; older ones are read again when they are asked for. */
 const KEEP = 1_000;
 const POLL_MS = 3_000;
+/** The first message of a conversation makes its file, and is not to wait for the next look. */
+const NEW_MS = 300;
 /** For what is written while no watch is held. */
 const CATCH_UP_MS = 150;
 
@@ -73,10 +75,16 @@ export class TranscriptTail implements TranscriptFollower {
     if (this.timer) return;
     this.ready = this.reload();
     this.arm();
-    this.timer = setInterval(() => {
-      this.poll();
-      if (!this.watcher) this.arm();
-    }, everyMs);
+    let last = Date.now();
+    this.timer = setInterval(
+      () => {
+        if (this.watcher && Date.now() - last < everyMs) return;
+        last = Date.now();
+        this.poll();
+        if (!this.watcher) this.arm();
+      },
+      Math.min(everyMs, NEW_MS),
+    );
   }
 
   stop(): void {
