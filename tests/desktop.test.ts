@@ -352,7 +352,7 @@ test("a window on top has the app's page, and goes with the window that it hangs
   end = endOf(second);
   await second.ask("leave");
   expect(await end).toEqual({ byPerson: true });
-  expect(heard).toEqual([["bye", [1]]]);
+  await expect.poll(() => heard).toEqual([["bye", [1]]]);
   await desktop.close();
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });
