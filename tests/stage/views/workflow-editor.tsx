@@ -13,7 +13,8 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const press = async (words: string) => {
   const all = [...document.querySelectorAll<HTMLElement>(".workflows :is(button, [role=tab], .react-flow__node)")];
   const named = (one: HTMLElement) => one.getAttribute("aria-label") ?? one.textContent ?? "";
-  all.findLast((one) => one.checkVisibility() && named(one).startsWith(words))!.click();
+  // A narrow window shows the steps as a list, with no card to press.
+  all.findLast((one) => one.checkVisibility() && named(one).startsWith(words))?.click();
   await pause(500);
 };
 

@@ -104,7 +104,11 @@ export function Proposal({ agentId, folder, view, onSaved, onView }: ProposalPro
             </button>
           </span>
         </div>
-        {workflow.when && <p className="muted">When: {workflow.when}</p>}
+        {workflow.when && (
+          <p className="muted cut" title={workflow.when}>
+            When: {workflow.when}
+          </p>
+        )}
         {stale && (
           <p className="wrong" role="alert">
             The saved workflow changed after this was proposed. Ask the builder to look at it again; saving is off until

@@ -206,12 +206,13 @@ function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, sel
       if (!chart) return;
       await chart.fitView(FIT);
       const { x, zoom } = chart.getViewport();
-      if (zoom > TOO_SMALL) return;
+      if (zoom > TOO_SMALL || !pane.current) return;
       // The picked card stays in sight, with the one before it.
       const above = Math.max(0, picked.current - 1) * PITCH * READABLE;
-      await chart.setViewport({ x, y: TOP_GAP - above, zoom: READABLE });
+      const middle = pane.current.clientWidth / 2;
+      await chart.setViewport({ x: middle - ((middle - x) / zoom) * READABLE, y: TOP_GAP - above, zoom: READABLE });
     });
-  }, []);
+  }, [pane]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another number of steps has another height
   useEffect(fitPane, [count]);
   useEffect(() => {
