@@ -1,7 +1,7 @@
 import { useContext, useEffect, useMemo, useState } from "react";
 import { runsWithin } from "../../../shared/workflows/insights/tiles";
 import { useFolder } from "../../state/projects";
-import { useCtxFor, useWorkflows } from "../../state/workflows";
+import { useCtxFor, useSpend, useWorkflows } from "../../state/workflows";
 import { Segments, Tabs } from "../../ui/Controls";
 import { Opening } from "../../ui/Modal";
 import { Empty, Room } from "../../ui/Room";
@@ -42,7 +42,7 @@ const LONGEST = 30;
 export function WorkflowsModal({ focusRun, windingDown, open, onClose }: WorkflowsModalProps) {
   const folder = useFolder();
   const all = useWorkflows((known) => known.runs);
-  const spend = useWorkflows((known) => known.spend);
+  const spend = useSpend();
   const runs = useMemo(() => (folder ? all.filter(({ project }) => project === folder) : all), [all, folder]);
   const ctxFor = useCtxFor();
   const [tab, setTab] = useState<Tab>("runs");
