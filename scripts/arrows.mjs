@@ -29,10 +29,10 @@ const imports = new Map();
 /** Whether no floor forbids it. What lies in no folder of its own is where all of them meet. */
 function floorsAllow(home, from, to, onlyTypes) {
   const floors = FLOORS[home];
-  const [folder, file] = from;
+  const [folder] = from;
   if (!floors || from.length < 2 || to.length < 2 || folder === to[0]) return true;
   // A domain's step of the start is handed what others made.
-  if (file === "start.ts" && onlyTypes) return true;
+  if (from.at(-1) === "start.ts" && onlyTypes) return true;
   const isNamed = (name) => floors.flat().includes(name);
   const floorOf = (name) => floors.findIndex((floor) => floor.includes(isNamed(name) ? name : OTHERS));
   return floorOf(to[0]) < floorOf(folder);

@@ -20,6 +20,7 @@ import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startTodos, startTracking } from "./todos/start";
 import { startUsage } from "./usage/start";
+import { startBuilder } from "./workflows/builder/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
 
@@ -64,6 +65,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("notes", startNotes)
   .step("specifications", startSpecifications)
   .step("library for agents", startLibraryForAgents)
+  .step("workflow builder", startBuilder)
   .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {

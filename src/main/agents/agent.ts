@@ -25,6 +25,8 @@ export interface Agent {
   readonly inTurn: InTurn;
   /** Shell commands said to it: its program's queue keeps them without their mark. */
   readonly shellLines: Set<string>;
+  /** When its conversation began afresh: what was said before that is not for this one. */
+  renewedAt: number;
   size?: Size;
   /** How many views of its terminal show. */
   views: number;

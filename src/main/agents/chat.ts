@@ -28,6 +28,7 @@ const MAIL_LOOKS = 60;
 const sayable = (text: string): string => withoutDirections(typeable(text));
 
 const ASLEEP = "That agent is not running. Wake it first.";
+const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
 const NO_COMMAND = "Write the shell command behind the “!”.";
 
@@ -64,6 +65,7 @@ export function createChat(
   async function sendNow(agent: Agent, what: TypedText, since: number) {
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
+      if (agent.renewedAt > since) throw new Refusal(RENEWED);
       if (comesUp(agent, since)) {
         patience = 0;
         continue;
@@ -95,7 +97,9 @@ export function createChat(
     send(agent, raw) {
       roster.touch(agent);
       const text = sayable(raw).trim();
+      const said = steadyNow();
       return agent.inTurn(async () => {
+        if (agent.renewedAt > said) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
         // It would only turn the input box into one for shell commands, where nothing more can be said.

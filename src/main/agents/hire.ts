@@ -48,6 +48,8 @@ export interface Newcomer {
   /** The agent that it works for, and what it is to do. */
   parent?: string;
   task?: string;
+  /** It makes the project's workflows with the person. */
+  builder?: true;
 }
 
 export interface Hiring {
@@ -125,7 +127,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     }
   }
 
-  const takeOn = ({ folder, place, parent, task, ...newcomer }: Newcomer) =>
+  const takeOn = ({ folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
       const at = { repoPath: folder, name, rootDir };
       const worktree = await place(at);
@@ -144,6 +146,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
           hiredAt: Date.now(),
           options: fitOptions(provider.models, options),
           ...(parent && { parent, task }),
+          ...(builder && { builder }),
         };
         deps.accounts.assign(record, account ?? deps.preferences().defaults.accounts[provider.id] ?? "");
         return roster.add(record).record;

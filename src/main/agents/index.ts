@@ -25,6 +25,7 @@ import { fromAgentProgram, peerPids } from "./peers";
 import { createPermissions } from "./permissions";
 import { createProcesses, type Processes } from "./processes";
 import { createRemove, type Remove } from "./remove";
+import { createRenew } from "./renew";
 import { agentRequests } from "./requests";
 import { createRewind } from "./rewind";
 import { createRoster } from "./roster";
@@ -68,6 +69,8 @@ export interface Agents {
   launch(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
+  /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
+  renew(id: string): Promise<void>;
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;
   remove: Remove;
@@ -165,6 +168,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const chat = createChat(deps, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
+  const renew = createRenew(deps, roster, launcher, unheard);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
@@ -235,6 +239,7 @@ export function createAgents(given: AgentsDeps): Agents {
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, launcher.launch),
     relaunch: (id) => withAgent(id, launcher.relaunch),
+    renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),
     remove,
     hiring,

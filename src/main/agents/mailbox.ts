@@ -223,6 +223,8 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     restarting(id: string): void {
       boxOf(id).state = "starting";
     },
+    /** Its next program begins a new conversation: what waits was meant for the old one. */
+    renewed: (id: string) => void boxes.delete(id),
     /**
      * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
      * waits for the agent's next start: it may be what the agent waits for.

@@ -32,6 +32,7 @@ export function createRoster(records: Records): Roster {
       output: new KeptOutput(),
       inTurn: inTurn(),
       shellLines: new Set(),
+      renewedAt: 0,
       views: 0,
       remote: { state: "off" },
       turn: {

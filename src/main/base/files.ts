@@ -42,7 +42,8 @@ export const isFolder = (path: string): boolean => statOf(path)?.isDirectory() ?
 /** Whether there is a file at that path now. */
 export const isFile = (path: string): boolean => statOf(path)?.isFile() ?? false;
 
-function statOf(path: string): Stats | undefined {
+/** Undefined for what isn't there, or can't be looked at. */
+export function statOf(path: string): Stats | undefined {
   try {
     return statSync(path);
   } catch {

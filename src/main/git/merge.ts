@@ -34,13 +34,13 @@ export async function finishReadiness(
 ): Promise<FinishReadiness> {
   const work = [".", ...NOT_WORK];
   const onto = await revision(cwd, base);
-  const [mine, theirs, current, unrelated] = await Promise.all([
+  const [mine, isFree, current, unrelated] = await Promise.all([
     shortStatus(cwd, work),
-    uncommittedIn(repo),
+    takesMerges(repo),
     checkedOutBranch(repo),
     noMergeBase(cwd, branch, onto),
   ]);
-  const state = { uncommitted: mine.length, baseReady: current === base && theirs.length === 0 };
+  const state = { uncommitted: mine.length, baseReady: current === base && isFree };
   if (unrelated) return { ahead: 0, ...state, conflicts: [], unrelated };
   const ahead = await commitsAhead(cwd, branch, onto);
   const conflicts = ahead > 0 ? (await tryMerge(repo, branch, onto)).conflicts : [];
@@ -55,6 +55,28 @@ const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
  * undo the merge. And no merge touches what is inside.
  */
 export const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
+
+/** Where the person keeps workflows, and those stay theirs: an agent commits what it writes there. */
+const SAVED_WORKFLOWS = ".quillmoor/workflows/";
+
+/**
+ * Nothing in the person's checkout stands in a merge's way. Workflows that were saved to the project don't, until they
+ * are staged: else each would hold up all agents until somebody commits it by hand.
+ */
+async function takesMerges(repo: string): Promise<boolean> {
+  const work = [...WHOLE, `:(exclude)${SAVED_WORKFLOWS}`, `:(top,exclude)${SAVED_WORKFLOWS}`];
+  // What is staged or half merged is the person's, even the plan file: backing out would take it along.
+  const found = await Promise.all([shortStatus(repo, work, "--ignore-submodules=all"), stagedIn(repo)]);
+  return found.flat().length === 0 && !(await isMerging(repo));
+}
+
+/** Whether the merge would write one of those workflows, which isn't committed as it stands there. */
+async function meetsWorkflows(top: string, { files }: Merged): Promise<boolean> {
+  const paths = files.flatMap(({ path }) =>
+    `/${path}`.includes(`/${SAVED_WORKFLOWS}`) ? `:(top,literal)${path}` : [],
+  );
+  return paths.length > 0 && (await shortStatus(top, paths)).length > 0;
+}
 
 export interface MergeOptions {
   /** The commit of the branch that somebody looked at; its head as it is now when absent. */
@@ -107,11 +129,10 @@ async function mergeNow(
   if (current !== base) {
     throw new Refusal(`${base} is not checked out in ${repo} (it is on ${current}); switch to ${base} first.`);
   }
-  // What is staged or half merged is the person's, even the plan file: backing out would take it along.
-  if ((await stagedIn(top)).length || (await isMerging(top)) || (await uncommittedIn(repo)).length) {
-    throw new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
-  }
+  const uncommitted = new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
+  if (!(await takesMerges(repo))) throw uncommitted;
   const merged = await incoming(top, from);
+  if (await meetsWorkflows(top, merged)) throw uncommitted;
   const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
     throw new Refusal(

@@ -65,6 +65,16 @@ test("an entry changes alone: all else in the file, its masked values and the te
   expect(readdirSync(home).filter((name) => /tmp|lock/.test(name))).toEqual([]);
 });
 
+test("a server is switched on again in all its files, and the text from before stays", async () => {
+  const off = { ...DB, disabled: true };
+  write(own(), { mcpServers: { db: off, other: off }, projects: { "/a": { mcpServers: { db: off } } } });
+  const before = readFileSync(own(), "utf8");
+  expect(await servers.ownOff()).toEqual(["db", "other"]);
+  await servers.enable("db");
+  expect(read(own())).toEqual({ mcpServers: { other: off, db: DB }, projects: { "/a": { mcpServers: { db: DB } } } });
+  expect(readFileSync(`${own()}.qm-bak`, "utf8")).toBe(before);
+});
+
 test("a file that can't be read or parsed is left as it is, and so is a project's file that leads elsewhere", async () => {
   writeFileSync(own(), "{ broken");
   const sent = { target: "claude" as const, name: "a", json: '{"command":"a"}' };
@@ -115,7 +125,7 @@ test("what is removed is what was shown; one copy that stays costs no other valu
   write(own(), {
     projects: {
       "/a": { mcpServers: { db: DB } },
-      "/b": { mcpServers: { db: DB } },
+      "/b": { mcpServers: { db: { type: "stdio", headers: {}, ...DB } } },
       "/c": { mcpServers: { db: other } },
     },
   });
@@ -136,5 +146,6 @@ test("what is removed is what was shown; one copy that stays costs no other valu
     mcpServers: { db: DB },
   });
   expect(readFileSync(`${own()}.qm-bak`, "utf8")).toBe(before);
+  await expect(servers.removalPlan(await idOf("db", "global"), "keep-global", undefined)).rejects.toThrow("one by one");
   await expect(changeConfig(own(), () => undefined)).resolves.toBeUndefined();
 });

@@ -11,11 +11,13 @@ const text = (value: unknown) => (typeof value === "string" ? value : "");
 
 /** The logins of agent programs. */
 export function accountsRequests({ accounts, agents }: AccountsRequestsDeps): Handlers {
+  /** A workflow builder is the office's own: no list has it, and it moves on by itself. */
+  const ownAgents = () => agents().filter(({ builder }) => !builder);
   return {
-    "accounts:list": () => accounts.list(agents().filter(({ builder }) => !builder)),
+    "accounts:list": () => accounts.list(ownAgents()),
     "accounts:needing-sign-in": async () => signInsNeeded(await accounts.list(agents())),
     "accounts:add": (_, provider, name) => accounts.add(text(provider), text(name)),
     "accounts:rename": (_, id, name, provider) => accounts.rename(text(id), text(name), text(provider)),
-    "accounts:remove": (_, id) => accounts.remove(text(id), agents()),
+    "accounts:remove": (_, id) => accounts.remove(text(id), ownAgents()),
   };
 }

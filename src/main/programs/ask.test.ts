@@ -2,7 +2,9 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { askAgy, askClaude } from "./ask";
+import type { AgentRecord } from "../../shared/agents";
+import type { AgentProvider } from "../providers/provider";
+import { type AskerDeps, askAgy, askClaude, createAsker } from "./ask";
 
 let folder: string;
 beforeEach(() => {
@@ -52,4 +54,24 @@ test("agy is asked once more when it wanted a permission", async () => {
   await expect(askAgy(say(denied), "flash", "x", env)).rejects.toThrow("agy needed a permission (Shell)");
   expect(readFileSync(join(folder, "args"), "utf8").split("--print-timeout")).toHaveLength(3);
   await expect(askAgy(say({ status: "FAILED" }), "flash", "x", env)).rejects.toThrow("agy reported FAILED.");
+});
+
+test("the small model is asked under the agent's login, if that is one of Claude Code's", async () => {
+  const launch = program(`printf '{"result":"%s"}' "$LOGIN"`);
+  let state = "ready";
+  const asker = createAsker({
+    providers: [{ id: "claude" } as AgentProvider],
+    detect: async () => ({ state }),
+    binFor: () => launch.file,
+    environment: async () => env,
+    accounts: { envFor: (_, folder) => ({ LOGIN: folder ?? "" }) },
+  } as Partial<AskerDeps> as AskerDeps);
+  const ask = (agent?: Partial<AgentRecord>) => asker.askHaiku(agent as AgentRecord, "Is it?", 20_000);
+  expect([await ask({ configDir: "work" }), await ask({ provider: "agy", configDir: "work" }), await ask()]).toEqual([
+    "work",
+    "",
+    "",
+  ]);
+  state = "needs-sign-in";
+  await expect(ask()).rejects.toThrow("No Claude is ready to ask.");
 });

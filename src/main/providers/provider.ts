@@ -50,6 +50,8 @@ export interface AgentProvider {
   relaunchModes: string[];
   hireModes: HireMode[];
   autonomy: { ask: string; edit: string; plan: string; full: string };
+  /** How an agent is launched that only reads: its permission mode, and the tools it is denied. */
+  reading: { mode: string; deny: string[] };
   commands: { list(folder: string, home: string): Promise<SlashCommand[]> };
   /** Missing for a program whose servers and plugins can't be managed from outside. */
   tools?: ToolManager;

@@ -148,7 +148,15 @@ export function startWorkflows(app: Needs) {
   const isOffered = (id: string) => !byId(id)?.builder && (chosen().enabled || workflows.openRun(id) !== undefined);
   office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
   joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
-  return { workflows, workflowStore: store, heldMerges: held, replyGates: gates, followUp, agentsGit: git };
+  return {
+    workflows,
+    workflowStore: store,
+    workflowApprovals: approvals,
+    heldMerges: held,
+    replyGates: gates,
+    followUp,
+    agentsGit: git,
+  };
 }
 
 /** What the engine asks of the app. */

@@ -87,6 +87,9 @@ test("a new name leaves the file where it is, and makes one of the built-in work
   write("project", "bug");
   expect(store.rename(project, "bug", "project", " Bugs ").workflow?.name).toBe("Bugs");
   expect(readdirSync(store.dirFor(project, "project"))).toEqual(["bug.json"]);
+  // The engine reads the check as work; the file keeps its command.
+  const file = readFileSync(join(store.dirFor(project, "project"), "bug.json"), "utf8");
+  expect(JSON.parse(file)).toEqual(JSON.parse(text("bug", "Bugs")));
   expect(store.rename(project, "standard", "built-in", "Ours")).toMatchObject({
     scope: "global",
     workflow: { name: "Ours" },

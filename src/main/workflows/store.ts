@@ -1,5 +1,5 @@
-// The workflows that a project can use: its own files, those for all projects, and the built-in one. Nothing is kept in
-// memory, so a file that was edited by hand counts at once.
+// The workflows that a project can use: its own files, those for all projects, and the built-in one. The files are looked
+// at each time, so one that was edited by hand counts at once.
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
@@ -14,7 +14,7 @@ import {
   type WorkflowDef,
 } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
-import { isFile, writeWhole } from "../base/files";
+import { statOf, writeWhole } from "../base/files";
 
 const FILE_MAX = 100_000;
 /** Its presence says that the person deleted the built-in workflow. */
@@ -126,7 +126,7 @@ export function createStore(globalDir: string) {
           workflows: read(dirFor(project, "project"), "project").filter(({ workflow }) => workflow),
         })),
 
-    /** The id and the file stay: tasks and projects refer to them. */
+    /** The id and the file stay: tasks and projects refer to them. Of what the file says only the name changes. */
     rename(project: string | undefined, id: string, scope: Scope, name: string): WorkflowEntry {
       const title = name.trim();
       if (!title) throw new Refusal("Give the workflow a name.");
@@ -134,10 +134,11 @@ export function createStore(globalDir: string) {
       checkId(id);
       const place: Place = scope === "project" ? "project" : "global";
       const dir = dirFor(project, place);
-      const isThere = existsSync(join(dir, `${id}.json`));
+      const file = join(dir, `${id}.json`);
       const builtIn = scope === "built-in" && id === STANDARD.id ? STANDARD : undefined;
-      const workflow = isThere ? entryOf(dir, `${id}.json`, place)?.workflow : builtIn;
-      if (!workflow) throw new Refusal("No such workflow.");
+      const isThere = existsSync(file);
+      if (isThere ? !entryOf(dir, `${id}.json`, place)?.workflow : !builtIn) throw new Refusal("No such workflow.");
+      const workflow: WorkflowDef = isThere ? JSON.parse(readFileSync(file, "utf8")) : builtIn;
       return save(project, { ...workflow, name: title }, place, { replace: true });
     },
 
@@ -168,14 +169,27 @@ function read(dir: string, place: Place): WorkflowEntry[] {
     .flatMap((name) => entryOf(dir, name, place) ?? []);
 }
 
+/** Each push has every window ask for the workflows: a file that didn't change is only looked at. */
+const known = new Map<string, { stamp: string; entry: WorkflowEntry }>();
+
 /** One file; undefined when there is none. */
 function entryOf(dir: string, name: string, scope: Place): WorkflowEntry | undefined {
   const file = join(dir, name);
+  const stats = statOf(file);
+  if (!stats?.isFile()) return undefined;
+  const stamp = `${stats.mtimeMs}:${stats.ctimeMs}:${stats.size}:${stats.ino}`;
+  const before = known.get(file);
+  if (before?.stamp === stamp) return before.entry;
+  const entry = readEntry(file, name, scope, stats.size);
+  known.set(file, { stamp, entry });
+  return entry;
+}
+
+function readEntry(file: string, name: string, scope: Place, size: number): WorkflowEntry {
   const entry = { id: name.slice(0, -".json".length), scope, file };
-  if (!isFile(file)) return undefined;
+  if (size > FILE_MAX) return { ...entry, problems: ["The file is larger than 100 KB."] };
   let text: string;
   try {
-    if (statSync(file).size > FILE_MAX) return { ...entry, problems: ["The file is larger than 100 KB."] };
     text = readFileSync(file, "utf8");
   } catch {
     return { ...entry, problems: ["The file can't be read."] };

@@ -48,5 +48,7 @@ export function storeRequests({ store, prefs, definitions, agentsIn, projectsOf 
   };
 }
 
-const projectOf = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
+/** A page's word for a project, or for none. */
+export const projectOf = (value: unknown): string | undefined =>
+  typeof value === "string" && value ? value : undefined;
 const placeOf = (value: unknown): Place => (value === "project" ? "project" : "global");

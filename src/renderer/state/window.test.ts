@@ -5,12 +5,12 @@ import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { WorkspaceItem } from "../../shared/projects";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
-import { askToRemove, hireCrew, remove, select } from "./agentActions";
+import { askToRemove, hireCrew, openMessage, remove, select, tellAgent } from "./agentActions";
 import { forgetAgents, setAgents, settleSelection, useTeam } from "./agents";
 import { dropHeld, hold, holdCard, needsOf } from "./held";
 import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
-import { closeAll, openNow } from "./open";
+import { closeAll, open, openNow } from "./open";
 import { forgetProject } from "./projectActions";
 import { forgetProjects, patchPrefs, setPrefs, setWorkspaces, useProjects } from "./projects";
 import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
@@ -251,4 +251,43 @@ test("a change of the preferences holds at once, also over an older record, and 
   await saving;
   expect(kept()?.keepAwake).toBe(true);
   expect(toastsNow().at(-1)?.text).toBe("The disk is full.");
+});
+
+test("an agent that sleeps is woken before it is told something, and its chat shows only then", async () => {
+  vi.stubGlobal("matchMedia", () => ({ matches: false }));
+  show("/a");
+  setAgents([agent("x"), agent("y")]);
+  seedWorld([{ ...agent("x"), online: false }, agent("y")]);
+  showIdle(agent("y"));
+  open("todos");
+  answers["wake-agent"] = () => Promise.reject(new Error("No program."));
+  await expect(tellAgent("x", "Hello", true)).rejects.toThrow("No program.");
+  expect([asked, openNow("todos")]).toEqual([[["wake-agent", "x"]], {}]);
+
+  answers = {};
+  asked = [];
+  await tellAgent("x", "Hello", true);
+  await tellAgent("y", "Hello", false);
+  expect(asked).toEqual([
+    ["wake-agent", "x"],
+    ["chat:send", "x", "Hello"],
+    ["chat:send", "y", "Hello"],
+  ]);
+  expect([openNow("todos"), useTeam.getState().selected, useLayout.getState().view]).toEqual([undefined, "x", "chat"]);
+  await expect(tellAgent("gone", "Hello", true)).rejects.toThrow("That agent is gone.");
+});
+
+test("a link to a message leads into its agent's chat, that of a subagent beside it", async () => {
+  vi.stubGlobal("matchMedia", () => ({ matches: false }));
+  show("/a");
+  setAgents([agent("x"), agent("y")]);
+  const link = { agentId: "y", itemId: "7", at: 0, excerpt: "Done" };
+  await openMessage(link);
+  expect(useTeam.getState().selected).toBe("y");
+  expect(useLayout.getState().place).toMatchObject({ jump: { agentId: "y", itemId: "7" } });
+  answers["subagents:list"] = (id: string) => (id === "x" ? [{ agentId: "sub", calls: [], result: "" }] : []);
+  await openMessage({ ...link, agentId: "sub" });
+  expect(useTeam.getState().selected).toBe("x");
+  await openMessage({ ...link, agentId: "gone" });
+  expect(toastsNow().map(({ text }) => text)).toContain("That agent is gone.");
 });

@@ -45,7 +45,12 @@ export function FilterBar({ board, tab, onTab, filter, onFilter, onTidy }: Filte
 
   return (
     <div className="todo-filters" role="group" aria-label="Filter todos">
-      <span className="makers">
+      <span
+        className="makers"
+        onWheel={({ currentTarget, deltaY }) => {
+          currentTarget.scrollLeft += deltaY;
+        }}
+      >
         {maker("all", "Everyone")}
         {maker("you", "you")}
         {names.map((agent) => maker({ agent }, agent))}

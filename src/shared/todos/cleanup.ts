@@ -8,7 +8,7 @@ import { labelFrom, listFrom, rowsIn } from "./modelAnswer";
 import { isAppLine } from "./requests";
 
 /** A smaller list is no area of its own. */
-export const AREA_MIN = 5;
+const AREA_MIN = 5;
 
 /** A model's word on one task; what it left out is fine as it is. */
 export interface CleanupAnswer {

@@ -24,7 +24,7 @@ const STEP_FIELDS = [
 
 export type ParsedWorkflow = { ok: true; workflow: WorkflowDef } | { ok: false; problems: string[] };
 
-export function parseWorkflow(text: string): ParsedWorkflow {
+export function parseWorkflow(text: string, isDraft = false): ParsedWorkflow {
   let raw: unknown;
   try {
     raw = JSON.parse(text);
@@ -35,7 +35,7 @@ export function parseWorkflow(text: string): ParsedWorkflow {
   const problems = fileProblems(raw);
   if (problems.length > 0) return { ok: false, problems };
   const workflow = raw as unknown as WorkflowDef;
-  return { ok: true, workflow: { ...workflow, steps: modernSteps(workflow.steps) } };
+  return { ok: true, workflow: { ...workflow, steps: modernSteps(workflow.steps, isDraft) } };
 }
 
 function fileProblems({ version, id, name, when, steps, ...rest }: Record<string, unknown>): string[] {

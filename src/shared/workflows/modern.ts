@@ -14,14 +14,18 @@ export function modernStep(step: WorkflowStep): WorkflowStep {
 
 /**
  * A push right behind a step that the person presses Run for is what that Run is about: the two exchange kinds.
- * Where a file says itself that the push has a Run of its own, it stays; saving a workflow must not move its push.
+ * Where a file says itself that the push has a Run of its own, it stays; saving a workflow must not move its push. In a
+ * draft it always has one: a step that was told to ask first must not become the push.
  */
-export function modernSteps(written: readonly WorkflowStep[]): WorkflowStep[] {
+export function modernSteps(written: readonly WorkflowStep[], isDraft = false): WorkflowStep[] {
   const steps = written.map(modernStep);
   for (const [at, step] of steps.entries()) {
     const next = steps[at + 1];
     if (step.kind !== "work" || step.start !== "run" || next?.kind !== "pr") continue;
-    if (written[at]?.kind === "work" && written[at + 1]?.start === "run") continue;
+    if (written[at]?.kind === "work" && (isDraft || written[at + 1]?.start === "run")) {
+      steps[at + 1] = { ...next, start: "run" };
+      continue;
+    }
     const { optional: _optional, by: _by, ...kept } = step;
     steps[at] = { ...kept, kind: "pr" };
     steps[at + 1] = { ...next, kind: "work" };

@@ -35,7 +35,9 @@ function scene(board: TodoBoard, data: { task?: string } = {}, play?: () => void
 const LONG =
   "A title that somebody pasted from an error: TypeError_cannot_read_properties_of_undefined_reading_rows_in_cart/total.ts and so on";
 
-/** Long titles, every script, and far more than fits. */
+const crowd = makeAgents(20).map(({ id, name }): Actor => ({ kind: "agent", id, name, provider: "claude" }));
+
+/** Long titles, every script, twenty agents, and far more than fits. */
 function odd(): TodoBoard {
   const board = shopBoard(agents);
   const titles = [LONG, "Скидка считается дважды 🛒", "\u202Eright to left", "<b>not bold</b> & `code`", "שלום עולם"];
@@ -45,6 +47,8 @@ function odd(): TodoBoard {
     ...todo,
     list: renamed[todo.list] ?? todo.list,
     title: i % 3 ? todo.title : titles[(i / 3) % titles.length]!,
+    ...(i > 15 && { createdBy: crowd[i % 20]! }),
+    ...(i % 9 === 8 && { auto: true as const }),
     ...(i % 5 === 0 && { labels: ["payments", "a label of thirty characters.."] }),
   }));
   return { ...board, lists: board.lists.map((list) => renamed[list] ?? list), todos };

@@ -59,6 +59,8 @@ export const claudeProgram: AgentProvider = {
     { value: "dontAsk", label: "Don't ask", hint: "Only pre-allowed tools run; the rest are denied" },
   ],
   autonomy: { ask: "default", edit: "acceptEdits", plan: "plan", full: "auto" },
+  // Its plan mode tells the model to write a plan and ask for approval, and a yes there would let it edit.
+  reading: { mode: "manual", deny: ["Edit", "Write", "NotebookEdit", "EnterPlanMode"] },
   commands: { list: listCommands },
   tools,
   events: { start: startHookServer },

@@ -1,0 +1,88 @@
+import { join } from "node:path";
+import type { Detection } from "../../../shared/providers";
+import { skillStates } from "../../../shared/workflows/skills";
+import type { Agents } from "../../agents";
+import type { Records } from "../../agents/records";
+import type { Services } from "../../agents/services";
+import type { Frame } from "../../app/start";
+import type { Playbooks } from "../../library/playbooks";
+import type { Library } from "../../library/store";
+import type { Office } from "../../office/start";
+import { allowed } from "../../office/tool";
+import type { Accounts } from "../../programs/accounts";
+import type { Workspaces } from "../../projects/workspaces";
+import type { AgentProvider } from "../../providers/provider";
+import { providerOf, providers } from "../../providers/registry";
+import type { Approvals } from "../approvals";
+import type { WorkflowStore } from "../store";
+import { BUILDER_TOOLS, builderTools } from "./agentTools";
+import { createBuilder } from "./builder";
+import { createDrafts } from "./drafts";
+import { createHistory } from "./history";
+import { createOpening } from "./opening";
+import { builderRequests } from "./requests";
+import type { BuilderSkills } from "./skills";
+
+interface Needs extends Frame {
+  accounts: Accounts;
+  agents: Agents;
+  detect(provider: AgentProvider): Promise<Detection>;
+  library: Library;
+  office: Office;
+  playbooks: Playbooks;
+  records: Records;
+  services: Services;
+  workflowApprovals: Approvals;
+  workflowStore: WorkflowStore;
+  workspaces: Workspaces;
+}
+
+const ALLOWED = [...BUILDER_TOOLS, "recall"].map(allowed);
+
+/** An agent in each project with whom the person makes its workflows. */
+export function startBuilder(app: Needs): void {
+  const { home, push, prefs, dispatch, quit, agents, records, services, office, library, playbooks } = app;
+  const { byId } = records;
+  const changed = () => push("workflows");
+  const skills: BuilderSkills = {
+    items: library.list,
+    playbook: playbooks.chosenIn,
+    statesOf: (workflow, project) => skillStates(workflow, library.skillsNow(), playbooks.chosenIn(project)),
+  };
+  const builder = createBuilder({
+    store: app.workflowStore,
+    approvals: app.workflowApprovals,
+    drafts: createDrafts(join(home, "workflow-proposals.json")),
+    history: createHistory(join(home, "workflow-history")),
+    skills,
+  });
+  const { open, takeIntro } = createOpening({
+    ...{ agents, records, builder, changed },
+    providers: providers(),
+    detect: app.detect,
+    defaultProvider: () => prefs.get().setup.defaultProvider,
+    rememberProject: app.workspaces.remember,
+  });
+  dispatch.handle(builderRequests({ builder, open, changed }));
+
+  const tools = builderTools({ builder, skills, list: app.workflowStore.list, byId, changed });
+  office.offer({ builder: (callerId) => (byId(callerId)?.builder ? tools : []) });
+  services.addToLaunch((agent, { office }) =>
+    agent.builder ? { allowTools: office ? ALLOWED : [], rules: { deny: providerOf(agent).reading.deny } } : undefined,
+  );
+  services.addToPrompt(takeIntro);
+
+  // No list lets the person move a builder to another login: it goes on with the one that new agents get.
+  const moveOn = () => {
+    const { defaults } = prefs.get();
+    const left = records.all().filter(({ builder, account, provider }) => {
+      return builder && account && !app.accounts.dirOf(provider, account);
+    });
+    for (const agent of left) {
+      app.accounts.moveConversation(agent, defaults.accounts[agent.provider ?? ""] ?? "");
+      agents.relaunch(agent.id);
+    }
+    if (left.length > 0) records.persist();
+  };
+  quit.onEnd(prefs.onChange(moveOn));
+}
