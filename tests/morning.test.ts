@@ -85,7 +85,7 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
 
   await use(button("Playbook and tools"));
   await use(button("Import skills from device…"));
-  await use(page.getByLabel("Select all (5)"));
+  await use(page.getByLabel("Select all"));
   await use(button("Add 5 as links"));
   await page.getByText("Added 5.").waitFor();
   await use(button("Back to skills"));
