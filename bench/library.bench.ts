@@ -32,10 +32,16 @@ export default async function measure(): Promise<Figure[]> {
         readings!.push(await timed(readItem));
       }
     }
-    const stalls = watchStalls();
-    await Promise.all(large.agents.map(({ id }) => large.service.remind(id, PROMPT)));
-    await new Promise((done) => setTimeout(done, 50));
-    const stall = stalls();
+    const stallOf = async () => {
+      const stalls = watchStalls();
+      await Promise.all(large.agents.map(({ id }) => large.service.remind(id, PROMPT)));
+      await new Promise((done) => setTimeout(done, 50));
+      return stalls();
+    };
+    const stall = await stallOf();
+    large.choose(300);
+    for (const agent of large.agents) await large.service.prepare(agent, true);
+    const fullStall = await stallOf();
 
     const figure = (name: string, at: number): Figure => {
       const [many, few] = [median(times.large[at]!), median(times.small[at]!)];
@@ -49,6 +55,12 @@ export default async function measure(): Promise<Figure[]> {
         ratio: stall / 50,
         limit: 1,
         detail: `${stall.toFixed(1)} ms`,
+      },
+      {
+        name: "the same with 300 hard rules in the playbook / 50 ms",
+        ratio: fullStall / 50,
+        limit: 1,
+        detail: `${fullStall.toFixed(1)} ms`,
       },
     ];
   } finally {
@@ -74,10 +86,16 @@ function open(root: string, { skills, files, lines }: { skills: number; files: n
   const library = createLibrary(root);
   const playbooks = createPlaybooks(root, () => "shop");
   const when = "you write the notes of a release";
-  playbooks.save(
-    undefined,
-    [0, 1, 2].map((n) => ({ id: `skill-${n}`, mode: "on-demand", when, strength: "hard" })),
-  );
+  const choose = (count: number) => {
+    const rules = Array.from({ length: count }, (_, n) => ({
+      id: `skill-${n}`,
+      mode: "on-demand",
+      when,
+      strength: "hard",
+    }));
+    playbooks.save(undefined, rules);
+  };
+  choose(3);
   const log = createUseLog(join(root, "uses.jsonl"));
   const byId = (id: string) => agents.find((agent) => agent.id === id);
   const service = createLibraryService({
@@ -93,6 +111,8 @@ function open(root: string, { skills, files, lines }: { skills: number; files: n
     agents,
     service,
     log,
+    /** Makes hard rules of that many skills. */
+    choose,
     async remind() {
       // Every reminder is due, and holds the list of all items.
       service.refresh("a0");

@@ -54,6 +54,8 @@ async function openOffice(finished: number): Promise<Office> {
   const env = { QM_CLAUDE_BIN: program, QM_NO_SETUP: "1", NODE_OPTIONS: `--import=${WATCH_STALLS}` };
   const app: RunningApp = await startApp(home, env);
   await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
+  // The drawn office takes turns of its own.
+  await app.page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
   await app.page.reload();
   await app.page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click();
   await app.ask((qm, id) => qm.wakeAgent(id), ANN);

@@ -240,8 +240,12 @@ test("a stopped message leaves the conversation and comes back as it was put tog
 });
 
 test("selected words are quoted with a question", async () => {
+  const ask = page.getByRole("button", { name: "Ask ann" });
+  // A whole paragraph, up to the person's next message with its buttons.
+  await page.getByText("Answer 58.").click({ clickCount: 3 });
+  await ask.waitFor();
   await page.getByText("Answer 59.").click({ clickCount: 3 });
-  await page.getByRole("button", { name: "Ask ann" }).click();
+  await ask.click();
   await page.keyboard.type("really?");
   await page.keyboard.press("Enter");
   await page.locator(".cm-content:focus").waitFor();

@@ -134,6 +134,13 @@ test("a morning on the board", async () => {
   await onRow("Vouchers");
   await press("Enter");
   await page.getByRole("complementary", { name: "Task detail" }).waitFor();
-  await press("Escape", "Escape");
+  expect(await focused()).toBe("Overview");
+  await press("ArrowRight", "Enter", "Tab");
+  await page.keyboard.type("Ask the printer");
+  await press("Enter");
+  await page.getByRole("button", { name: "Open Ask the printer" }).waitFor();
+  await press("Escape");
+  await onRow("Vouchers");
+  await press("Escape");
   await page.getByRole("dialog", { name: "Todos" }).waitFor({ state: "detached" });
 }, 120_000);

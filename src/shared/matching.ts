@@ -56,11 +56,11 @@ export function matcher<Entry extends Matchable>(text: string) {
       count += 1;
       if (asked.size === 0) return;
       // The text may be a long log: it is the entry's few words that are looked for in it.
-      const { name, others } = entryWords(entry);
-      const found = { entry, name: inBoth(name, asked), others: inBoth(others, asked) };
-      const words = [...found.name, ...found.others];
-      for (const word of words) holders.set(word, (holders.get(word) ?? 0) + 1);
-      if (words.length >= LEAST_HITS) shared.push(found);
+      const words = entryWords(entry);
+      const [name, others] = [inBoth(words.name, asked), inBoth(words.others, asked)];
+      for (const word of name) holders.set(word, (holders.get(word) ?? 0) + 1);
+      for (const word of others) holders.set(word, (holders.get(word) ?? 0) + 1);
+      if (name.length + others.length >= LEAST_HITS) shared.push({ entry, name, others });
     },
     /** The best `most` matches, the best first. */
     best(most: number): (Entry & { score: number })[] {

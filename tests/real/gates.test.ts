@@ -2,7 +2,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { gitIn, newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
 import { type Model, startModel } from "../support/model";
 import { claudeHome, installClaude } from "./program";
@@ -11,15 +11,22 @@ let app: RunningApp;
 let model: Model;
 let home: string;
 let project: string;
+let origin: string;
 let env: Record<string, string>;
+let ann: { id: string; cwd: string };
 
 beforeAll(async () => {
   home = freshHome();
   project = join(home, "shop");
   mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
+  const repo = newRepo(project);
+  repo.commit("first", { "a.txt": "a" });
+  origin = join(home, "origin.git");
+  gitIn(home, "clone", "-q", "--bare", project, origin);
+  repo.git("remote", "add", "origin", origin);
   model = await startModel();
-  env = { ...claudeHome(join(home, "person"), model.url, [project]), QM_CLAUDE_BIN: await installClaude() };
+  const allowed = { permissions: { allow: ["Bash"] } };
+  env = { ...claudeHome(join(home, "person"), model.url, [project], allowed), QM_CLAUDE_BIN: await installClaude() };
   env.QM_NO_SETUP = "1";
   app = await startApp(home, env);
 });
@@ -32,17 +39,25 @@ afterAll(async () => {
 
 const LONG = { timeout: 60_000 };
 const call = (tool: string, input: object = {}) => `call mcp__quillmoor__${tool} ${JSON.stringify(input)}`;
-const PLAN = `## Goal
+const shell = (command: string) => `call Bash ${JSON.stringify({ command, description: "Work" })}`;
+/** Hands in a plan with these questions. */
+const plans = (questions = "none") => {
+  const content = `## Goal
 A gift card pays for an order.
 ## Assumptions
 - [guessed] In full only.
 ## Out of scope
 none
 ## Open questions
-- Before or after tax?
-  - Before tax
-  - After tax
+${questions}
 `;
+  const file = { file_path: join(ann.cwd, ".quillmoor/plan.md"), content };
+  return [`call Write ${JSON.stringify(file)}`, call("plan_submit")];
+};
+
+/** Has ann do that, one step after the other. */
+const say = (...steps: string[]) =>
+  app.ask((qm, id, text) => qm.chatSend(id, text), ann.id, [...steps, "say RESULT"].join("\nthen\n"));
 
 const button = (name: string) => app.page.getByRole("button", { name, exact: true });
 
@@ -52,6 +67,11 @@ async function card(name: string) {
   await shown.waitFor(LONG);
   await app.page.waitForTimeout(800);
   return shown;
+}
+/** The agent was told so, and is done with it: what is said now isn't added to that. */
+async function heard(words: string): Promise<void> {
+  await expect.poll(() => model.requests.at(-1)!.prompt, LONG).toContain(words);
+  await expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity), LONG).toBe("idle");
 }
 const receipt = (words: string) => app.page.locator(".receipt", { hasText: words }).waitFor(LONG);
 
@@ -81,15 +101,13 @@ test("a plan is sent back, answered after a restart and approved; a push is refu
   await expect.poll(() => app.ask(async (qm) => (await qm.getPrefs()).workflows.enabled), LONG).toBe(true);
   await button("Close").click();
 
-  const { id, cwd } = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
-  const say = (...steps: string[]) =>
-    app.ask((qm, id, text) => qm.chatSend(id, text), id, [...steps, "say RESULT"].join("\nthen\n"));
+  ann = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
   await open();
   await app.page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
 
   // By keyboard alone.
-  const file = { file_path: join(cwd, ".quillmoor/plan.md"), content: PLAN };
-  await say(call("task_begin", { title: "Gift cards" }), `call Write ${JSON.stringify(file)}`, call("plan_submit"));
+  const questions = "- Before or after tax?\n  - Before tax\n  - After tax";
+  await say(call("task_begin", { title: "Gift cards" }), ...plans(questions));
   await card("Plan from ann");
   const { keyboard } = app.page;
   await app.page.getByRole("textbox", { name: /Message/ }).focus();
@@ -121,4 +139,41 @@ test("a plan is sent back, answered after a restart and approved; a push is refu
   await receipt("Ended this run");
   expect(await app.page.locator("[data-user-msg]", { hasText: "[Quillmoor]" }).count()).toBe(0);
   expect(told()).not.toContain("The person ended your task");
+}, 240_000);
+
+test("a push waits for Run, which the run bar leads to by keyboard, and a follow-up has its bar until it is ended", async () => {
+  await say(call("task_begin", { title: "Refunds" }), ...plans());
+  await (await card("Plan from ann")).getByRole("button", { name: "Approve plan" }).click();
+  await heard("Your plan was approved.");
+
+  const push = shell("git push -q origin HEAD");
+  const work = shell("echo b > a.txt; git commit -qam 'Refund onto the card'");
+  await say(work, call("step_done"), call("step_done"), push);
+  await card("Step from ann");
+  const bar = app.page.getByRole("region", { name: "Refunds: where ann is" });
+  await bar.getByText("Push held").waitFor(LONG);
+  expect(gitIn(origin, "branch").trim()).toBe("* main");
+
+  const { keyboard } = app.page;
+  await bar.getByRole("button", { name: 'What "Pull request" needs' }).focus();
+  await keyboard.press("Enter");
+  await reach("Run");
+  await keyboard.press("Enter");
+  await receipt("Push approved");
+  await heard("The person approved the push of qm/ann");
+  await say(push);
+  await bar.waitFor({ state: "detached", ...LONG });
+  expect(gitIn(origin, "log", "--format=%s", "-1", "qm/ann").trim()).toBe("Refund onto the card");
+
+  const why = "It goes out with the next one.";
+  await say(call("task_begin", { title: "Refunds", follow_up: true }), call("skip_steps", { steps: ["pr"], why }));
+  await bar.getByText("round 2").waitFor(LONG);
+  await (await card("Skip steps for ann")).getByRole("button", { name: "Skip it" }).click();
+  await receipt("Skipped Pull request");
+  await bar.getByRole("button", { name: 'What "Build" needs' }).click();
+  await app.page.waitForTimeout(800);
+  await bar.locator("..").getByRole("button", { name: "End run…" }).click();
+  await app.page.waitForTimeout(800);
+  await app.page.getByRole("alertdialog", { name: "End this run" }).getByRole("button", { name: "End run" }).click();
+  await bar.waitFor({ state: "detached", ...LONG });
 }, 240_000);

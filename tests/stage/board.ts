@@ -8,7 +8,10 @@ import type { Answers, Stage } from "./stage";
 export function boardAnswers(first: TodoBoard, agents: readonly Actor[]): Answers & { hear(stage: Stage): void } {
   const states = [first];
   let stage: Stage | undefined;
-  const actors = { known: (id: string) => ({ actor: agents.find((agent) => agent.id === id)! }) };
+  const actors = {
+    known: (id: string) => ({ actor: agents.find((agent) => agent.id === id)! }),
+    released: (board: TodoBoard) => board,
+  };
   const boards = {
     board: async () => states.at(-1)!,
     async change<Result extends { board: TodoBoard }>(_folder: string, operation: (board: TodoBoard) => Result) {

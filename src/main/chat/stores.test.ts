@@ -24,6 +24,15 @@ describe("a project's memory", () => {
     expect(() => remember(file, "  ", "you")).toThrow("There is nothing to remember: the text is empty.");
   });
 
+  test("loses the oldest finished task before any note when it is full", () => {
+    const file = join(home, "memory", "p.json");
+    const done = (n: number) => `Done todo#${n} "A page" by ann on 2026-01-01. Built`;
+    remember(file, "a note", "you");
+    for (let n = 1; n <= 210; n++) remember(file, done(n), "ann");
+    const notes = loadMemory(file).map(({ text }) => text);
+    expect([notes.length, notes[0], notes[1], notes.at(-1)]).toEqual([200, "a note", done(12), done(210)]);
+  });
+
   test.each(['[{"id":"1","text":"x"', '{"notes":[]}'])(
     "a file that reads %s is set aside before the next note",
     (text) => {

@@ -1,11 +1,14 @@
 // The library as agents meet it: what each begins with, when it is reminded, and what it does about it.
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AgentRecord } from "../../shared/agents";
+import { inTurn } from "../../shared/inTurn";
 import type { LibraryUse, UseHow } from "../../shared/library/uses";
 import { isUse } from "../../shared/library/uses";
 import { matchItems } from "../../shared/matching";
 import { SOME_TIME } from "../../shared/rulebook";
 import { writeWhole } from "../base/files";
+import { shared } from "../base/once";
 import { buildCatalog, indexOf, type LibraryEntry } from "./agentIndex";
 import { FORMS_ID, GUIDE_ID, VISUALS_ID } from "./builtIn";
 import { compileFor } from "./compile";
@@ -64,6 +67,9 @@ export type LibraryService = ReturnType<typeof createLibraryService>;
 export function createLibraryService(deps: ServiceDeps) {
   const { library, playbooks, log, byId, now = Date.now } = deps;
   const states = new Map<string, State>();
+  /** Agents of one project that are prompted at the same moment share the look at its items. */
+  const indexes = shared<LibraryEntry[]>(0);
+  const noting = inTurn();
 
   /** What cannot be written or read here costs only itself: the agent is told all the rest. */
   async function attempt<T>(what: string, work: () => T | Promise<T>): Promise<T | undefined> {
@@ -75,17 +81,30 @@ export function createLibraryService(deps: ServiceDeps) {
     }
   }
 
-  async function indexFor(agent: AgentRecord): Promise<LibraryEntry[]> {
-    const rules = playbooks.rulesFor(agent.repoPath);
-    const granted = deps.grants(agent.id);
-    return indexOf(rules, granted, await library.some([...rules.map(({ id }) => id), ...granted]));
+  async function indexFor({ id, repoPath }: AgentRecord): Promise<LibraryEntry[]> {
+    const granted = deps.grants(id);
+    return indexes.get(JSON.stringify([repoPath, granted]), async () => {
+      const rules = playbooks.rulesFor(repoPath);
+      return indexOf(rules, granted, await library.some([...rules.map((rule) => rule.id), ...granted]));
+    });
   }
 
   function note(agent: AgentRecord, uses: Pick<LibraryUse, "id" | "how" | "mode" | "words" | "reason" | "related">[]) {
     const { turn, launch } = states.get(agent.id) ?? {};
     const { provider, account } = deps.runsOn(agent);
     const who = { agent: agent.id, name: agent.name, provider, account, workspace: deps.keyOf(agent.repoPath) };
-    log.add(...uses.map(({ id, how, mode, ...more }) => ({ ...who, id, how, mode, turn, launch, ...more })));
+    const lineOf = ({ id, how, mode, words, reason, related }: (typeof uses)[number]) => ({
+      ...who,
+      id,
+      how,
+      mode,
+      turn,
+      launch,
+      words,
+      reason,
+      related,
+    });
+    log.add(...uses.map(lineOf));
     for (const { how, id } of uses) deps.onUse(agent.id, how, id);
   }
 
@@ -143,7 +162,11 @@ export function createLibraryService(deps: ServiceDeps) {
     if (!due && !catalogTurn) return "";
 
     const index = await indexFor(agent);
-    if (due) await attempt("log", () => notePointings(agent, state, index, prompt));
+    if (due) {
+      // One agent after the other, with room for everybody else between them.
+      await noting(() => nextTurn());
+      await attempt("log", () => notePointings(agent, state, index, prompt));
+    }
     const catalog = catalogTurn && index.some(({ mode }) => mode === "on-demand") && buildCatalog(index);
     if (catalog) state.catalogDue = false;
     return [due && reminder, catalog].filter(Boolean).join("\n");
@@ -151,7 +174,8 @@ export function createLibraryService(deps: ServiceDeps) {
 
   /** Of the prompt, only whether it has words in common with the item is kept. */
   function notePointings(agent: AgentRecord, { firmIds, read }: State, index: LibraryEntry[], prompt: string): void {
-    const pointed = firmIds.flatMap((id) => index.find((entry) => entry.id === id && !read.has(id)) ?? []);
+    const entries = new Map(index.map((entry) => [entry.id, entry]));
+    const pointed = firmIds.flatMap((id) => (read.has(id) ? [] : (entries.get(id) ?? [])));
     if (pointed.length === 0) return;
     const related = new Set(matchItems(prompt, index, index.length).map(({ id }) => id));
     note(

@@ -12,33 +12,50 @@ export interface ToolNote {
   tool: string;
 }
 
-/** How many of the times are earlier than that. */
-function earlier(times: readonly number[], than: number): number {
-  let from = 0;
-  for (let to = times.length; from < to; ) {
-    const middle = (from + to) >> 1;
-    if (times[middle]! < than) from = middle + 1;
-    else to = middle;
-  }
-  return from;
-}
+/** Times in order. Half a million of them on the heap would have each clearing of memory copy them again. */
+class Times {
+  private all = new Float64Array(16);
+  length = 0;
 
-/** Almost always at the end: only a clock that was set back puts one before others. */
-function insert(times: number[], time: number): void {
-  if (times.length === 0 || time >= times.at(-1)!) times.push(time);
-  else times.splice(earlier(times, time + 1), 0, time);
+  get last(): number {
+    return this.all[this.length - 1]!;
+  }
+
+  /** Almost always at the end: only a clock that was set back puts one before others. */
+  add(time: number): void {
+    const at = this.length === 0 || time >= this.last ? this.length : this.earlier(time);
+    if (this.length === this.all.length) {
+      const larger = new Float64Array(this.length * 2);
+      larger.set(this.all);
+      this.all = larger;
+    }
+    if (at < this.length) this.all.copyWithin(at + 1, at, this.length);
+    this.all[at] = time;
+    this.length++;
+  }
+
+  /** How many are earlier than that. */
+  earlier(than: number): number {
+    let from = 0;
+    for (let to = this.length; from < to; ) {
+      const middle = (from + to) >> 1;
+      if (this.all[middle]! < than) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  }
 }
 
 interface Calls {
-  times: number[];
-  projects: Map<string, number[]>;
-  agents: Map<string, number[]>;
+  times: Times;
+  projects: Map<string, Times>;
+  agents: Map<string, Times>;
 }
 
-function listIn(lists: Map<string, number[]>, key: string): number[] {
+function listIn(lists: Map<string, Times>, key: string): Times {
   const known = lists.get(key);
   if (known) return known;
-  const made: number[] = [];
+  const made = new Times();
   lists.set(key, made);
   return made;
 }
@@ -48,11 +65,11 @@ export function createCallCounts() {
   const servers = new Map<string, Calls>();
 
   function count(into: Map<string, Calls>, key: string, { t, project, agent }: ToolNote): void {
-    const calls = into.get(key) ?? { times: [], projects: new Map(), agents: new Map() };
+    const calls = into.get(key) ?? { times: new Times(), projects: new Map(), agents: new Map() };
     into.set(key, calls);
-    insert(calls.times, t);
-    insert(listIn(calls.projects, project), t);
-    insert(listIn(calls.agents, agent), t);
+    calls.times.add(t);
+    listIn(calls.projects, project).add(t);
+    listIn(calls.agents, agent).add(t);
   }
 
   return {
@@ -68,8 +85,8 @@ export function createCallCounts() {
     /** The 30 days before `now`; `nameOf` gives undefined for an agent that is gone. */
     report(now: number, nameOf: (agent: string) => string | undefined): ToolUsageReport {
       const since = now - DAYS * DAY_MS;
-      const recent = (times: readonly number[]) => times.length - earlier(times, since);
-      const counted = (lists: Map<string, number[]>) =>
+      const recent = (times: Times) => times.length - times.earlier(since);
+      const counted = (lists: Map<string, Times>) =>
         [...lists].map(([key, times]) => [key, recent(times)] as const).filter(([, n]) => n > 0);
       const reportOf = (all: Map<string, Calls>) =>
         Object.fromEntries(
@@ -78,13 +95,13 @@ export function createCallCounts() {
             if (n === 0) return [];
             // One from the future counts as today.
             const before = (day: number) =>
-              day === DAYS ? times.length : earlier(times, day === 0 ? since : since + day * DAY_MS + 1);
+              day === DAYS ? times.length : times.earlier(day === 0 ? since : since + day * DAY_MS + 1);
             return [
               [
                 key,
                 {
                   n,
-                  last: times.at(-1)!,
+                  last: times.last,
                   projects: Object.fromEntries(counted(projects)),
                   days: Array.from({ length: DAYS }, (_, day) => before(day + 1) - before(day)),
                   agents: Object.fromEntries(

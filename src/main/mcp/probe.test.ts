@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -65,6 +65,14 @@ test("a server that says nothing is ended with all it started", async () => {
     }
   };
   await vi.waitFor(() => expect(readFileSync(pids, "utf8").split(" ").filter(alive)).toEqual([]), 5_000);
+});
+
+test("nothing starts for one that waited while the app ended", async () => {
+  const ran = join(dir, "ran");
+  const body = `require("node:fs").writeFileSync(${JSON.stringify(ran)}, "")`;
+  const signal = AbortSignal.abort();
+  await probe({ command: process.execPath, args: script("late", body) }, { ...options, signal });
+  expect(existsSync(ran)).toBe(false);
 });
 
 test("what went wrong is told without the entry's secrets", async () => {

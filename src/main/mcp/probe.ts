@@ -77,14 +77,16 @@ const textsOf = (map: unknown): Record<string, string> =>
 
 async function connect(entry: McpServerEntry, options: ProbeOptions, clean: Clean): Promise<Outcome> {
   const { timeoutMs, signal } = options;
+  // One that waited for its turn while the app ended.
+  signal?.throwIfAborted();
   const transport = transportFor(entry, options);
   const client = new Client({ name: OWN_NAME, version: "1" }, { capabilities: {} });
-  let timer: NodeJS.Timeout | undefined;
+  let giveUp = () => {};
   const late = new Promise<Outcome>((resolve) => {
-    const message = `No answer in ${Math.round(timeoutMs / 1000)} s.`;
-    timer = setTimeout(resolve, timeoutMs, { status: "timeout", message });
-    signal?.addEventListener("abort", () => resolve({ status: "timeout", message }));
+    giveUp = () => resolve({ status: "timeout", message: `No answer in ${Math.round(timeoutMs / 1000)} s.` });
   });
+  const timer = setTimeout(giveUp, timeoutMs);
+  signal?.addEventListener("abort", giveUp);
   const met = meet(client, transport, clean).catch((error: Error & { code?: unknown }): Outcome => {
     const refused = error instanceof UnauthorizedError || error.code === 401;
     if (refused || /\b401\b|unauthori[sz]ed/i.test(error.message)) {
@@ -97,6 +99,7 @@ async function connect(entry: McpServerEntry, options: ProbeOptions, clean: Clea
     return await Promise.race([met, late]);
   } finally {
     clearTimeout(timer);
+    signal?.removeEventListener("abort", giveUp);
     const closed = Promise.allSettled([client.close(), transport.close()]);
     await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, CLOSE_MS))]);
   }

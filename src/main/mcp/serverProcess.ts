@@ -42,7 +42,11 @@ export function serverProcess({ command, args, env, cwd }: ServerCommand): Serve
           detached: process.platform !== "win32",
         });
         child = started;
-        ended = new Promise((over) => started.on("exit", () => over()));
+        ended = new Promise((over) => {
+          started.on("exit", () => over());
+          // It couldn't start.
+          started.on("error", () => over());
+        });
         started.on("spawn", resolve);
         started.on("error", reject);
         started.on("close", () => transport.onclose?.());

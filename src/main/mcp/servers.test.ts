@@ -65,6 +65,16 @@ test("an entry changes alone: all else in the file, its masked values and the te
   expect(readdirSync(home).filter((name) => /tmp|lock/.test(name))).toEqual([]);
 });
 
+test("a server is switched on again in all its files, and the text from before stays", async () => {
+  const off = { ...DB, disabled: true };
+  write(own(), { mcpServers: { db: off, other: off }, projects: { "/a": { mcpServers: { db: off } } } });
+  const before = readFileSync(own(), "utf8");
+  expect(await servers.ownOff()).toEqual(["db", "other"]);
+  await servers.enable("db");
+  expect(read(own())).toEqual({ mcpServers: { other: off, db: DB }, projects: { "/a": { mcpServers: { db: DB } } } });
+  expect(readFileSync(`${own()}.qm-bak`, "utf8")).toBe(before);
+});
+
 test("a file that can't be read or parsed is left as it is, and so is a project's file that leads elsewhere", async () => {
   writeFileSync(own(), "{ broken");
   const sent = { target: "claude" as const, name: "a", json: '{"command":"a"}' };

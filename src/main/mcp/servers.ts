@@ -158,9 +158,12 @@ export function createServers({ userHome, claudeFolders, projects }: ServersDeps
 
     /** Takes the programs' own switch out of every entry of that name. */
     async enable(name: string): Promise<void> {
-      for (const row of (await look()).rows) {
-        if (row.name !== name || !row.disabled || !row.editable) continue;
-        await changeConfig(row.path, (text) => enableEntry(text, row));
+      const off = (await look()).rows.filter((row) => row.name === name && row.disabled && row.editable);
+      for (const path of new Set(off.map((row) => row.path))) {
+        await changeConfig(path, (text) => {
+          const on = off.filter((row) => row.path === path).reduce((now, row) => enableEntry(now, row) ?? now, text);
+          return on === text ? undefined : on;
+        });
       }
     },
   };

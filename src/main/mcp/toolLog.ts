@@ -8,7 +8,7 @@ import { createCallCounts, DAY_MS, DAYS, type ToolNote } from "./callCounts";
 
 const PRIVATE = 0o600;
 /** Few enough bytes that their lines keep nobody waiting. */
-const PIECE = 128 * 1024;
+const PIECE = 64 * 1024;
 
 function noteOf({ text }: Line): ToolNote | undefined {
   try {
@@ -29,14 +29,18 @@ export function createToolLog(file: string, now: () => number = Date.now) {
   const counts = createCallCounts();
   const turn = inTurn();
 
-  const isOld = (line: Line, oldest: number) => (noteOf(line)?.t ?? Number.NEGATIVE_INFINITY) < oldest;
+  /** A damaged line goes with the old ones, and is no reason to write the file anew. */
+  const isOld = (line: Line, oldest: number, damaged = true) => {
+    const note = noteOf(line);
+    return note ? note.t < oldest : damaged;
+  };
 
   /** The oldest calls stand first. */
   function beginsOld(oldest: number): boolean {
     const first = new GrowingFile(file, PIECE);
     first.look();
     if (first.size === 0) return false;
-    for (const lines of first.lines()) return lines.some((line) => isOld(line, oldest));
+    for (const lines of first.lines()) return lines.some((line) => isOld(line, oldest, false));
     return false;
   }
 

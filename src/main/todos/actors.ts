@@ -1,7 +1,8 @@
 import type { AgentRecord } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
-import type { Actor } from "../../shared/todos/board";
+import type { Actor, TodoBoard } from "../../shared/todos/board";
+import { changeTodo, findTodo, without } from "../../shared/todos/find";
 import { topOf } from "../agents/family";
 
 /** An agent as boards write it down, and the project whose board it uses. */
@@ -16,6 +17,8 @@ export interface Actors {
   known(agentId: string): BoardAgent;
   /** The agent of that name in a project. */
   named(folder: string, name: string): Actor | undefined;
+  /** The board where a task isn't held any more by an agent that is gone for good. */
+  released(board: TodoBoard, id: string): TodoBoard;
 }
 
 export function createActors(agents: () => readonly AgentRecord[]): Actors {
@@ -35,6 +38,10 @@ export function createActors(agents: () => readonly AgentRecord[]): Actors {
       const found = find(agentId);
       if (!found) throw new Refusal("Only an agent in this office can use the todo board.");
       return found;
+    },
+    released(board, id) {
+      const holder = findTodo(board, id).claimedBy?.id;
+      return holder && !find(holder) ? changeTodo(board, id, (todo) => without(todo, "claimedBy")) : board;
     },
     named(folder, name) {
       const agent = agents().find((each) => each.repoPath === folder && each.name === name);

@@ -63,6 +63,15 @@ test("agents' lists are areas, and as many as the person wants", async () => {
   expect(await add("Billing")).toBe("Added todo#2 to Billing.");
 });
 
+test("what an agent held that is gone for good, others may take", async () => {
+  const { call, records, addByPerson, askAgent } = tools();
+  for (const title of ["one", "two"]) await addByPerson(FOLDER, { title });
+  for (const id of ["1", "2"]) await call("fen", "claim", { id });
+  records.pop();
+  expect(await call("rue", "claim", { id: "1" })).toBe("You are on todo#1: one.");
+  expect(await askAgent(FOLDER, "2", "rue", "work", "")).toContain("I've put you on this task");
+});
+
 test("a part that an agent finishes under finished work reopens nothing", async () => {
   const todos = tools();
   await todos.addByPerson(FOLDER, { title: "Whole" });

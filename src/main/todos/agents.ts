@@ -77,14 +77,22 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
 
     async claimByAgent(agentId: string, id: string): Promise<Todo> {
       const { actor, folder } = actors.known(agentId);
-      const { board } = await boards.change(folder, (board) => ({ board: claimTodo(board, id, actor, Date.now()) }));
+      const { board } = await boards.change(folder, (board) => ({
+        board: claimTodo(actors.released(board, id), id, actor, Date.now()),
+      }));
       return findTodo(board, id);
     },
 
     async updateByAgent(agentId: string, id: string, patch: TodoPatch): Promise<Todo> {
       const { actor, folder } = actors.known(agentId);
       const { board } = await boards.change(folder, (board) => ({
-        board: updateTodo(board, id, { ...patch, list: listIn(board, patch.list) }, actor, Date.now()),
+        board: updateTodo(
+          actors.released(board, id),
+          id,
+          { ...patch, list: listIn(board, patch.list) },
+          actor,
+          Date.now(),
+        ),
       }));
       return findTodo(board, id);
     },

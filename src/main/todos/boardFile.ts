@@ -54,20 +54,21 @@ export function boardFile(path: string): BoardFile {
         const writer = pieceWriter(after, isKnown ? before : undefined);
         const nextPlaces = new Map<Todo, Place>();
         const [head, tail] = frameOf({ ...more, ...rest });
-        await writer.text(head);
+        writer.text(head);
         let last: Place | undefined;
         for (const todo of todos) {
+          if (writer.isFull()) await writer.flush();
           const place = isKnown ? places.get(todo) : undefined;
           const follows = place && last && place.from === last.to + BETWEEN.length;
-          if (nextPlaces.size > 0 && !follows) await writer.text(BETWEEN);
+          if (nextPlaces.size > 0 && !follows) writer.text(BETWEEN);
           const from = writer.size() + (follows ? BETWEEN.length : 0);
-          if (place) await writer.copy(follows ? last!.to : place.from, place.to);
-          else await writer.text(taskText(todo));
+          if (place) writer.copy(follows ? last!.to : place.from, place.to);
+          else writer.text(taskText(todo));
           nextPlaces.set(todo, { from, to: writer.size() });
           last = place;
         }
-        await writer.text(tail);
-        await writer.end();
+        writer.text(tail);
+        await writer.flush();
         const stamp = await stampOf(after);
         await after.close();
         await rename(next, path);
@@ -132,21 +133,12 @@ async function parseInPieces(bytes: Buffer): Promise<{ value: unknown; places: M
 
 /** Writes texts and parts of another file, many at a stroke. */
 function pieceWriter(to: FileHandle, source?: FileHandle) {
+  /** What was given since the last flush, in order. */
+  let parts: (string[] | Place)[] = [];
   let size = 0;
-  let texts: string[] = [];
-  let length = 0;
-  let copied: Place | undefined;
+  let textSize = 0;
 
-  async function writeTexts() {
-    const bytes = Buffer.from(texts.join(""));
-    texts = [];
-    length = 0;
-    await to.writeFile(bytes);
-  }
-
-  async function writeCopied() {
-    const { from, to: end } = copied!;
-    copied = undefined;
+  async function copyPart({ from, to: end }: Place) {
     const bytes = Buffer.allocUnsafe(Math.min(4 * PIECE, end - from));
     for (let at = from; at < end; ) {
       const { bytesRead } = await source!.read(bytes, 0, Math.min(bytes.length, end - at), at);
@@ -158,27 +150,27 @@ function pieceWriter(to: FileHandle, source?: FileHandle) {
 
   return {
     size: () => size,
-    async text(text: string) {
-      if (copied) await writeCopied();
-      texts.push(text);
+    isFull: () => textSize >= PIECE,
+    text(text: string): void {
+      const last = parts.at(-1);
+      if (Array.isArray(last)) last.push(text);
+      else parts.push([text]);
       const bytes = Buffer.byteLength(text);
       size += bytes;
-      length += bytes;
-      if (length >= PIECE) await writeTexts();
+      textSize += bytes;
     },
     /** Of the other file. */
-    async copy(from: number, end: number) {
-      if (texts.length > 0) await writeTexts();
+    copy(from: number, end: number): void {
+      const last = parts.at(-1);
+      if (last && !Array.isArray(last) && last.to === from) last.to = end;
+      else parts.push({ from, to: end });
       size += end - from;
-      if (copied?.to === from) copied.to = end;
-      else {
-        if (copied) await writeCopied();
-        copied = { from, to: end };
-      }
     },
-    async end() {
-      if (copied) await writeCopied();
-      if (texts.length > 0) await writeTexts();
+    async flush() {
+      const given = parts;
+      parts = [];
+      textSize = 0;
+      for (const part of given) await (Array.isArray(part) ? to.writeFile(part.join("")) : copyPart(part));
     },
   };
 }

@@ -21,7 +21,7 @@ export interface JoinAgentsDeps {
 export function joinAgents({ services, byId, mode, agents, tracking, triageRequest }: JoinAgentsDeps): void {
   services.addToLaunch(async (agent, { office }) => {
     // No turn of it goes on; and from now on its project's board is at hand.
-    await tracking.cutOff(agent.id);
+    await tracking.cutOff(agent.id).catch((error) => console.error("todos:", error));
     return { allowTools: TODO_TOOLS, ...(office && !agent.parent && { opening: trackingHint(mode()) }) };
   });
 

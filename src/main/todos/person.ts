@@ -68,7 +68,7 @@ export function createPersonsTodos({ board, change }: Pick<Boards, "board" | "ch
       const { actor } = actors.known(agentId);
       const { board } = await change(folder, (board) => {
         const at = Date.now();
-        if (mode === "work") return { board: assignTodo(board, id, actor, YOU, at) };
+        if (mode === "work") return { board: assignTodo(actors.released(board, id), id, actor, YOU, at) };
         return { board: askedTodo(board, id, actor, YOU, at, words.trim() || "a question") };
       });
       return askMessage(findTodo(board, id), mode, words);

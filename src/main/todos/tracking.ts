@@ -108,7 +108,8 @@ export function createTracking(deps: TrackingDeps): Tracking {
       const by: Actor = sender ? (actors.named(folder, sender) ?? { kind: "agent", name: sender }) : YOU;
       const { todo } = await boards.change(folder, (board) => {
         const at = Date.now();
-        const known = board.todos.find((each) => each.auto && isHeldBy(each, agentId) && each.title === title);
+        const isKnown = (todo: Todo) => todo.auto && isUnfinished(todo) && todo.claimedBy?.id === agentId;
+        const known = board.todos.find((todo) => isKnown(todo) && todo.title === title);
         // What was cut off is taken up again.
         if (known) return known.stale ? claimed(board, known.id, actor, at) : { board, todo: known };
         const asked = {

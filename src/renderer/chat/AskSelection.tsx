@@ -23,6 +23,24 @@ interface Offer {
 
 const clamp = (value: number, most: number) => Math.max(EDGE_PX, Math.min(value, most));
 
+/**
+ * Whether words behind the element are selected, too. A click that selects a paragraph reaches to the next one, over the
+ * names of buttons and whatever else is between them without being selected.
+ */
+function goesOn(element: Element, range: Range): boolean {
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  texts.currentNode = element;
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (element.contains(text)) continue;
+    if (!range.intersectsNode(text)) return false;
+    const selected = text === range.endContainer ? text.data.slice(0, range.endOffset) : text.data;
+    const holder = text.parentElement!;
+    if (selected.trim() && !holder.closest("button") && holder.checkVisibility()) return true;
+  }
+  return false;
+}
+
 /** The selected words, when all of them stand in one thing that can be asked about. */
 function selectedIn(log: Element): Pick<Offer, "text" | "range"> | undefined {
   const selection = getSelection();
@@ -31,11 +49,13 @@ function selectedIn(log: Element): Pick<Offer, "text" | "range"> | undefined {
   const start = range.startContainer;
   const element = (start instanceof Element ? start : start.parentElement)?.closest(ASKABLE);
   if (!element || !log.contains(element)) return undefined;
-  const whole = range.toString().trim();
-  if (!element.contains(range.endContainer)) range.setEnd(element, element.childNodes.length);
-  const text = range.toString().trim();
+  if (!element.contains(range.endContainer)) {
+    if (goesOn(element, range)) return undefined;
+    range.setEnd(element, element.childNodes.length);
+  }
   // The text as it reads: a range joins paragraphs without a break.
-  return text && text === whole ? { text: selection.toString().trim(), range } : undefined;
+  const text = selection.toString().trim();
+  return text ? { text, range } : undefined;
 }
 
 interface AskSelectionProps {

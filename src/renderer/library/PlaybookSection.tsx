@@ -3,7 +3,7 @@ import type { ListedItem } from "../../shared/library/items";
 import { MODES, merge, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
 import { PixelIcon } from "../pixel/PixelIcon";
 import { folderName, useFolder } from "../state/projects";
-import { AddItemMenu } from "./AddItemMenu";
+import { AddItemMenu } from "../ui/AddItemMenu";
 import { Glossary } from "./Glossary";
 import { useLibrary } from "./known";
 import { LibraryRule } from "./LibraryRule";

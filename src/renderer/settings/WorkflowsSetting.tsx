@@ -1,20 +1,15 @@
 import { useState } from "react";
 import { errText } from "../../bridge/errors";
-import { switchWorkflows, type WorkflowPrefs } from "../../shared/workflows/prefs";
+import { switchWorkflows } from "../../shared/workflows/prefs";
 import type { Run } from "../../shared/workflows/run";
-import { patchPrefs, useProjects } from "../state/projects";
+import { changeWorkflows, useProjects } from "../state/projects";
 import { openRuns } from "../state/workflows";
 import { qm } from "../ui/qm";
 import { Setting } from "./Setting";
 import { WorkflowCost } from "./WorkflowCost";
 import { WorkflowOffConfirm } from "./WorkflowOffConfirm";
 
-/** Each change sends the whole record, as it is at that moment. */
-function change(next: (workflows: WorkflowPrefs) => WorkflowPrefs): void {
-  const { prefs } = useProjects.getState();
-  if (prefs) patchPrefs({ workflows: next(prefs.workflows) });
-}
-const turn = (enabled: boolean) => change((workflows) => switchWorkflows(workflows, enabled, Date.now()));
+const turn = (enabled: boolean) => changeWorkflows((workflows) => switchWorkflows(workflows, enabled, Date.now()));
 
 /** Workflows on or off, and how much care a task gets. `asks` about the tasks that are still open. */
 export function WorkflowsSetting({ asks }: { asks: boolean }) {
@@ -51,7 +46,7 @@ export function WorkflowsSetting({ asks }: { asks: boolean }) {
             {error}
           </p>
         )}
-        <WorkflowCost dial={workflows.dial} onDial={(dial) => change((now) => ({ ...now, dial }))} />
+        <WorkflowCost dial={workflows.dial} onDial={(dial) => changeWorkflows((now) => ({ ...now, dial }))} />
       </Setting>
       {open.length > 0 && (
         <WorkflowOffConfirm

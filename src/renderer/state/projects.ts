@@ -96,3 +96,9 @@ export async function reloadRoles(): Promise<void> {
 export function forgetProjects(): void {
   useProjects.setState(unknown());
 }
+
+/** Each change sends the whole record, as it is at that moment. */
+export function changeWorkflows(next: (workflows: Preferences["workflows"]) => Preferences["workflows"]): void {
+  const { prefs } = useProjects.getState();
+  if (prefs) void patchPrefs({ workflows: next(prefs.workflows) });
+}

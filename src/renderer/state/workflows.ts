@@ -29,6 +29,12 @@ const NONE: readonly Run[] = [];
 export const useRunsOf = (agentId: string): readonly Run[] =>
   useWorkflows(({ byAgent }) => byAgent.get(agentId) ?? NONE);
 
+/** What each run cost: always the same record, whose entries change. */
+export function useSpend(): Known["spend"] {
+  useWorkflows(({ version }) => version);
+  return useWorkflows.getState().spend;
+}
+
 type Judged = Pick<WorkflowSummary, "unapproved"> & { economy: boolean };
 
 const ctxIn =

@@ -76,6 +76,13 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
     if (groups.quiet.includes(row.list)) groups.expand(row.list);
   }, [opened?.id]);
 
+  const closeDetail = () => {
+    setOpenId(undefined);
+    // Whoever closes it from inside goes on at its row.
+    if (row && document.activeElement?.closest(".room-detail"))
+      document.querySelector<HTMLElement>(`[data-task="${row.id}"] > .list-row`)?.focus({ preventScroll: true });
+  };
+
   const drawn = [...groups.active, ...groups.quiet.filter((list) => groups.expanded.has(list))].flatMap((list) => {
     const { open, finished } = rowsOf(list);
     return [...open, ...(unfolded.has(list) ? finished : [])].map(({ id }) => id);
@@ -155,13 +162,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
                 />
               )}
               {opened && (
-                <TodoDetail
-                  key={opened.id}
-                  task={opened}
-                  board={board}
-                  onOpen={setOpenId}
-                  onClose={() => setOpenId(undefined)}
-                />
+                <TodoDetail key={opened.id} task={opened} board={board} onOpen={setOpenId} onClose={closeDetail} />
               )}
             </div>
           )}

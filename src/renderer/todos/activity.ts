@@ -3,7 +3,7 @@ import type { Todo, TodoHistoryEntry } from "../../shared/todos/board";
 import { counted } from "../../shared/words";
 import { autoClosed } from "./todoView";
 
-export interface ActivityLine {
+interface ActivityLine {
   text: string;
   at: number;
   /** More than an edit. */

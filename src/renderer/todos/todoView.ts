@@ -2,7 +2,7 @@
 import type { Actor, Todo, TodoBoard } from "../../shared/todos/board";
 import { grouped } from "../state/grouped";
 
-export interface ActorTag {
+interface ActorTag {
   /** The person or the app, an agent that runs agy, any other agent. */
   tone: "me" | "ag" | "cl";
   label: string;

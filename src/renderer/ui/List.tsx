@@ -4,11 +4,13 @@ import { moveFocus } from "./Popup";
 import type { Pick } from "./picks";
 import { useEsc } from "./popups";
 
+const BESIDE = ":is(.pick-row, .with-control)";
+
 /** Tab reaches one row of a list and the boxes and buttons beside it: this row, else the opened one, else the first. */
 function giveTabStop(list: HTMLElement, row?: Element | null): void {
   const stop = row ?? list.querySelector(".list-row[aria-current]") ?? list.querySelector(".list-row");
-  const beside = stop?.closest(".pick-row");
-  for (const each of list.querySelectorAll<HTMLElement>(".list-row, .pick-row :is(input, button)"))
+  const beside = stop?.closest(BESIDE);
+  for (const each of list.querySelectorAll<HTMLElement>(`.list-row, ${BESIDE} :is(input, button)`))
     each.tabIndex = each === stop || beside?.contains(each) ? 0 : -1;
 }
 

@@ -36,16 +36,18 @@ function queryWords(query: string): string[] {
   return [...new Set(words.map((word) => word.replace(/(?:ing|ed|es|s)$/, "")).filter(Boolean))];
 }
 
-interface Found extends TodoHit {
+interface Found extends Omit<TodoHit, "snippet"> {
   /** How many of the words. */
   words: number;
+  /** The field with most of them, and those. */
+  best: { text: string; words: string[] };
 }
 
 function wordsIn(todo: Todo, words: readonly string[]): Found | undefined {
   const all = new Set<string>();
   const where: string[] = [];
   let score = 0;
-  let best: { text: string; words: string[] } | undefined;
+  let best: Found["best"] | undefined;
   for (const [name, weight, textOf] of FIELDS) {
     const text = textOf(todo);
     if (!text) continue;
@@ -57,12 +59,12 @@ function wordsIn(todo: Todo, words: readonly string[]): Found | undefined {
     score += weight * here.length;
     if (here.length > (best?.words.length ?? 0)) best = { text, words: here };
   }
-  return best && { todo, score, where, snippet: snippetOf(best.text, best.words[0]!), words: all.size };
+  return best && { todo, score, where, words: all.size, best };
 }
 
-function snippetOf(text: string, word: string): string {
+function snippetOf({ text, words }: Found["best"]): string {
   const line = text.replace(/\s+/g, " ");
-  const from = Math.max(0, line.toLowerCase().indexOf(word) - SNIPPET_BEFORE);
+  const from = Math.max(0, line.toLowerCase().indexOf(words[0]!) - SNIPPET_BEFORE);
   return line.slice(from, from + SNIPPET_LENGTH).trim();
 }
 
@@ -84,7 +86,7 @@ export function searcher(query: string, { status = "any", limit = 10 }: SearchOp
       return hits
         .sort((one, other) => other.score - one.score || lastAt(other) - lastAt(one))
         .slice(0, limit)
-        .map(({ words: _, ...hit }) => hit);
+        .map(({ todo, score, where, best }) => ({ todo, score, where, snippet: snippetOf(best) }));
     },
   };
 }

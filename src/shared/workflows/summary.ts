@@ -18,12 +18,15 @@ export interface WorkflowChanges extends WorkflowSummary {
   dropped: string[];
 }
 
-/** The summary after an answer. Changes fit only over the version that they were asked for. */
+/**
+ * The summary after an answer. Changes fit only over the version that they were asked for. What the runs cost is written
+ * on in place: a copy for thousands of them takes longer than all else.
+ */
 export function summaryAfter(held: WorkflowSummary, answer: WorkflowSummary | WorkflowChanges): WorkflowSummary {
   if (!("since" in answer)) return answer;
   const { since: _, dropped, runs, spend, ...now } = answer;
   const changed = new Map(runs.map((run) => [run.id, run]));
   const kept = held.runs.filter(({ id }) => !dropped.includes(id)).map((run) => changed.get(run.id) ?? run);
   for (const { id } of kept) changed.delete(id);
-  return { ...now, runs: [...kept, ...changed.values()], spend: { ...held.spend, ...spend } };
+  return { ...now, runs: [...kept, ...changed.values()], spend: Object.assign(held.spend, spend) };
 }

@@ -1,6 +1,5 @@
 // The library window's views of skills that other programs keep, each by itself.
 import { type ReactNode, useState } from "react";
-import { AddItemMenu } from "../../../src/renderer/library/AddItemMenu";
 import { AgyChip } from "../../../src/renderer/library/AgyChip";
 import { spineLook } from "../../../src/renderer/library/libraryShelf";
 import { SkillBulk } from "../../../src/renderer/library/SkillBulk";
@@ -8,6 +7,7 @@ import { SkillFooter } from "../../../src/renderer/library/SkillFooter";
 import { SkillInstall } from "../../../src/renderer/library/SkillInstall";
 import { FoundReader, SkillOverview } from "../../../src/renderer/library/SkillOverview";
 import { SkillWhere } from "../../../src/renderer/library/SkillWhere";
+import { AddItemMenu } from "../../../src/renderer/ui/AddItemMenu";
 import { qm } from "../../../src/renderer/ui/qm";
 import { Room } from "../../../src/renderer/ui/Room";
 import type { ListedItem } from "../../../src/shared/library/items";

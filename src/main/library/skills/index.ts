@@ -18,6 +18,7 @@ import { realFolder } from "../../base/folders";
 import { slug } from "../../git/worktrees";
 import type { Library } from "../store";
 import { carryOutDelete, planDelete, skillRoots } from "./delete";
+import { refuseLosses } from "./installed";
 import { installSkills, listSkills, type RunInstaller } from "./installer";
 import { globalTargets, link, linkStates, projectTargets, unlink, unlinkEntry } from "./links";
 import { createLogos, type Fetch } from "./logos";
@@ -145,7 +146,11 @@ export function createSkills(deps: SkillsDeps) {
 
     offered: (repository: string) => listSkills(repository, runInstaller),
     async install(repository: string, names: readonly string[], onLine: (line: string) => void): Promise<Installed> {
-      const installed = await installSkills(repository, names, runInstaller, onLine);
+      const run: RunInstaller = async (...command) => {
+        await refuseLosses(home, names);
+        return runInstaller(...command);
+      };
+      const installed = await installSkills(repository, names, run, onLine);
       const places = installed.map(({ path }) => realFolder(path));
       const imported = await add((await scan()).filter(({ real }) => places.includes(real)));
       onChange();

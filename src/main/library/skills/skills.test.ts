@@ -154,7 +154,11 @@ it("measures skills behind the window's back, and tells of all sizes at once", a
 it("installs skills and takes them into the library with the face of their makers", async () => {
   write(top, {
     "home/.agents/skills/notes/SKILL.md": skillText("notes"),
-    "home/.agents/.skill-lock.json": JSON.stringify({ skills: { notes: { source: "acme/x", sourceType: "github" } } }),
+    "home/.agents/.skill-lock.json": JSON.stringify({
+      skills: {
+        notes: { source: "acme/x", sourceType: "github", updatedAt: new Date(Date.now() + 1000).toISOString() },
+      },
+    }),
   });
   installed = [{ name: "notes", path: at("home/.agents/skills/notes") }];
   picture = () => new Response("GIF89a", { headers: { "content-type": "image/gif" } });
@@ -171,6 +175,20 @@ it("installs skills and takes them into the library with the face of their maker
   picture = () => new Response(Buffer.alloc(200_001), { headers: { "content-type": "image/png" } });
   await skills.refreshLogo("notes");
   expect((await item("notes")).logo).toBeDefined();
+});
+
+it("installs nothing over a skill that somebody changed", async () => {
+  const note = (updatedAt: Date) => JSON.stringify({ skills: { Notes: { source: "acme/x", updatedAt } } });
+  const lock = at("home/.agents/.skill-lock.json");
+  write(top, { "home/.agents/skills/notes/SKILL.md": skillText("notes"), "home/.agents/.skill-lock.json": "" });
+  const install = () => skills.install("acme/x", ["Notes"], () => {});
+  await expect(install()).rejects.toThrow("Notes is in ~/.agents/skills already, with changes");
+  await pause(20);
+  writeFileSync(lock, note(new Date()));
+  expect(await install()).toMatchObject({ names: [] });
+  await pause(20);
+  write(top, { "home/.agents/skills/notes/data/mine.csv": "1,2\n" });
+  await expect(install()).rejects.toThrow("with changes");
 });
 
 it("follows a plugin to the folder of its update, and shows its icon", async () => {

@@ -1,7 +1,6 @@
 // Skills that other programs keep on this computer. Their folders are only read; an import makes a link in the library.
 import { readFile, realpath } from "node:fs/promises";
-import { basename, join, sep } from "node:path";
-import { isRecord } from "../../../shared/clean";
+import { basename, join } from "node:path";
 import { parseDoc } from "../../../shared/library/document";
 import type { Imported, SkillCandidate } from "../../../shared/library/skills";
 import { isInside, realFolder } from "../../base/folders";
@@ -9,6 +8,7 @@ import { type ClaudePlugin, installedPlugins, PLUGIN_DEPTH, syncedPlugins } from
 import { skillDirs } from "../../providers/shared/entries";
 import { SKILL } from "../skillFiles";
 import type { FoundAt, Library } from "../store";
+import { installerSources } from "./installed";
 
 /** A login of Claude Code, and the folder of its settings and plugins. */
 export interface ClaudeLogin {
@@ -101,21 +101,6 @@ async function skillsBelow(folder: string, facts: PlaceFacts, depth = 1): Promis
     return { ...facts, name: name || basename(dir), description, dir, real };
   };
   return Promise.all((await skillDirs(folder, depth)).map(read));
-}
-
-/** Tells of a folder in the skills installer's own place where it was installed from. */
-async function installerSources(home: string): Promise<(real: string) => string | undefined> {
-  const store = `${realFolder(join(home, ".agents", "skills"))}${sep}`;
-  const skills = await readFile(join(home, ".agents", ".skill-lock.json"), "utf8")
-    .then((text) => JSON.parse(text)?.skills)
-    .catch(() => undefined);
-  return (real) => {
-    if (!real.startsWith(store) || !isRecord(skills)) return undefined;
-    const name = real.slice(store.length).split(sep)[0]!;
-    const entry = Object.hasOwn(skills, name) ? skills[name] : undefined;
-    if (!isRecord(entry) || typeof entry.source !== "string" || !entry.source) return undefined;
-    return entry.sourceType === "github" ? `github.com/${entry.source}` : entry.source;
-  };
 }
 
 /** What the library notes of a skill that was found. */

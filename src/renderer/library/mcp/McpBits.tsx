@@ -1,4 +1,5 @@
 // The small parts that the views of servers and tools share.
+import { useEffect, useRef } from "react";
 import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connection";
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { showUnseen } from "../../../shared/unseen";
@@ -93,15 +94,21 @@ interface ConfirmRunProps {
 /** Each piece by itself, with marks for what nobody would see: a stranger wrote it. */
 const Piece = ({ text }: { text: string }) => <code className="piece">{showUnseen(text)}</code>;
 
-/** Asks before something starts that comes with a project. */
+/** Asks before something starts that comes with a project; built afresh for each digest. */
 export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunProps) {
-  const { url, command, args, cwd, env, headers, risky, digest } = about;
+  const { url, command, args, cwd, env, headers, risky } = about;
+  const box = useRef<HTMLDivElement>(null);
+  // It is read from its beginning, however long it is: a focused button at its end would scroll that away.
+  useEffect(() => {
+    box.current?.focus({ preventScroll: true });
+    box.current?.scrollIntoView({ block: "nearest" });
+  }, []);
   const values = [
     ...env.map((each) => ({ ...each, of: "env" })),
     ...headers.map((each) => ({ ...each, of: "header" })),
   ];
   return (
-    <div className="box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} key={digest}>
+    <div ref={box} className="box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} tabIndex={-1}>
       <strong>Run {showUnseen(name)} from this project?</strong>
       <p>
         It comes with the project, in <code>{file}</code>, not from you. Starting it runs this on this computer:
@@ -128,15 +135,15 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
       )}
       {risky.length > 0 && (
         <p className="wrong">
-          It sets {risky.join(", ")}, which can change how programs start or what they load: read them before you run
-          it.
+          It sets {risky.map(showUnseen).join(", ")}, which can change how programs start or what they load: read them
+          before you run it.
         </p>
       )}
       <div className="choices">
         <button type="button" className="btn primary" onClick={onRun}>
           Run it
         </button>
-        <button type="button" className="btn" autoFocus onClick={onCancel}>
+        <button type="button" className="btn" onClick={onCancel}>
           Cancel
         </button>
       </div>

@@ -153,6 +153,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
       )}
       {server && waiting && (
         <ConfirmRun
+          key={waiting.digest}
           name={server.name}
           file={shown?.file ?? server.path}
           about={waiting}

@@ -1,9 +1,9 @@
 import { Fragment } from "react";
 import type { Removal } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
+import { folderName } from "../../state/projects";
 import { qm } from "../../ui/qm";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "../RemoveFrom";
-import { folderName } from "./serverList";
 
 export const placesOf = (row: McpServerRow): readonly McpServerRow[] => row.places ?? [row];
 

@@ -56,6 +56,7 @@ export function McpTab() {
       >
         {asked && (
           <ConfirmRun
+            key={asked.about.digest}
             name={asked.row.name}
             file={asked.row.path}
             about={asked.about}

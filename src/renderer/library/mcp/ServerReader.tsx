@@ -2,13 +2,14 @@ import { useState } from "react";
 import type { ProbeResult } from "../../../shared/mcp/connection";
 import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
 import { mcpKey } from "../../../shared/mcp/tools";
+import { folderName } from "../../state/projects";
 import { Labelled, Switch, Tabs } from "../../ui/Controls";
 import { switchServer, useMcp } from "./known";
 import { Bars, StatusChip, seconds } from "./McpBits";
 import { McpEntry } from "./McpEntry";
 import { McpPlaces, placesOf } from "./McpPlaces";
 import { McpToolsTable } from "./McpToolsTable";
-import { folderName, ownOf, type RowState, rowState } from "./serverList";
+import { ownOf, type RowState, rowState } from "./serverList";
 
 export type ReaderTab = "details" | "tools" | "entry";
 

@@ -39,8 +39,10 @@ export async function trying(work: () => Promise<unknown>): Promise<boolean> {
 
 export const load = (): Promise<boolean> =>
   trying(async () => {
+    const before = get().probes;
     const [{ probes, ...report }, usage] = await Promise.all([qm.library.mcp(), qm.library.toolUsage()]);
-    set({ report, probes, usage });
+    const foundMeanwhile = Object.entries(get().probes).filter(([id, probe]) => probe !== before[id]);
+    set({ report, probes: { ...probes, ...Object.fromEntries(foundMeanwhile) }, usage });
   });
 
 export async function switchServer(name: string, on: boolean): Promise<void> {

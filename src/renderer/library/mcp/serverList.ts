@@ -87,10 +87,3 @@ export const PLACE_COLOUR: Record<ServerSource, string> = {
 
 export const colourOf = (name: string, servers: McpServers["servers"] = []): string =>
   PLACE_COLOUR[servers.find((row) => row.name === name)?.where ?? "global"];
-
-/** A folder's own name. */
-export const folderName = (path: string): string =>
-  path
-    .replace(/[\\/]+$/, "")
-    .split(/[\\/]/)
-    .pop() || path;

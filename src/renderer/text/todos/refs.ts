@@ -1,5 +1,5 @@
 /** A task named in a text, as "todo#12". */
-export interface TodoRef {
+interface TodoRef {
   /** The digits as they are written. */
   id: string;
   start: number;

@@ -1,4 +1,4 @@
-import { useContext, useState } from "react";
+import { useContext, useEffect, useRef, useState } from "react";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { useTodos } from "../../state/todos";
@@ -41,6 +41,14 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
     needed: true,
     onSave: (text) => change((todos, folder) => todos.update(folder, id, { title: text })),
   });
+
+  const panel = useRef<HTMLDivElement>(null);
+  // Opened by keyboard, or from another task that it takes the place of: the keyboard comes along.
+  useEffect(() => {
+    const active = document.activeElement;
+    if (active === document.body || active?.matches("dialog, .board :focus-visible"))
+      panel.current!.closest("aside")!.querySelector<HTMLElement>("[role=tab][aria-selected=true]")?.focus();
+  }, []);
 
   const done = isDone(task);
   const lines = activityOf(task);
@@ -104,7 +112,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
       tabs={<Tabs<Tab> label="Task sections" value={shown} choices={tabs} onChange={setTab} />}
       foot={<Ends task={task} parts={parts.length} onClose={onClose} />}
     >
-      <div className="task-panel" role="tabpanel" aria-label={shown}>
+      <div ref={panel} className="task-panel" role="tabpanel" aria-label={shown}>
         {shown === "Overview" && <Overview task={task} board={board} hasParts={parts.length > 0} />}
         {shown === "Subtasks" && <Subtasks id={id} parts={parts} onOpen={onOpen} />}
         {shown === "Activity" && (

@@ -9,13 +9,15 @@ import { planOf } from "../../../shared/workflows/landing";
 import { laneStepIds, lanesOf } from "../../../shared/workflows/lanes";
 import { unanswered } from "../../../shared/workflows/plan";
 import { latestRound, type Run } from "../../../shared/workflows/run";
+import { whoOf } from "../../../shared/workflows/stepEdit";
 import type { StepCtx, StepView } from "../../../shared/workflows/steps";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { statesOf } from "../../state/workflows";
 import { qm } from "../../ui/qm";
+import { DoerIcon } from "./DoerIcon";
 import { actionOf, frameOf, layoutRun, type RunAction, skipOf, wordOf } from "./runCard";
-import { ACTOR, ACTOR_WORD, chainEdges, chipsOf, loopEdges } from "./steps";
+import { chainEdges, chipsOf, loopEdges } from "./steps";
 import "./flow.css";
 
 const LANE = "#6ad0e0";
@@ -75,7 +77,6 @@ function skip(way: "step" | "check" | "audit", { run, agent }: Read, step: strin
 
 function RunNode({ data }: NodeProps<Card>) {
   const { step, view, label, name, item, about, trouble, read } = data;
-  const doer = ACTOR[step.kind];
   const mark = MARK[view.state];
   const words = wordOf(view);
   const text = step.kind === "check" ? step.run : step.brief;
@@ -86,9 +87,7 @@ function RunNode({ data }: NodeProps<Card>) {
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
       <Handle id="loop-in" type="target" position={Position.Right} isConnectable={false} style={{ top: "65%" }} />
       <header>
-        <span className={`doer ${doer}`} title={`Done by ${ACTOR_WORD[doer]}`}>
-          <PixelIcon name={doer === "reviewer" ? "review" : doer} scale={1.5} />
-        </span>
+        <DoerIcon doer={whoOf(step.kind)} />
         <strong className="grow cut">{step.name}</strong>
         {mark && (
           <span className="mark">

@@ -1,19 +1,33 @@
 // What a step's card says, and the arrows between the cards.
 import { type Edge, MarkerType } from "@xyflow/react";
 import { counted } from "../../../shared/words";
-import { asksYouButNever, type StepKind, type WorkflowStep } from "../../../shared/workflows/definition";
+import { asksYouButNever, type OFFERED, type StepKind, type WorkflowStep } from "../../../shared/workflows/definition";
+import type { SkillState, SkillStates } from "../../../shared/workflows/entries";
+import type { Doer } from "../../../shared/workflows/stepEdit";
 
-export type Doer = "agent" | "command" | "reviewer" | "you";
+/** What a card calls each kind of step. */
+export const KIND_LABEL: Record<StepKind, string> = {
+  plan: "plan",
+  work: "work",
+  check: "check",
+  audit: "review",
+  approve: "your approval",
+  pr: "pull request",
+  merge: "land",
+};
 
-/** Who does each kind of step. */
-export const ACTOR: Record<StepKind, Doer> = {
-  plan: "agent",
-  work: "agent",
-  check: "command",
-  audit: "reviewer",
-  approve: "you",
-  pr: "agent",
-  merge: "you",
+/** What a new step of that kind does. */
+export const DOES: Record<(typeof OFFERED)[number], string> = {
+  plan: "The agent plans first, and you can approve the plan",
+  work: "The agent does the work, with skills: building, testing, reviewing, committing",
+  pr: "The agent pushes the branch and opens a pull request",
+  merge: "You land it into the base branch",
+};
+
+export const SKILL_WORDS: Record<SkillState, string> = {
+  ready: "",
+  granted: "this step grants it: not in the project's playbook",
+  gone: "not in the library",
 };
 
 export const ACTOR_WORD: Record<Doer, string> = {
@@ -27,6 +41,8 @@ export interface StepChip {
   text: string;
   /** "stop": the person has to act here; "run": it waits for their Run; "pass": it must pass. */
   tone: "warn" | "stop" | "pass" | "run" | "plain";
+  /** Of a skill that agents don't simply have. */
+  skill?: Exclude<SkillState, "ready">;
 }
 
 function stopOf({ kind, by, gate }: WorkflowStep): string | undefined {
@@ -39,7 +55,7 @@ function stopOf({ kind, by, gate }: WorkflowStep): string | undefined {
   return kind === "merge" || (kind === "pr" && gate === "approve") ? "you confirm" : undefined;
 }
 
-export function chipsOf(step: WorkflowStep): StepChip[] {
+export function chipsOf(step: WorkflowStep, states: SkillStates = {}): StepChip[] {
   const { kind, gate, retries = 2, start, optional, skippable, skills = [] } = step;
   const stop = stopOf(step);
   const chips: (StepChip | false | undefined)[] = [
@@ -51,7 +67,10 @@ export function chipsOf(step: WorkflowStep): StepChip[] {
     start === "run" && { text: "starts when you press Run", tone: "run" },
     optional && { text: "optional", tone: "plain" },
     skippable === true && { text: "skippable", tone: "plain" },
-    ...skills.map((id): StepChip => ({ text: `skill: ${id}`, tone: "plain" })),
+    ...skills.map((id): StepChip => {
+      const { [id]: state = "ready" } = states;
+      return { text: `skill: ${id}`, tone: "plain", ...(state !== "ready" && { skill: state }) };
+    }),
   ];
   return chips.filter((chip) => !!chip);
 }
@@ -76,14 +95,18 @@ const LOOP = { retry: "#5f9e5f", back: "#b38bff" };
 
 const head = (color: string) => ({ type: MarkerType.ArrowClosed, color });
 
-export const chainEdges = (ids: readonly string[]): Edge[] =>
+/** Adds a step of that kind at that place, counted from 0. */
+export type Insert = (place: number, kind: StepKind) => void;
+
+/** With `insert` each arrow has a place to add a step. */
+export const chainEdges = (ids: readonly string[], insert?: Insert): Edge[] =>
   ids.slice(1).map((target, at) => ({
     id: `c-${ids[at]}`,
     source: ids[at]!,
     target,
     sourceHandle: "bottom",
     targetHandle: "top",
-    type: "straight",
+    ...(insert ? { type: "insert", data: { at: at + 1, insert } } : { type: "straight" }),
     style: { stroke: CHAIN, strokeWidth: 2 },
     markerEnd: head(CHAIN),
   }));

@@ -1,10 +1,11 @@
 import { useContext, useEffect, useMemo, useState } from "react";
 import { runsWithin } from "../../../shared/workflows/insights/tiles";
 import { useFolder } from "../../state/projects";
-import { useCtxFor, useWorkflows } from "../../state/workflows";
+import { useCtxFor, useSpend, useWorkflows } from "../../state/workflows";
 import { Segments, Tabs } from "../../ui/Controls";
 import { Opening } from "../../ui/Modal";
 import { Empty, Room } from "../../ui/Room";
+import { WorkflowsTab } from "../editor/WorkflowsTab";
 import { RestartBanner } from "../RestartBanner";
 import { Insights } from "./Insights";
 import "./ledger.css";
@@ -26,6 +27,7 @@ interface WorkflowsModalProps {
 const TABS = [
   { value: "runs", label: "Runs" },
   { value: "insights", label: "Insights" },
+  { value: "workflows", label: "Workflows" },
 ] as const;
 type Tab = (typeof TABS)[number]["value"];
 
@@ -40,7 +42,7 @@ const LONGEST = 30;
 export function WorkflowsModal({ focusRun, windingDown, open, onClose }: WorkflowsModalProps) {
   const folder = useFolder();
   const all = useWorkflows((known) => known.runs);
-  const spend = useWorkflows((known) => known.spend);
+  const spend = useSpend();
   const runs = useMemo(() => (folder ? all.filter(({ project }) => project === folder) : all), [all, folder]);
   const ctxFor = useCtxFor();
   const [tab, setTab] = useState<Tab>("runs");
@@ -74,7 +76,7 @@ export function WorkflowsModal({ focusRun, windingDown, open, onClose }: Workflo
       bar={
         <>
           <Tabs label="Workflows sections" value={tab} choices={TABS} onChange={show} />
-          {runs.length > 0 && (
+          {runs.length > 0 && tab !== "workflows" && (
             <span className="end">
               <Segments<Span> label="How far back" className="small" value={span} choices={SPANS} onChange={setSpan} />
             </span>
@@ -90,7 +92,9 @@ export function WorkflowsModal({ focusRun, windingDown, open, onClose }: Workflo
           </p>
         )}
         <RestartBanner folder={folder} />
-        {runs.length === 0 ? (
+        {tab === "workflows" ? (
+          <WorkflowsTab runs={runs} />
+        ) : runs.length === 0 ? (
           <Empty icon="workflow" title="No runs yet">
             A run appears here when an agent starts a task, or commits work it never announced. You can switch Workflows
             off in Settings, under Features.

@@ -5,7 +5,7 @@ import { headline, needsLook, weekDays } from "../../../shared/workflows/insight
 import type { Run } from "../../../shared/workflows/run";
 import { formatCost, runsThisWeek } from "../../../shared/workflows/runStats";
 import { open } from "../../state/open";
-import { useCtxFor, useRunsOf, useWorkflows } from "../../state/workflows";
+import { useCtxFor, useRunsOf, useSpend } from "../../state/workflows";
 import { RunFlow } from "../flow/RunFlow";
 import { tilesOf } from "../ledger/known";
 import { RestartBanner } from "../RestartBanner";
@@ -57,7 +57,7 @@ function verdictLine({ finished, metEvery }: ReturnType<typeof headline>): strin
 
 function Week({ agentName, runs, latest }: { agentName: string; runs: readonly Run[]; latest: Run }) {
   const ctxFor = useCtxFor();
-  const spend = useWorkflows((known) => known.spend);
+  const spend = useSpend();
   const now = Date.now();
   const week = runsThisWeek(runs, now);
   const days = weekDays(week, ctxFor, now, tilesOf);

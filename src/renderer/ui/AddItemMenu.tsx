@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
-import { OutlineIcon } from "../ui/Icons";
-import { Popup } from "../ui/Popup";
-import { useDismiss } from "../ui/popups";
 import { groupItems, type ItemGroup, type OfferedItem, originOf } from "./addItemGroups";
+import { OutlineIcon } from "./Icons";
+import { Popup } from "./Popup";
+import { useDismiss } from "./popups";
 import "./add-item.css";
 
 const PLAYBOOK = {

@@ -1,0 +1,136 @@
+import { useCallback, useEffect, useState } from "react";
+import type { ListedAgent } from "../../../shared/agents";
+import type { DraftView } from "../../../shared/workflows/drafts";
+import type { WorkflowEntry } from "../../../shared/workflows/entries";
+import { formatCost } from "../../../shared/workflows/runStats";
+import { ChatPane } from "../../chat/ChatPane";
+import { useFolder } from "../../state/projects";
+import { useWorld } from "../../state/world";
+import { OutlineIcon } from "../../ui/Icons";
+import { oneAtATime } from "../../ui/oneAtATime";
+import { qm } from "../../ui/qm";
+import { FlowCanvas } from "../flow/FlowCanvas";
+import { History } from "./History";
+import { Proposal } from "./Proposal";
+import { SCOPE_LABEL, savedEntry } from "./scopes";
+import "./editor.css";
+
+export interface Building {
+  /** The builder. */
+  agent: ListedAgent;
+  /** The saved workflow that is changed; missing for a new one. */
+  editing?: { id: string; name: string };
+}
+
+interface BuilderSplitProps extends Building {
+  onBack(): void;
+  onSaved(entry: WorkflowEntry): void;
+}
+
+/** The draft, kept up as the builder and the person go on; undefined before it was asked for, null for none. */
+function useDraft(agentId: string, folder: string | undefined) {
+  const [draft, setDraft] = useState<DraftView | null>();
+  useEffect(() => {
+    let stopped = false;
+    const load = oneAtATime(async () => {
+      const next = await qm.workflows.proposal(agentId, folder).catch(() => null);
+      // Agents report all the time, and most of it changes nothing here.
+      if (!stopped) setDraft((now) => (now && next && JSON.stringify(now) === JSON.stringify(next) ? now : next));
+    });
+    void load();
+    const stop = qm.onWorkflows(() => void load());
+    return () => {
+      stopped = true;
+      stop();
+    };
+  }, [agentId, folder]);
+  return [draft, setDraft] as const;
+}
+
+function statusOf(editing: boolean, draft: DraftView | null | undefined): string {
+  if (editing && (!draft || (draft.diff.same && !draft.edited))) return "no changes yet";
+  if (!draft) return "no draft yet";
+  return draft.saved ? "proposed a change" : "proposed a new workflow";
+}
+
+/** The chat with the builder beside the draft that it proposes. */
+export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitProps) {
+  const folder = useFolder() ?? undefined;
+  const [draft, setDraft] = useDraft(agent.id, folder);
+  const [chat, setChat] = useState(true);
+  const [saved, setSaved] = useState<WorkflowEntry>();
+  const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd ?? 0);
+  const editingId = editing?.id;
+  useEffect(() => {
+    if (!editingId) return undefined;
+    let stale = false;
+    qm.workflows.definitions(folder).then(
+      (entries) => stale || setSaved(savedEntry(entries, editingId)),
+      () => {},
+    );
+    return () => {
+      stale = true;
+    };
+  }, [folder, editingId]);
+  const onView = useCallback((view?: DraftView) => setDraft(view ?? null), [setDraft]);
+
+  const verb = chat ? "Hide" : "Show";
+  return (
+    <div className="builder">
+      <div className="builder-bar">
+        <button type="button" className="btn small" onClick={onBack}>
+          ← All workflows
+        </button>
+        <strong className="cut">{editing ? `Editing ${editing.name}` : "New workflow"}</strong>
+        {saved && <span className="tag">{SCOPE_LABEL[saved.scope]}</span>}
+        <span className="faint">{statusOf(!!editing, draft)}</span>
+        <code className="end faint" title="What this conversation has cost so far">
+          {formatCost(cost)} this chat
+        </code>
+      </div>
+      <div className="builder-body">
+        <div className="builder-chat" hidden={!chat}>
+          <ChatPane agent={agent} visible={chat} />
+        </div>
+        <button
+          type="button"
+          className="handle"
+          aria-label={`${verb} the builder chat`}
+          title={`${verb} the chat`}
+          aria-expanded={chat}
+          onClick={() => setChat(!chat)}
+        >
+          <OutlineIcon name="chevron" size={14} />
+        </button>
+        {draft ? (
+          <Proposal
+            key={draft.workflow.id}
+            agentId={agent.id}
+            folder={folder}
+            view={draft}
+            onSaved={onSaved}
+            onView={onView}
+          />
+        ) : (
+          <div className="no-draft">
+            {saved?.workflow ? (
+              <>
+                <p>
+                  <b>{saved.workflow.name}</b> as it is saved. The builder's changes will appear here as a draft, and
+                  nothing is saved until you press a button.
+                </p>
+                <FlowCanvas steps={saved.workflow.steps} skillStates={saved.skills} />
+              </>
+            ) : (
+              <p>
+                <b>Nothing proposed yet</b> The builder asks a question or two, then puts its draft here. It cannot save
+                anything: you do, with a button.
+              </p>
+            )}
+            {editingId && <History folder={folder} id={editingId} />}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,98 @@
+import { useEffect, useRef, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import type { OtherWorkspace, WorkflowEntry } from "../../../shared/workflows/entries";
+import { Segments } from "../../ui/Controls";
+import { Popup } from "../../ui/Popup";
+import { useEsc } from "../../ui/popups";
+import { qm } from "../../ui/qm";
+
+interface ImportMenuProps {
+  folder: string | undefined;
+  onImported(entry: WorkflowEntry): void;
+  onClose(): void;
+}
+
+/** Takes a workflow over from another project. */
+export function ImportMenu({ folder, onImported, onClose }: ImportMenuProps) {
+  const [others, setOthers] = useState<readonly OtherWorkspace[]>();
+  const [target, setTarget] = useState<"project" | "global">(folder ? "project" : "global");
+  const [error, setError] = useState("");
+  const [busy, setBusy] = useState(false);
+  const body = useRef<HTMLDivElement>(null);
+  useEsc(body, onClose);
+  useEffect(() => {
+    let stale = false;
+    qm.workflows.others(folder).then(
+      (found) => stale || setOthers(found),
+      (failure) => stale || setError(errText(failure)),
+    );
+    return () => {
+      stale = true;
+    };
+  }, [folder]);
+
+  const take = async (project: string, id: string) => {
+    setBusy(true);
+    setError("");
+    try {
+      onImported(await qm.workflows.import(project, id, folder, target));
+    } catch (failure) {
+      setError(errText(failure));
+      setBusy(false);
+    }
+  };
+  return (
+    <Popup label="Import a workflow" className="import-workflow">
+      <div ref={body}>
+        <strong>Import a workflow from another workspace</strong>
+        {error && (
+          <p className="wrong" role="alert">
+            {error}
+          </p>
+        )}
+        <div className="others">
+          {!others && !error && <p className="faint">Loading…</p>}
+          {others?.length === 0 && <p className="faint">There is no other workspace yet.</p>}
+          {others?.map(({ project, name, workflows }) => (
+            <div key={project} role="group" aria-label={name}>
+              <div className="list-group" title={project}>
+                <strong className="cut">{name}</strong>
+                <span className="faint num">{workflows.length || "none of its own"}</span>
+              </div>
+              {workflows.map(({ id, workflow }) => (
+                <button
+                  key={id}
+                  type="button"
+                  className="list-row"
+                  disabled={busy}
+                  onClick={() => void take(project, id)}
+                >
+                  <span className="words">
+                    <strong className="cut">{workflow?.name ?? id}</strong>
+                    <small className="cut">{workflow?.steps.map((step) => step.name ?? step.id).join(" · ")}</small>
+                  </span>
+                </button>
+              ))}
+            </div>
+          ))}
+        </div>
+        <footer>
+          <span className="faint">Keep it in</span>
+          <Segments<"project" | "global">
+            label="Keep it in"
+            className="small"
+            value={target}
+            choices={[
+              ...(folder ? [{ value: "project", label: "This project" } as const] : []),
+              { value: "global", label: "Everything" },
+            ]}
+            onChange={setTarget}
+          />
+          <button type="button" className="btn small" data-focus="" onClick={onClose}>
+            Close
+          </button>
+        </footer>
+      </div>
+    </Popup>
+  );
+}

@@ -1,0 +1,69 @@
+import { type FormEvent, useState } from "react";
+
+const MAX_NAME = 60;
+
+interface NameEditProps {
+  name: string;
+  /** Fails when the name isn't taken: then it stays to be mended. */
+  onSave(name: string): Promise<unknown>;
+  disabled?: boolean;
+}
+
+/** A name with a way to write another. With another `key`, what was typed is dropped. */
+export function NameEdit({ name, onSave, disabled }: NameEditProps) {
+  const [text, setText] = useState<string>();
+  if (text === undefined) {
+    return (
+      <span className="name-edit">
+        <h3>{name}</h3>
+        <button
+          type="button"
+          className="btn small quiet"
+          aria-label={`Rename ${name}`}
+          disabled={disabled}
+          onClick={() => setText(name)}
+        >
+          Rename
+        </button>
+      </span>
+    );
+  }
+  const next = text.trim();
+  const fresh = next !== "" && next !== name;
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (
+      !fresh ||
+      (await onSave(next).then(
+        () => true,
+        () => false,
+      ))
+    ) {
+      setText(undefined);
+    }
+  };
+  return (
+    <form className="name-edit" onSubmit={submit}>
+      <input
+        className="field"
+        aria-label="Workflow name"
+        autoFocus
+        maxLength={MAX_NAME}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          event.stopPropagation();
+          setText(undefined);
+        }}
+      />
+      <button type="submit" className="btn small primary" disabled={!fresh}>
+        Save
+      </button>
+      <button type="button" className="btn small" onClick={() => setText(undefined)}>
+        Cancel
+      </button>
+    </form>
+  );
+}

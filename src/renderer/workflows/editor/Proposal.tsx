@@ -1,0 +1,135 @@
+import { useMemo, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
+import type { WorkflowEntry } from "../../../shared/workflows/entries";
+import { previewOf, reviewSummary } from "../../../shared/workflows/preview";
+import { folderName } from "../../state/projects";
+import { qm } from "../../ui/qm";
+import { NameEdit } from "./NameEdit";
+import { ReviewDock } from "./ReviewDock";
+import { StepEditor } from "./StepEditor";
+
+interface ProposalProps {
+  agentId: string;
+  folder: string | undefined;
+  view: DraftView;
+  onSaved(entry: WorkflowEntry): void;
+  /** The draft as it is now; without one it is gone. */
+  onView(view?: DraftView): void;
+}
+
+interface Way {
+  how: SaveWay;
+  label: string;
+  /** Nothing can be saved that way now. */
+  why?: string;
+}
+
+function waysOf({ saved }: DraftView, folder: string | undefined): Way[] {
+  if (saved && saved.scope !== "built-in") {
+    const place = saved.scope === "global" ? "for everything" : "in project";
+    return [
+      { how: "replace", label: `Replace ${place}` },
+      { how: "copy", label: "Save as new" },
+    ];
+  }
+  const here = folder ? folderName(folder) : "a project";
+  return [
+    { how: "project", label: `Save to ${here}`, why: folder ? undefined : "Open a project first" },
+    { how: "global", label: "Save for everything" },
+  ];
+}
+
+function placeOf({ saved }: DraftView): string {
+  if (!saved) return "new · not saved";
+  if (saved.scope === "built-in") return "replaces the built-in Standard";
+  return `replaces ${saved.scope === "global" ? "the one kept for everything" : "the one in this project"}`;
+}
+
+/** The builder's draft: what it is, its steps to change, and the only buttons that save it. */
+export function Proposal({ agentId, folder, view, onSaved, onView }: ProposalProps) {
+  const { workflow, stale, at } = view;
+  const [busy, setBusy] = useState(false);
+  const [waits, setWaits] = useState(false);
+  const [error, setError] = useState("");
+  const rows = useMemo(() => previewOf(workflow), [workflow]);
+  const counts = useMemo(() => reviewSummary(view, rows), [view, rows]);
+
+  const save = async (how: SaveWay) => {
+    setBusy(true);
+    setError("");
+    try {
+      onSaved(await qm.workflows.saveProposal(agentId, folder, how, at));
+    } catch (failure) {
+      setError(errText(failure));
+    }
+    setBusy(false);
+  };
+  const rename = async (name: string) => {
+    setError("");
+    try {
+      onView(await qm.workflows.editProposal(agentId, folder, { ...workflow, name }, at));
+    } catch (failure) {
+      setError(errText(failure));
+      throw failure;
+    }
+  };
+  const discard = () =>
+    qm.workflows.discardProposal(agentId).then(
+      () => onView(),
+      () => {},
+    );
+  return (
+    <div className="proposal">
+      <header>
+        <div className="line">
+          <NameEdit name={workflow.name} disabled={busy || waits} onSave={rename} />
+          <span className="tag">Draft</span>
+          <span className="faint">{placeOf(view)}</span>
+          <span className="choices">
+            {waysOf(view, folder).map(({ how, label, why }, i) => (
+              <button
+                key={how}
+                type="button"
+                className={`btn small ${i === 0 ? "primary" : ""}`}
+                disabled={busy || stale || waits || why !== undefined}
+                title={why}
+                onClick={() => void save(how)}
+              >
+                {label}
+              </button>
+            ))}
+            <button type="button" className="btn small quiet" disabled={busy} onClick={() => void discard()}>
+              Discard draft
+            </button>
+          </span>
+        </div>
+        {workflow.when && (
+          <p className="muted cut" title={workflow.when}>
+            When: {workflow.when}
+          </p>
+        )}
+        {stale && (
+          <p className="wrong" role="alert">
+            The saved workflow changed after this was proposed. Ask the builder to look at it again; saving is off until
+            it does.
+          </p>
+        )}
+        {error && (
+          <p className="wrong" role="alert">
+            {error}
+          </p>
+        )}
+      </header>
+      <StepEditor
+        agentId={agentId}
+        folder={folder}
+        view={view}
+        marks={counts.marks}
+        onWaits={setWaits}
+        onView={onView}
+      />
+      <ReviewDock view={view} folder={folder} rows={rows} counts={counts} />
+    </div>
+  );
+}

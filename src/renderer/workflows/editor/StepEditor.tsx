@@ -1,0 +1,235 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import type { ListedItem } from "../../../shared/library/items";
+import { counted } from "../../../shared/words";
+import { STEPS_MAX, type WorkflowDef } from "../../../shared/workflows/definition";
+import type { DraftView } from "../../../shared/workflows/drafts";
+import {
+  addStep,
+  duplicateStep,
+  insertStepAt,
+  moveAfter,
+  moveStep,
+  moveStepTo,
+  removeStep,
+} from "../../../shared/workflows/stepEdit";
+import { IconButton } from "../../ui/Icons";
+import { useEsc } from "../../ui/popups";
+import { qm } from "../../ui/qm";
+import { AddStepMenu } from "../flow/AddStepMenu";
+import { FlowCanvas, type FlowEdits } from "../flow/FlowCanvas";
+import { StepInspector } from "./StepInspector";
+import { useDraftEdits } from "./useDraftEdits";
+
+/** In less than that, dragging would fight with scrolling. */
+const FLOW_MIN = 520;
+
+interface StepEditorProps {
+  agentId: string;
+  folder: string | undefined;
+  view: DraftView;
+  marks: Readonly<Record<string, "new" | "changed">>;
+  onWaits(waits: boolean): void;
+  onView(view: DraftView): void;
+}
+
+function useSkills(): readonly ListedItem[] {
+  const [skills, setSkills] = useState<readonly ListedItem[]>([]);
+  useEffect(() => {
+    const byId = (a: ListedItem, b: ListedItem) => (a.id < b.id ? -1 : 1);
+    qm.library.list().then(
+      ({ items }) => setSkills(items.filter(({ kind }) => kind === "skill").sort(byId)),
+      () => {},
+    );
+  }, []);
+  return skills;
+}
+
+/** The steps of the builder's draft, as a chart or as a list. */
+export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: StepEditorProps) {
+  const { workflow, problem, change, undo } = useDraftEdits({ agentId, folder, view, onWaits, onView });
+  const skills = useSkills();
+  const frame = useRef<HTMLDivElement>(null);
+  const [wide, setWide] = useState(true);
+  useEffect(() => {
+    const watch = new ResizeObserver(([entry]) => setWide(entry!.contentRect.width >= FLOW_MIN));
+    watch.observe(frame.current!);
+    return () => watch.disconnect();
+  }, []);
+  const { edited = 0, skills: states } = view;
+  const shared = { workflow, skills, states, change };
+  return (
+    <div ref={frame} className="step-editor">
+      {(edited > 0 || problem) && (
+        <p className="edited">
+          {edited > 0 && `You edited ${counted(edited, "thing")}.`}{" "}
+          <button type="button" className="link" onClick={() => void undo()}>
+            Undo edits
+          </button>
+        </p>
+      )}
+      {wide ? <Chart {...shared} marks={marks} /> : <Steps {...shared} />}
+      {problem && (
+        <p className="wrong problems" role="alert">
+          {problem}
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface StepsProps {
+  workflow: WorkflowDef;
+  skills: readonly ListedItem[];
+  states: DraftView["skills"];
+  change(next: WorkflowDef): void;
+}
+
+function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<StepEditorProps, "marks">) {
+  const [picked, setPicked] = useState<number>();
+  const { steps } = workflow;
+  const place = picked !== undefined && picked < steps.length ? picked : undefined;
+  const latest = useRef(workflow);
+  latest.current = workflow;
+
+  /** Makes the change, if there is one, and picks what was changed. */
+  const edit = useCallback(
+    (next: WorkflowDef, pick: (next: WorkflowDef) => number | undefined) => {
+      if (next === latest.current) return;
+      change(next);
+      setPicked(pick(next));
+    },
+    [change],
+  );
+  const edits = useMemo<FlowEdits>(() => {
+    const now = () => latest.current;
+    const placeOf = (id: string) => (next: WorkflowDef) => next.steps.findIndex((step) => step.id === id);
+    const fresh = (next: WorkflowDef) => next.steps.findIndex(({ id }) => !now().steps.some((step) => step.id === id));
+    return {
+      onMove: (from, to) => edit(moveStepTo(now(), from, to), () => to),
+      onAdd: (kind) => edit(addStep(now(), kind), fresh),
+      onInsert: (at, kind) => edit(insertStepAt(now(), at, kind), () => at),
+      onConnect: (before, id) => edit(moveAfter(now(), before, id), placeOf(id)),
+      onDelete: (ids) =>
+        edit(
+          ids.reduce((next, id) => removeStep(next, placeOf(id)(next)), now()),
+          () => undefined,
+        ),
+    };
+  }, [edit]);
+  return (
+    <div className="chart">
+      <FlowCanvas
+        steps={steps}
+        selected={place}
+        skillStates={states}
+        marks={marks}
+        edits={edits}
+        onSelect={setPicked}
+      />
+      {place === undefined ? (
+        <p className="note hint">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
+      ) : (
+        <Settings place={place} onClose={() => setPicked(undefined)}>
+          <StepInspector {...{ workflow, place, skills, states, change }} />
+          <div className="choices">
+            <button
+              type="button"
+              className="btn small"
+              aria-label={`Move step ${place + 1} up`}
+              disabled={place === 0}
+              onClick={() => edit(moveStep(workflow, place, -1), () => place - 1)}
+            >
+              Move up
+            </button>
+            <button
+              type="button"
+              className="btn small"
+              aria-label={`Move step ${place + 1} down`}
+              disabled={place === steps.length - 1}
+              onClick={() => edit(moveStep(workflow, place, 1), () => place + 1)}
+            >
+              Move down
+            </button>
+            <button
+              type="button"
+              className="btn small"
+              aria-label={`Duplicate step ${place + 1}`}
+              disabled={steps.length === STEPS_MAX}
+              onClick={() => edit(duplicateStep(workflow, place), () => place + 1)}
+            >
+              Duplicate
+            </button>
+            <button
+              type="button"
+              className="btn small danger soft"
+              aria-label={`Remove step ${place + 1}`}
+              disabled={steps.length === 1}
+              onClick={() => edit(removeStep(workflow, place), () => undefined)}
+            >
+              Remove
+            </button>
+          </div>
+        </Settings>
+      )}
+    </div>
+  );
+}
+
+/** Stands beside the chart, so that the picked card and its neighbours stay in sight. */
+function Settings({ place, onClose, children }: { place: number; onClose(): void; children: React.ReactNode }) {
+  const panel = useRef<HTMLElement>(null);
+  useEsc(panel, onClose);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another step begins at its top
+  useEffect(() => panel.current!.scrollTo(0, 0), [place]);
+  return (
+    <aside ref={panel} className="step-settings" role="dialog" aria-label={`Settings of step ${place + 1}`}>
+      <header>
+        <strong>Step {place + 1}</strong>
+        <IconButton icon="cross" className="small" label="Close the settings" tip="Esc" onClick={onClose} />
+      </header>
+      {children}
+    </aside>
+  );
+}
+
+function Steps({ workflow, skills, states, change }: StepsProps) {
+  const { steps } = workflow;
+  return (
+    <div className="plain-steps">
+      <ol aria-label="Steps">
+        {steps.map(({ id }, place) => (
+          <li key={id}>
+            <StepInspector {...{ workflow, place, skills, states, change }} />
+            <span className="moves">
+              <IconButton
+                icon="chevron"
+                className="small up"
+                label={`Move step ${place + 1} up`}
+                tip="Move up"
+                disabled={place === 0}
+                onClick={() => change(moveStep(workflow, place, -1))}
+              />
+              <IconButton
+                icon="chevron"
+                className="small"
+                label={`Move step ${place + 1} down`}
+                tip="Move down"
+                disabled={place === steps.length - 1}
+                onClick={() => change(moveStep(workflow, place, 1))}
+              />
+              <IconButton
+                icon="trash"
+                className="small"
+                label={`Remove step ${place + 1}`}
+                tip="Remove"
+                disabled={steps.length === 1}
+                onClick={() => change(removeStep(workflow, place))}
+              />
+            </span>
+          </li>
+        ))}
+      </ol>
+      {steps.length < STEPS_MAX && <AddStepMenu onAdd={(kind) => change(addStep(workflow, kind))} />}
+    </div>
+  );
+}

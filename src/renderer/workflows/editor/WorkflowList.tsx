@@ -1,0 +1,290 @@
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
+import { errText } from "../../../bridge/errors";
+import { counted } from "../../../shared/words";
+import type { WorkflowEntry } from "../../../shared/workflows/entries";
+import { allOffHere, defaultWorkflow, isOffHere, withAllOff, withOff } from "../../../shared/workflows/prefs";
+import type { Run } from "../../../shared/workflows/run";
+import { changeWorkflows, useFolder, useProjects } from "../../state/projects";
+import { Switch } from "../../ui/Controls";
+import { List, Row } from "../../ui/List";
+import { DropMenu } from "../../ui/Popup";
+import { qm } from "../../ui/qm";
+import { ImportMenu } from "./ImportMenu";
+import { goneSkills, keyOf, type OpenBuilder, SCOPE_LABEL } from "./scopes";
+import { WorkflowDetail } from "./WorkflowDetail";
+import "./editor.css";
+
+interface WorkflowListProps {
+  runs: readonly Run[];
+  /** The key of the one to show first. */
+  initial?: string;
+  onBuilder: OpenBuilder;
+}
+
+/** The workflows that the open project can use. */
+export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
+  const folder = useFolder() ?? undefined;
+  const prefs = useProjects((store) => store.prefs?.workflows);
+  const [entries, setEntries] = useState<readonly WorkflowEntry[]>();
+  const [picked, setPicked] = useState(initial);
+  const [error, setError] = useState("");
+  const [starting, setStarting] = useState(false);
+
+  const load = useCallback(async () => {
+    try {
+      setEntries(await qm.workflows.definitions(folder));
+      setError("");
+    } catch (failure) {
+      setError(errText(failure));
+    }
+  }, [folder]);
+  useEffect(() => void load(), [load]);
+  if (!prefs) return null;
+
+  const start: OpenBuilder = async (first, editing) => {
+    setStarting(true);
+    setError("");
+    await onBuilder(first, editing).catch((failure) => setError(errText(failure)));
+    setStarting(false);
+  };
+  const defaultId = defaultWorkflow(prefs, folder);
+  const shown =
+    entries?.find((entry) => keyOf(entry) === picked) ??
+    entries?.find(({ id, workflow }) => workflow && id === defaultId) ??
+    entries?.[0];
+  return (
+    <div className="workflow-list">
+      <div className="room-side">
+        <TopBar
+          folder={folder}
+          starting={starting}
+          onStart={(first) => void start(first)}
+          onImported={(entry) => {
+            setPicked(keyOf(entry));
+            void load();
+          }}
+        />
+        {folder && <Workspace folder={folder} off={allOffHere(prefs, folder)} />}
+        <List label="Workflow list">
+          {entries?.map((entry) => (
+            <Entry
+              key={keyOf(entry)}
+              entry={entry}
+              folder={folder}
+              shown={entry === shown}
+              isDefault={entry.id === defaultId}
+              onPick={() => setPicked(keyOf(entry))}
+            />
+          ))}
+        </List>
+      </div>
+      <div className="workflow-detail">
+        {error && (
+          <p className="wrong" role="alert">
+            {error}
+          </p>
+        )}
+        {shown ? (
+          <WorkflowDetail
+            key={keyOf(shown)}
+            entry={shown}
+            folder={folder}
+            isDefault={shown.id === defaultId}
+            runs={runs}
+            starting={starting}
+            onBuilder={start}
+            onChanged={load}
+            onError={setError}
+          />
+        ) : (
+          <p className="faint">{entries ? "There are no workflows. Press New workflow to make one." : "Loading…"}</p>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface TopBarProps {
+  folder: string | undefined;
+  starting: boolean;
+  onStart(first?: string): void;
+  onImported(entry: WorkflowEntry): void;
+}
+
+function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
+  const [describing, setDescribing] = useState(false);
+  const [text, setText] = useState("");
+  const [importing, setImporting] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const words = text.trim();
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Enter" && words && !starting) onStart(words);
+    else if (event.key === "Escape") setDescribing(false);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  if (describing) {
+    return (
+      <div className="top-bar describe">
+        <textarea
+          className="field"
+          rows={3}
+          aria-label="Describe a workflow"
+          autoFocus
+          placeholder="Describe a workflow to the builder, e.g. every change to billing needs a security review and a second approval"
+          disabled={!folder || starting}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={onKeyDown}
+        />
+        <button
+          type="button"
+          className="btn small primary"
+          disabled={!folder || starting || !words}
+          onClick={() => onStart(words)}
+        >
+          {starting ? "Starting…" : "Start"}
+        </button>
+        <button
+          type="button"
+          className="btn small"
+          disabled={starting}
+          onClick={() => {
+            setDescribing(false);
+            setText("");
+          }}
+        >
+          Cancel
+        </button>
+      </div>
+    );
+  }
+  return (
+    <div className="top-bar">
+      {folder && !starting ? (
+        <DropMenu label="New workflow" className="btn small primary" button="+ New workflow ▾">
+          {(close) => (
+            <>
+              <NewEntry
+                label="Describe it to the builder…"
+                about="Say what you want; the builder drafts it"
+                onPick={() => {
+                  close();
+                  setDescribing(true);
+                }}
+              />
+              <NewEntry
+                label="Blank workflow"
+                about="Open the builder with nothing in it"
+                onPick={() => {
+                  close();
+                  onStart();
+                }}
+              />
+            </>
+          )}
+        </DropMenu>
+      ) : (
+        <button
+          type="button"
+          className="btn small primary"
+          disabled
+          title={folder ? undefined : "Open a project to build a workflow"}
+        >
+          {starting ? "Starting…" : "+ New workflow ▾"}
+        </button>
+      )}
+      <span className="pop-anchor">
+        <button
+          ref={button}
+          type="button"
+          className="btn small"
+          aria-expanded={importing}
+          onClick={() => setImporting(!importing)}
+        >
+          Import…
+        </button>
+        {importing && (
+          <ImportMenu
+            folder={folder}
+            onImported={(entry) => {
+              setImporting(false);
+              onImported(entry);
+            }}
+            onClose={() => {
+              setImporting(false);
+              button.current!.focus();
+            }}
+          />
+        )}
+      </span>
+    </div>
+  );
+}
+
+const NewEntry = ({ label, about, onPick }: { label: string; about: string; onPick(): void }) => (
+  <button type="button" role="menuitem" className="menu-item kind" onClick={onPick}>
+    <span>
+      <strong>{label}</strong>
+      <small>{about}</small>
+    </span>
+  </button>
+);
+
+const Workspace = ({ folder, off }: { folder: string; off: boolean }) => (
+  <div className="workspace-switch">
+    <span>
+      <strong>Workflows in this workspace</strong>
+      <small>{off ? "Off here · agents work freely" : "On for agents here"}</small>
+    </span>
+    <Switch
+      label="Workflows in this workspace"
+      on={!off}
+      onChange={(on) => changeWorkflows((prefs) => withAllOff(prefs, folder, !on))}
+    />
+  </div>
+);
+
+interface EntryProps {
+  entry: WorkflowEntry;
+  folder: string | undefined;
+  shown: boolean;
+  isDefault: boolean;
+  onPick(): void;
+}
+
+function Entry({ entry, folder, shown, isDefault, onPick }: EntryProps) {
+  const { id, scope, workflow } = entry;
+  const off = useProjects(({ prefs }) => !!prefs && isOffHere(prefs.workflows, folder, id));
+  const allOff = useProjects(({ prefs }) => !!prefs && allOffHere(prefs.workflows, folder));
+  const warnings = goneSkills(entry).length;
+  const about = [
+    workflow ? SCOPE_LABEL[scope] : "Has problems",
+    workflow && isDefault && "default",
+    warnings > 0 && counted(warnings, "warning"),
+  ];
+  const name = workflow?.name ?? `${id}.json`;
+  return (
+    <div className={`workflow-row ${off ? "is-off" : ""}`}>
+      <Row
+        name={name}
+        about={about.filter(Boolean).join(" · ")}
+        open={shown}
+        onOpen={onPick}
+        end={off && !allOff && <span className="tag">Disabled here</span>}
+      />
+      {folder && workflow && (
+        <span data-hint={allOff ? "All workflows are off in this workspace" : `${name} for agents in this workspace`}>
+          <Switch
+            label={`${name} in this workspace`}
+            on={!off}
+            disabled={allOff}
+            onChange={(on) => changeWorkflows((prefs) => withOff(prefs, folder, id, !on))}
+          />
+        </span>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import { useContext } from "react";
+import { create } from "zustand";
+import type { Run } from "../../../shared/workflows/run";
+import { useFolder } from "../../state/projects";
+import { seedWorld } from "../../state/world";
+import { AskContext } from "../../ui/AskContext";
+import { qm } from "../../ui/qm";
+import { BuilderSplit, type Building } from "./BuilderSplit";
+import { keyOf, type OpenBuilder } from "./scopes";
+import { WorkflowList } from "./WorkflowList";
+
+interface Editing {
+  /** By the project's folder: each has a builder of its own. */
+  building: ReadonlyMap<string, Building>;
+  /** The key of the workflow that the list shows first. */
+  focus?: string;
+}
+
+const useEditing = create<Editing>(() => ({ building: new Map() }));
+
+function setBuilding(folder: string, building: Building | undefined, focus?: string): void {
+  const next = new Map(useEditing.getState().building);
+  if (building) next.set(folder, building);
+  else next.delete(folder);
+  useEditing.setState({ building: next, focus });
+}
+
+/** The project's workflows; in their place the builder, while the person works with it. */
+export function WorkflowsTab({ runs }: { runs: readonly Run[] }) {
+  const folder = useFolder();
+  const building = useEditing((state) => (folder ? state.building.get(folder) : undefined));
+  const focus = useEditing((state) => state.focus);
+  const ask = useContext(AskContext);
+
+  const onBuilder: OpenBuilder = async (first, editing) => {
+    if (!folder) return;
+    let answer = await qm.workflows.builder(folder, first, editing?.id);
+    while ("unsaved" in answer) {
+      const { name, at } = answer.unsaved;
+      const dropped = await ask({
+        title: `Drop the draft of ${name}?`,
+        body: "It has changes that are not saved. The builder has one draft at a time.",
+        confirm: "Drop it",
+        danger: true,
+      });
+      if (!dropped) return;
+      answer = await qm.workflows.builder(folder, first, editing?.id, at);
+    }
+    const agent = { ...answer, online: true };
+    seedWorld([agent]);
+    setBuilding(folder, { agent, ...(editing && { editing }) });
+  };
+  return folder && building ? (
+    <BuilderSplit
+      key={building.agent.id}
+      {...building}
+      onBack={() => setBuilding(folder, undefined, focus)}
+      onSaved={(entry) => setBuilding(folder, undefined, keyOf(entry))}
+    />
+  ) : (
+    <WorkflowList key={folder} runs={runs} initial={focus} onBuilder={onBuilder} />
+  );
+}

@@ -1,0 +1,239 @@
+// A workflow as a column of cards with arrows. Where its host edits it, each gesture is told, and nothing is changed here.
+import {
+  Background,
+  type Connection,
+  Controls,
+  type Edge,
+  Handle,
+  type Node,
+  type NodeProps,
+  Panel,
+  Position,
+  ReactFlow,
+  type ReactFlowInstance,
+  useNodesState,
+} from "@xyflow/react";
+import "@xyflow/react/dist/style.css";
+import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
+import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
+import type { SkillStates } from "../../../shared/workflows/entries";
+import { whoOf } from "../../../shared/workflows/stepEdit";
+import { AddStepMenu, InsertEdge } from "./AddStepMenu";
+import { DoerIcon } from "./DoerIcon";
+import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./steps";
+import "./flow.css";
+
+export interface FlowEdits {
+  onMove(from: number, to: number): void;
+  onAdd(kind: StepKind): void;
+  onInsert: Insert;
+  /** Puts the second right after the first. */
+  onConnect(afterId: string, id: string): void;
+  onDelete(ids: string[]): void;
+}
+
+interface FlowCanvasProps {
+  steps: readonly WorkflowStep[];
+  /** The place of the picked one. */
+  selected?: number;
+  skillStates?: SkillStates;
+  marks?: Readonly<Record<string, "new" | "changed">>;
+  /** Without them it can only be read. */
+  edits?: FlowEdits;
+  onSelect?(place: number | undefined): void;
+}
+
+interface CardData extends Record<string, unknown> {
+  step: WorkflowStep;
+  index: number;
+  states?: SkillStates;
+  mark?: "new" | "changed";
+}
+type Card = Node<CardData, "step">;
+
+const PITCH = 156;
+/** The place that a card dropped at that height takes. */
+export const dropIndex = (y: number, count: number): number => Math.min(Math.max(0, Math.round(y / PITCH)), count - 1);
+
+const FIT = { padding: "12%", minZoom: 0.7, maxZoom: 1 } as const;
+/** So small that a long chart is better read from its top. */
+const TOO_SMALL = 0.71;
+const READABLE = 0.8;
+const TOP_GAP = 16;
+const RESIZE_STEP = 40;
+
+function StepNode({ data: { step, index, states, mark }, selected }: NodeProps<Card>) {
+  const doer = whoOf(step.kind);
+  const text = step.kind === "check" ? step.run : step.brief;
+  return (
+    <section className={`flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
+      <Handle id="top" type="target" position={Position.Top} />
+      <Handle id="bottom" type="source" position={Position.Bottom} />
+      <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
+      <Handle id="loop-in" type="target" position={Position.Right} isConnectable={false} style={{ top: "65%" }} />
+      <header>
+        <DoerIcon doer={doer} />
+        <strong className="grow cut">{stepName(step)}</strong>
+        {mark && <span className="tag">{mark}</span>}
+        <small aria-hidden="true">{index + 1}</small>
+      </header>
+      {text ? (
+        <p className={step.kind === "check" ? "brief code" : "brief"}>{text}</p>
+      ) : (
+        <small>
+          {KIND_LABEL[step.kind]} · {ACTOR_WORD[doer]}
+        </small>
+      )}
+      <div className="step-facts">
+        {chipsOf(step, states).map(({ text, tone, skill }) => (
+          <span key={text} className={`tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
+            {text}
+          </span>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+const NODES = { step: StepNode };
+const EDGES = { insert: InsertEdge };
+
+export function FlowCanvas(props: FlowCanvasProps) {
+  const { steps, selected, skillStates, marks, edits, onSelect } = props;
+  const made = useMemo(
+    () =>
+      steps.map(
+        (step, index): Card => ({
+          id: step.id,
+          type: "step",
+          position: { x: 0, y: PITCH * index },
+          selected: index === selected,
+          ariaLabel: `Step ${index + 1}: ${stepName(step)}`,
+          data: { step, index, states: skillStates, ...(marks?.[step.id] && { mark: marks[step.id] }) },
+        }),
+      ),
+    [steps, selected, skillStates, marks],
+  );
+  // A dragged card follows the pointer here until it is dropped.
+  const [cards, setCards, onNodesChange] = useNodesState(made);
+  useEffect(() => void setCards(made), [made, setCards]);
+  const onInsert = edits?.onInsert;
+  const edges = useMemo<Edge[]>(
+    () => [
+      ...chainEdges(
+        steps.map(({ id }) => id),
+        onInsert,
+      ),
+      ...loopEdges(steps),
+    ],
+    [steps, onInsert],
+  );
+  const pane = useRef<HTMLDivElement>(null);
+  const onInit = useFit(pane, steps.length, selected);
+
+  const drop = (card: Card) => {
+    const from = steps.findIndex(({ id }) => id === card.id);
+    const to = dropIndex(card.position.y, steps.length);
+    if (to === from) setCards(made);
+    else edits?.onMove(from, to);
+  };
+  const connects = ({ source, target, sourceHandle, targetHandle }: Connection | Edge) =>
+    source !== target && sourceHandle === "bottom" && targetHandle === "top";
+  /** By keyboard: Enter picks the card with the focus, Alt with an arrow moves it, and Delete takes it out. */
+  const onKeyDown = (event: KeyboardEvent) => {
+    const place = steps.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.id);
+    if (place < 0) return;
+    const by = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (event.key === "Enter" || event.key === " ") onSelect?.(place);
+    else if (edits && (event.key === "Delete" || event.key === "Backspace")) edits.onDelete([steps[place]!.id]);
+    else if (edits && by && event.altKey && steps[place + by]) edits.onMove(place, place + by);
+    else if (by && !event.altKey) {
+      pane.current!.querySelector<HTMLElement>(`.react-flow__node[data-id="${steps[place + by]?.id}"]`)?.focus();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  return (
+    <div ref={pane} className="flow-canvas" onKeyDownCapture={onKeyDown}>
+      <ReactFlow
+        aria-label="Steps of the workflow, as a flow"
+        nodes={cards}
+        edges={edges}
+        nodeTypes={NODES}
+        edgeTypes={EDGES}
+        forceColorMode="dark"
+        onInit={onInit}
+        minZoom={0.3}
+        maxZoom={1.5}
+        zoomOnDoubleClick={false}
+        nodesDraggable={!!edits}
+        nodesConnectable={!!edits}
+        elementsSelectable={!!edits}
+        edgesFocusable={false}
+        disableKeyboardA11y
+        // The page has other places where that key is pressed.
+        deleteKeyCode={null}
+        onNodesChange={onNodesChange}
+        onNodeClick={(_, { data }) => onSelect?.(data.index)}
+        onPaneClick={() => onSelect?.(undefined)}
+        onNodeDragStop={(_, card) => drop(card)}
+        isValidConnection={connects}
+        onConnect={({ source, target }) => edits?.onConnect(source, target)}
+      >
+        <Background gap={18} size={1.4} />
+        <Controls position="bottom-left" showInteractive={false} />
+        {edits && (
+          <Panel position="top-left">
+            <AddStepMenu onAdd={edits.onAdd} />
+          </Panel>
+        )}
+      </ReactFlow>
+    </div>
+  );
+}
+
+/** Fits the chart to its pane when it comes, when steps come or go, and when the pane has another size. */
+function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, selected = 0) {
+  const picked = useRef(selected);
+  picked.current = selected;
+  const flow = useRef<ReactFlowInstance<Card>>(undefined);
+  const frame = useRef(0);
+  const fitPane = useCallback(() => {
+    cancelAnimationFrame(frame.current);
+    frame.current = requestAnimationFrame(async () => {
+      const chart = flow.current;
+      if (!chart) return;
+      await chart.fitView(FIT);
+      const { x, zoom } = chart.getViewport();
+      if (zoom > TOO_SMALL || !pane.current) return;
+      // The picked card stays in sight, with the one before it.
+      const above = Math.max(0, picked.current - 1) * PITCH * READABLE;
+      const middle = pane.current.clientWidth / 2;
+      await chart.setViewport({ x: middle - ((middle - x) / zoom) * READABLE, y: TOP_GAP - above, zoom: READABLE });
+    });
+  }, [pane]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another number of steps has another height
+  useEffect(fitPane, [count]);
+  useEffect(() => {
+    let before = "";
+    const watch = new ResizeObserver(([entry]) => {
+      const { width, height } = entry!.contentRect;
+      const size = [width, height].map((side) => Math.round(side / RESIZE_STEP)).join();
+      if (size !== before) fitPane();
+      before = size;
+    });
+    watch.observe(pane.current!);
+    return () => {
+      watch.disconnect();
+      cancelAnimationFrame(frame.current);
+    };
+  }, [pane, fitPane]);
+  return useCallback(
+    (chart: ReactFlowInstance<Card>) => {
+      flow.current = chart;
+      fitPane();
+    },
+    [fitPane],
+  );
+}
