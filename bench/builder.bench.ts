@@ -8,7 +8,7 @@ import { createBuilder } from "../src/main/workflows/builder/builder";
 import { createDrafts } from "../src/main/workflows/builder/drafts";
 import { createHistory } from "../src/main/workflows/builder/history";
 import { createStore } from "../src/main/workflows/store";
-import { STEPS_MAX, type WorkflowDef } from "../src/shared/workflows/definition";
+import { namedSkills, STEPS_MAX, type WorkflowDef } from "../src/shared/workflows/definition";
 import { skillStates } from "../src/shared/workflows/skills";
 import { type Figure, median, timed } from "./measure";
 
@@ -57,7 +57,7 @@ async function open(home: string, skills: number): Promise<(round: number) => Pr
     skills: {
       items: library.list,
       playbook: playbooks.chosenIn,
-      statesOf: (workflow) => skillStates(workflow, library.skillsNow(), playbooks.chosenIn()),
+      statesOf: (workflow) => skillStates(workflow, library.skillsNow(namedSkills(workflow)), playbooks.chosenIn()),
     },
   });
   const draft = (brief: string): WorkflowDef => ({
