@@ -55,9 +55,11 @@ async function openOffice(finished: number): Promise<Office> {
   const app: RunningApp = await startApp(home, env);
   await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
   // The drawn office takes turns of its own.
-  await app.page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
+  await app.page.evaluate((id) => {
+    localStorage.setItem("qm.officeHidden", "1");
+    localStorage.setItem("qm.selected", id);
+  }, ANN);
   await app.page.reload();
-  await app.page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click();
   await app.ask((qm, id) => qm.wakeAgent(id), ANN);
   while (!existsSync(join(home, "told"))) await new Promise((resolve) => setTimeout(resolve, 50));
   const told = (name: string) => new RegExp(`^${name}=(.*)$`, "m").exec(readFileSync(join(home, "told"), "utf8"))![1]!;

@@ -78,6 +78,7 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
   app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
   await app.ask((qm, folder) => qm.activateWorkspace(folder), join(home, "shop"));
   const { page } = app;
+  await page.reload();
   const use = hand === "mouse" ? byMouse : byKeyboard(page);
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   const library = () => below("library/skills");
@@ -85,7 +86,7 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
 
   await use(button("Playbook and tools"));
   await use(button("Import skills from device…"));
-  await use(page.getByLabel("Select all (5)"));
+  await use(page.getByRole("checkbox", { name: /^Select all/ }));
   await use(button("Add 5 as links"));
   await page.getByText("Added 5.").waitFor();
   await use(button("Back to skills"));
@@ -105,6 +106,14 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
   expect(lstatSync(linked).isSymbolicLink()).toBe(true);
   await use(outside);
   await expect.poll(() => outside.isChecked()).toBe(false);
+  await use(page.getByRole("switch", { name: "Linked into This project (Claude Code)" }));
+  await expect.poll(() => Object.keys(below("shop"))).toContain(".claude/skills/release-notes");
+
+  await use(page.getByRole("button", { name: /^Global/ }));
+  await page.getByText("It is not linked into any of those folders.").waitFor();
+  await use(page.getByRole("button", { name: /^This project/ }));
+  await use(page.getByRole("alertdialog").getByRole("button", { name: "Remove" }));
+  await expect.poll(() => Object.keys(below("shop"))).toEqual(["README.md"]);
 
   await use(button("Open invoice"));
   await use(button("Use the original, delete the copy"));

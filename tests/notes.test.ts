@@ -58,6 +58,8 @@ test("a list is written, made into tasks and given to a sleeping agent", async (
     ["Green", "1", "open"],
   ]);
 
+  // What became a task stays one.
+  await notes.keyboard.press("Control+Z");
   await notes.keyboard.type("\nBuy a brush");
   await notes.keyboard.press("Shift+Tab");
   await notes.getByRole("button", { name: "Make tasks…" }).click();
@@ -69,9 +71,19 @@ test("a list is written, made into tasks and given to a sleeping agent", async (
 
   // A task's mark leads to the board, which a main window has.
   await notes.getByRole("button", { name: "Preview" }).click();
-  await notes.getByRole("button", { name: "todo#1 Paint it" }).click();
+  await notes.getByRole("button", { name: "todo#1", exact: true }).click();
   await app.page.getByRole("dialog", { name: "Todos" }).getByText("Green").first().waitFor();
   await notes.getByRole("button", { name: "Edit" }).click();
+});
+
+test("a conversation is written down from its chat's menu", async () => {
+  const { page } = app;
+  while (await page.locator("dialog[open]").count()) await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Conversation tools" }).click();
+  await page.getByRole("menuitem", { name: "Save notes" }).click();
+  await page.getByRole("status").getByText("Notes saved").waitFor();
+  const [file] = readdirSync(join(home, "notes"), { recursive: true }).filter((name) => String(name).endsWith(".md"));
+  expect(readFileSync(join(home, "notes", String(file)), "utf8")).toContain("Buy a brush");
 });
 
 test("what was typed last stays in its note, whatever is opened next", async () => {

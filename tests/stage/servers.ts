@@ -8,7 +8,7 @@ import type { Answers } from "./stage";
 const OWN = "/home/kim/.claude.json";
 const server = (name: string, fact: string, given: Partial<McpServerRow> = {}): McpServerRow => {
   const { where = "global", path = OWN, project = "" } = given;
-  const isLocal = !fact.includes(".");
+  const isLocal = !/^[\w-]+(\.[\w-]+)+$/.test(fact);
   const transport = isLocal ? "stdio" : "http";
   const row = { name, fact, where, path, transport, env: [] as string[], readOnly: false } as const;
   return { id: `${where}:${project}:${path}:${name}`, editable: true, ...row, ...given };

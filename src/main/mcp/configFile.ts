@@ -30,7 +30,8 @@ export async function changeConfig(
   });
 }
 
-const LOCK = { retries: 40, minTimeout: 50, maxTimeout: 250 };
+/** Twenty agents that start hold it most of the time, so a gap is looked for often. */
+const LOCK = { retries: 250, minTimeout: 20, maxTimeout: 60 };
 
 /** Claude Code writes this file at every turn. The lock lies beside its name, also where that is a link. */
 async function lockOf(path: string): Promise<() => Promise<void>> {

@@ -44,12 +44,22 @@ export function planRemoval({ rows, row, mode, placeId, globalFile, entryOf }: P
     throw new Refusal(`${reason}, then keep that one.`);
   }
   // A row shows neither all arguments nor any value: another place may lead to a database of its own.
-  const same = digestOf(entryOf(source) ?? {}, undefined);
-  const isSame = (place: McpServerRow) => place === source || digestOf(entryOf(place) ?? {}, undefined) === same;
-  return {
-    steps: [...(kept ? [] : [stepOf("add-global", source, globalFile)]), ...inProjects.filter(isSame).map(remove)],
-    left: inProjects.filter((place) => !isSame(place)).map(({ path, project }) => project ?? path),
-  };
+  const held = (place: McpServerRow) => digestOf(whatItSays(entryOf(place) ?? {}), undefined);
+  const same = held(source);
+  const isSame = (place: McpServerRow) => place === source || held(place) === same;
+  const steps = [...(kept ? [] : [stepOf("add-global", source, globalFile)]), ...inProjects.filter(isSame).map(remove)];
+  if (steps.length === 0) {
+    throw new Refusal("Each project’s entry holds other values than the one that would stay. Remove them one by one.");
+  }
+  return { steps, left: inProjects.filter((place) => !isSame(place)).map(({ path, project }) => project ?? path) };
+}
+
+/** Some programs write down what others leave out: the usual type, and empty lists. */
+function whatItSays(entry: McpServerEntry): McpServerEntry {
+  const isEmpty = (value: unknown) => typeof value === "object" && value !== null && Object.keys(value).length === 0;
+  return Object.fromEntries(
+    Object.entries(entry).filter(([key, value]) => !(key === "type" && value === "stdio") && !isEmpty(value)),
+  );
 }
 
 const stepOf = (action: RemovalStep["action"], place: McpServerRow, path: string): RemovalStep => ({

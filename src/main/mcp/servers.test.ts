@@ -125,7 +125,7 @@ test("what is removed is what was shown; one copy that stays costs no other valu
   write(own(), {
     projects: {
       "/a": { mcpServers: { db: DB } },
-      "/b": { mcpServers: { db: DB } },
+      "/b": { mcpServers: { db: { type: "stdio", headers: {}, ...DB } } },
       "/c": { mcpServers: { db: other } },
     },
   });
@@ -146,5 +146,6 @@ test("what is removed is what was shown; one copy that stays costs no other valu
     mcpServers: { db: DB },
   });
   expect(readFileSync(`${own()}.qm-bak`, "utf8")).toBe(before);
+  await expect(servers.removalPlan(await idOf("db", "global"), "keep-global", undefined)).rejects.toThrow("one by one");
   await expect(changeConfig(own(), () => undefined)).resolves.toBeUndefined();
 });

@@ -91,14 +91,6 @@ interface WhenProps {
 const sentence = (text: string) => text.replace(/\s*[\r\n]+\s*/g, " ");
 
 function When({ id, when, onChange }: WhenProps) {
-  const field = useRef<HTMLTextAreaElement>(null);
-  const wanted = useShowing(({ editWhen }) => editWhen === id);
-  useEffect(() => {
-    if (!wanted) return;
-    field.current!.focus();
-    show({ editWhen: undefined });
-  }, [wanted]);
-
   const type = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
     const { value, selectionStart } = target;
     const text = sentence(value);
@@ -112,7 +104,6 @@ function When({ id, when, onChange }: WhenProps) {
   };
   return (
     <textarea
-      ref={field}
       className="field when"
       rows={1}
       aria-label={`When to use ${id}`}

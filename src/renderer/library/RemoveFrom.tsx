@@ -109,8 +109,9 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
         <div ref={box} className="box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
           <strong>Remove {name} from these?</strong>
           <ul className="lines">
-            {question.lines.map(({ text, note }) => (
-              <li key={text}>
+            {question.lines.map(({ text, note }, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: one file may have several lines, and they stand as they are
+              <li key={at}>
                 <code>{text}</code> {note && <small>{note}</small>}
               </li>
             ))}

@@ -14,7 +14,7 @@ export const KIND_ICON: Record<ItemKind, PixelIconName> = { skill: "book", instr
 /** From here on a skill is worth a second look. */
 const BIG = 1024 ** 3;
 
-interface SkillShelfProps {
+export interface SkillShelfProps {
   groups: readonly ShelfGroup[];
   /** Instructions and prompts. */
   others: readonly ListedItem[];
@@ -27,7 +27,7 @@ interface SkillShelfProps {
 }
 
 /** All skills in their places, then what else the library holds. */
-export function SkillShelf({ groups, others, open, live, onOpen, uses }: SkillShelfProps) {
+export const SkillShelf = memo(function SkillShelf({ groups, others, open, live, onOpen, uses }: SkillShelfProps) {
   if (groups.length + others.length === 0) return <p className="shelf-hint">Nothing matches.</p>;
   return (
     <List label="Items">
@@ -71,7 +71,7 @@ export function SkillShelf({ groups, others, open, live, onOpen, uses }: SkillSh
       )}
     </List>
   );
-}
+});
 
 const NOBODY: ShelfRow = { key: "", name: "", fact: "" };
 

@@ -6,12 +6,12 @@ import { IconButton } from "../ui/Icons";
 import { Empty } from "../ui/Room";
 import { loadAll, loadPlaces, useLibrary } from "./known";
 import { findItems } from "./libraryShelf";
-import { type SkillUse, skillView, splitUsage } from "./libraryUsage";
+import { skillView, splitUsage } from "./libraryUsage";
 import { OriginalCallout } from "./OriginalCallout";
 import { Reader } from "./Reader";
 import { SkillBulk } from "./SkillBulk";
 import { SkillInstall } from "./SkillInstall";
-import { SkillShelf } from "./SkillShelf";
+import { SkillShelf, type SkillShelfProps } from "./SkillShelf";
 import { type ShelfView, show, useLeaveDraft, useOpenItem, useShowing } from "./showing";
 import { addMany, linkInto, openBulk, removeMany } from "./skillActions";
 import { keepGroups, shelfGroups } from "./skillGroups";
@@ -126,35 +126,31 @@ function ShelfBar() {
 }
 
 const NOTHING_OFF: readonly string[] = [];
-const idsOf = (skills: readonly SkillUse[]) => new Set(skills.map(({ item }) => item.id));
-
-const NONE_KEPT = {
-  use: "No skill was used in the last 30 days.",
-  rest: "Every skill was used in the last 30 days.",
-};
+const NONE_USED = "No skill was used in the last 30 days.";
+const ALL_USED = "Every skill was used in the last 30 days.";
 
 function Shelf() {
-  const { items, found, usage30, places, live, listed } = useLibrary(
-    useShallow(({ items, found, usage30, places, live, listed }) => ({ items, found, usage30, places, live, listed })),
-  );
+  // A long shelf is drawn behind what the person does meanwhile: typing and pressing go on.
+  const { items, found, usage30, places, live, listed } = useDeferredValue(useLibrary());
   const { find, chosen, open } = useShowing(useShallow(({ find, view, open }) => ({ find, chosen: view, open })));
   const openItem = useOpenItem();
-  // Typing goes on while a long shelf is put in order.
-  const query = useDeferredValue(find);
 
   const claudeOff = places?.claudeOff ?? NOTHING_OFF;
   const { used, unused } = useMemo(() => splitUsage(items, usage30, claudeOff), [items, usage30, claudeOff]);
   const others = useMemo(() => items.filter(({ kind }) => kind !== "skill"), [items]);
-  const byId = useMemo(() => new Map(items.map((item) => [item.id, item])), [items]);
-  const groups = useMemo(() => shelfGroups(items, found, query), [items, found, query]);
-  const view = skillView<ShelfView>(chosen, query, used.length);
-  const kept = useMemo(
-    () => (view === "use" || view === "rest" ? keepGroups(groups, usage30, idsOf(view === "use" ? used : unused)) : []),
-    [groups, usage30, used, unused, view],
-  );
+  const view = skillView<ShelfView>(chosen, find, used.length);
+  const query = useDeferredValue(find);
+  const drawn = useDeferredValue(view);
+  const shelf = useMemo((): Pick<SkillShelfProps, "groups" | "others" | "uses"> => {
+    if (drawn === "others") return { groups: [], others };
+    const groups = shelfGroups(items, found, drawn === "all" ? query : "");
+    if (drawn === "all") return { groups, others: findItems(others, query) };
+    const kept = new Set((drawn === "use" ? used : unused).map(({ item }) => item.id));
+    const byId = new Map(items.map((item) => [item.id, item]));
+    return { groups: keepGroups(groups, usage30, kept), others: [], uses: { of: usage30, items: byId } };
+  }, [drawn, query, items, found, others, used, unused, usage30]);
 
   if (!listed) return null;
-  const shelf = { open, live, onOpen: openItem };
   const views: [ShelfView, ReactNode, number][] = [
     ["use", "In use", used.length],
     ["rest", "Resting", unused.length],
@@ -188,14 +184,10 @@ function Shelf() {
         <Empty icon="library" title="Nothing here yet.">
           Add skills from this computer, or write an instruction.
         </Empty>
-      ) : view === "all" ? (
-        <SkillShelf {...shelf} groups={groups} others={findItems(others, query)} />
-      ) : view === "others" ? (
-        <SkillShelf {...shelf} groups={[]} others={others} />
-      ) : kept.length > 0 ? (
-        <SkillShelf {...shelf} groups={kept} others={[]} uses={{ of: usage30, items: byId }} />
+      ) : shelf.uses && shelf.groups.length === 0 ? (
+        <p className="shelf-hint">{drawn === "use" ? NONE_USED : ALL_USED}</p>
       ) : (
-        <p className="shelf-hint">{NONE_KEPT[view]}</p>
+        <SkillShelf {...shelf} open={open} live={live} onOpen={openItem} />
       )}
     </>
   );

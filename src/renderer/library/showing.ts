@@ -27,8 +27,6 @@ interface Showing {
   installing: boolean;
   /** The playbook of all projects, though one is open. */
   everywhere: boolean;
-  /** The rule whose "when" the person wants to write. */
-  editWhen?: string;
   /** The words of the playbook are explained. */
   help: boolean;
   /** The rule that is to take the keyboard. */

@@ -140,7 +140,8 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
 /** A run of calls of the office's tools: a line for each area says what was done there. */
 export const OfficeLine = memo(function OfficeLine({ calls, live, onImage }: CardProps) {
   // A task is named with the one that it is part of, which may change.
-  const paths = useTodos(() => calls.map(({ run }) => todoPath(todoOf(run) ?? "")).join());
+  const tasks = useMemo(() => calls.flatMap(({ run }) => todoOf(run) ?? []), [calls]);
+  const paths = useTodos(() => tasks.map((id) => todoPath(id)).join());
   // biome-ignore lint/correctness/useExhaustiveDependencies: the words name the tasks by their paths
   const areas = useMemo(() => areasOf(calls, live), [calls, live, paths]);
   return (

@@ -39,7 +39,7 @@ export async function refuseLosses(home: string, names: readonly string[]): Prom
     const changedAt = await lastChange(join(folderIn(home), folder));
     if (changedAt === 0 || changedAt <= installedAt) continue;
     throw new Refusal(
-      `${name} is in ~/.agents/skills already, with changes that the installer would delete. Delete it first, or give its folder another name.`,
+      `${name} is in ~/.agents/skills already, and was changed there: installing it would delete that. Delete it yourself if you don't need it, or give its folder another name.`,
     );
   }
 }

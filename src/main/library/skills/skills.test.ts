@@ -182,13 +182,13 @@ it("installs nothing over a skill that somebody changed", async () => {
   const lock = at("home/.agents/.skill-lock.json");
   write(top, { "home/.agents/skills/notes/SKILL.md": skillText("notes"), "home/.agents/.skill-lock.json": "" });
   const install = () => skills.install("acme/x", ["Notes"], () => {});
-  await expect(install()).rejects.toThrow("Notes is in ~/.agents/skills already, with changes");
+  await expect(install()).rejects.toThrow("Notes is in ~/.agents/skills already, and was changed there");
   await pause(20);
   writeFileSync(lock, note(new Date()));
   expect(await install()).toMatchObject({ names: [] });
   await pause(20);
   write(top, { "home/.agents/skills/notes/data/mine.csv": "1,2\n" });
-  await expect(install()).rejects.toThrow("with changes");
+  await expect(install()).rejects.toThrow("was changed there");
 });
 
 it("follows a plugin to the folder of its update, and shows its icon", async () => {

@@ -3,6 +3,7 @@ import { useEffect, useRef } from "react";
 import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connection";
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { showUnseen } from "../../../shared/unseen";
+import { useEsc } from "../../ui/popups";
 import { statusOf } from "./serverList";
 import "./mcp.css";
 
@@ -98,6 +99,7 @@ const Piece = ({ text }: { text: string }) => <code className="piece">{showUnsee
 export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunProps) {
   const { url, command, args, cwd, env, headers, risky } = about;
   const box = useRef<HTMLDivElement>(null);
+  useEsc(box, onCancel, true);
   // It is read from its beginning, however long it is: a focused button at its end would scroll that away.
   useEffect(() => {
     box.current?.focus({ preventScroll: true });

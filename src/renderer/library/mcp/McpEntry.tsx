@@ -109,6 +109,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
           className="field"
           placeholder={server ? undefined : "for example supabase"}
           value={name}
+          autoFocus={!server}
           disabled={!editable}
           onChange={(event) => edit({ name: event.target.value })}
         />

@@ -35,7 +35,9 @@ export function McpUsage() {
       <header>
         <h3>Last 30 days</h3>
         <span className="faint">
-          {counted(total, "call")} · {servers.length} of {watched || servers.length} servers called
+          {report
+            ? `${counted(total, "call")} · ${servers.length} of ${watched || servers.length} servers called`
+            : "Reading the calls…"}
         </span>
         <span className="end">
           <DayStrip days={totalDays(usage)} />
@@ -49,7 +51,7 @@ export function McpUsage() {
       <div className="columns">
         <div>
           <UsageGroup label="MCP servers called" title="Servers most called">
-            {servers.length === 0 && (
+            {report && servers.length === 0 && (
               <p className="faint">
                 {total === 0
                   ? "No tool call has been noted yet. The count starts when an agent next calls a tool."
@@ -69,7 +71,7 @@ export function McpUsage() {
             ))}
           </UsageGroup>
           <UsageGroup label="Tools called" title="Tools most called">
-            {tools.length === 0 && <p className="faint">No tool was called in the last 30 days.</p>}
+            {report && tools.length === 0 && <p className="faint">No tool was called in the last 30 days.</p>}
             {tools.map(([key, calls], at) => {
               const server = parseMcpName(key)?.server;
               const of = server === undefined ? OWN_TOOL : colour(server);
@@ -108,13 +110,13 @@ export function McpUsage() {
         </div>
         <div>
           <UsageGroup label="Used in each project">
-            {total === 0 && <p className="faint">No tool was called in a project in the last 30 days.</p>}
+            {report && total === 0 && <p className="faint">No tool was called in a project in the last 30 days.</p>}
             {byProjectCalls(usage).map(({ id, name, top, n }) => (
               <UsageLine key={id} name={name} about={top.join(" · ")} end={<Times n={n} of={`${name} called`} />} />
             ))}
           </UsageGroup>
           <UsageGroup label="Who called what">
-            {total === 0 && <p className="faint">No agent called a tool in the last 30 days.</p>}
+            {report && total === 0 && <p className="faint">No agent called a tool in the last 30 days.</p>}
             {byAgentCalls(usage).map(({ id, name, top, n }) => (
               <UsageLine
                 key={id}
@@ -150,8 +152,10 @@ const Called = ({ at, name, colour, calls: { n, last, agents, projects: places }
     about={
       <>
         <Heads who={Object.entries(agents).map(([id, agent]) => ({ id, name: agent.name }))} />
-        last called {ago(last, Date.now())}
-        {projects && ` · ${counted(Object.keys(places).length, "project")}`}
+        <span className="cut">
+          last called {ago(last, Date.now())}
+          {projects && ` · ${counted(Object.keys(places).length, "project")}`}
+        </span>
       </>
     }
     bar={{ n, most }}

@@ -7,8 +7,7 @@ import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { useLibrary } from "../known";
 import { useEffectiveRules } from "../PlaybookSection";
-import { changeRule, rulesNow } from "../playbooks";
-import { show } from "../showing";
+import { fixRule, type RuleFix } from "../playbooks";
 import { type ReachProgram, type ReachRow, reachedFor } from "./libraryStats";
 import "./usage.css";
 
@@ -32,19 +31,6 @@ function useStats(): LibraryStats | undefined {
     };
   }, []);
   return stats;
-}
-
-type Fix = "when" | "firm" | "step";
-
-/** Changes the rule where it stands: in the project's playbook, else in the one for all. */
-function fixRule(folder: string | null, id: string, fix: Fix): void {
-  const own = folder !== null && rulesNow(folder).some((rule) => rule.id === id);
-  const scope = own ? folder : null;
-  if (fix === "when") {
-    show({ section: "playbook", everywhere: !own, editWhen: id });
-    return;
-  }
-  changeRule(scope, id, fix === "firm" ? { strength: "hard" } : { mode: "step" });
 }
 
 /** Whether agents read what they are pointed at, and what to do where they don't. */
@@ -146,7 +132,7 @@ function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
   );
 }
 
-function Opened({ row, onFix }: { row: ReachRow; onFix(fix: Fix): void }) {
+function Opened({ row, onFix }: { row: ReachRow; onFix(fix: RuleFix): void }) {
   const { id, kind, health, reasons, advice } = row;
   const firm = kind === "ignored";
   return (

@@ -123,8 +123,10 @@ function Used({ at, skill: { item, use }, most }: { at: number; skill: SkillUse;
       about={
         <>
           <Heads who={who} />
-          last used {ago(last, Date.now())}
-          {accounts.length > 0 && ` · ${accounts.join(", ")}`}
+          <span className="cut">
+            last used {ago(last, Date.now())}
+            {accounts.length > 0 && ` · ${accounts.join(", ")}`}
+          </span>
         </>
       }
       bar={{ n: used, most }}

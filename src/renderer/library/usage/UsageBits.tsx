@@ -43,7 +43,7 @@ export const UsageLine = ({ name, about, rank, colour, head, bar, end }: UsageLi
       <strong className="cut" title={name}>
         {name}
       </strong>
-      <small>{about}</small>
+      <small>{typeof about === "string" ? <span className="cut">{about}</span> : about}</small>
     </span>
     {bar && (
       <span className="track">

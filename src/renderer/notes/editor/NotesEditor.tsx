@@ -1,5 +1,5 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
-import { type ChangeSpec, EditorState, type Text } from "@codemirror/state";
+import { type ChangeSpec, Compartment, EditorState, type Text } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/view";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { continueList } from "../../../shared/notes/edits";
@@ -31,7 +31,13 @@ function changesTo(doc: Text, value: string): ChangeSpec {
   return lines.flatMap((insert, at) => {
     const { from, to, text } = doc.line(at + 1);
     if (text === insert) return [];
-    return insert.startsWith(text) ? { from: to, insert: insert.slice(text.length) } : { from, to, insert };
+    const kept = insert.indexOf(text);
+    if (kept < 0) return { from, to, insert };
+    // It was moved in, or marked.
+    return [
+      { from, insert: insert.slice(0, kept) },
+      { from: to, insert: insert.slice(kept + text.length) },
+    ];
   });
 }
 
@@ -40,6 +46,7 @@ export function NotesEditor(props: NotesEditorProps) {
   const { value } = props;
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<EditorView>(null);
+  const past = useRef(new Compartment());
   const latest = useRef(props);
   latest.current = props;
 
@@ -85,7 +92,7 @@ export function NotesEditor(props: NotesEditorProps) {
         selection: { anchor: value.length },
         extensions: [
           keymap.of([...keys, ...defaultKeymap, ...historyKeymap, indentWithTab]),
-          history(),
+          past.current.of(history()),
           EditorView.lineWrapping,
           placeholder(hint),
           EditorView.contentAttributes.of({ "aria-label": "Note", spellcheck: "true" }),
@@ -104,7 +111,10 @@ export function NotesEditor(props: NotesEditorProps) {
   useEffect(() => {
     const view = editor.current!;
     const { doc } = view.state;
-    if (doc.toString() !== value) view.dispatch({ changes: changesTo(doc, value) });
+    if (doc.toString() === value) return;
+    // Undone with the typing, a task's mark would be gone, and its line made into a second one: undo begins anew here.
+    view.dispatch({ changes: changesTo(doc, value), effects: past.current.reconfigure([]) });
+    view.dispatch({ effects: past.current.reconfigure(history()) });
   }, [value]);
 
   return <div ref={place} className="notes-editor" />;

@@ -65,6 +65,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
   const ask = useContext(AskContext);
   const change = useChange();
   const [renaming, setRenaming] = useState(false);
+  const end = useRef<HTMLSpanElement>(null);
 
   const remove = async () => {
     const sure =
@@ -86,6 +87,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
           autoFocus
           aria-label={`Rename ${name}`}
           defaultValue={name}
+          onFocus={({ target }) => target.select()}
           onBlur={() => setRenaming(false)}
           onKeyDown={(event) => {
             if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
@@ -93,6 +95,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
             event.stopPropagation();
             const to = event.currentTarget.value;
             setRenaming(false);
+            requestAnimationFrame(() => end.current?.querySelector<HTMLElement>("button")?.focus());
             if (event.key === "Enter") void change(({ renameList }, folder) => renameList(folder, name, to));
           }}
         />
@@ -102,7 +105,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
         </strong>
       )}
       <span className="faint">{open.length} open</span>
-      <span className="end">
+      <span ref={end} className="end">
         {open.length > 0 && <SelectAll name={name} open={open} picked={picked} onPickList={onPickList} />}
         <MenuButton
           label={`Menu for ${name}`}
