@@ -1,16 +1,23 @@
 // Reads the library's folder: a folder for each skill, or a link to one elsewhere, and a file for each instruction and
 // prompt. Changes made by hand show at the next reading.
-import { existsSync, readdirSync } from "node:fs";
+import { lstatSync } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type ItemDocument, parseDoc, tokens } from "../../shared/library/document";
 import { ITEM_KINDS, type ItemKind, isItemId, type LibraryText, type SkillPlace } from "../../shared/library/items";
+import { isInside, realFolder } from "../base/folders";
 import { SKILL } from "./skillFiles";
 
 /** Says where a skill came from that lies in the library itself. */
 export const SOURCE = ".qm-source";
 const FOLDERS = { skill: "skills", instruction: "instructions", prompt: "prompts" } as const;
 const { compare } = new Intl.Collator();
+
+/** Tells whether a folder really lies in the library, whose own folders may be links. */
+export function ownFolders(root: string): (real: string) => boolean {
+  const own = [root, join(root, FOLDERS.skill)].map(realFolder);
+  return (real) => own.some((folder) => isInside(folder, real));
+}
 
 export type Items = ReturnType<typeof createItems>;
 
@@ -93,11 +100,11 @@ export function createItems(root: string, places: () => ReadonlyMap<string, Skil
       return new Map(found.flatMap((item) => (item ? [[item.id, item]] : [])));
     },
     skillIds: () => idsOf("skill"),
-    /** The same at once: where somebody can't wait. */
-    skillsNow(): { id: string; kind: ItemKind }[] {
-      const folder = join(root, FOLDERS.skill);
-      return existsSync(folder) ? readdirSync(folder).flatMap((id) => (isItemId(id) ? { id, kind: "skill" } : [])) : [];
-    },
+    /** Those of the ids that are skills, at once: where somebody can't wait. */
+    skillsNow: (ids: readonly string[]): { id: string; kind: ItemKind }[] =>
+      ids
+        .filter((id) => isItemId(id) && lstatSync(skillDir(id), { throwIfNoEntry: false }))
+        .map((id) => ({ id, kind: "skill" })),
     /** Every item, by name. */
     async list(): Promise<LibraryText[]> {
       const linked = places();

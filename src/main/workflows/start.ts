@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { planInstruction as instructionFor } from "../../shared/workflows/brief";
-import { toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
+import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { skillStates } from "../../shared/workflows/skills";
@@ -46,7 +46,7 @@ interface Needs extends Frame {
   chats: ChatFollower;
   environment: ProgramEnvironment;
   /** The skills that a step may name. */
-  library: { skillsNow(): { id: string; kind: string }[] };
+  library: { skillsNow(ids: readonly string[]): { id: string; kind: string }[] };
   playbooks: { chosenIn(project?: string): ReadonlySet<string> };
   office: Office;
   records: Records;
@@ -99,7 +99,7 @@ export function startWorkflows(app: Needs) {
   dispatch.handle(auditRequests({ workflows, byId, landingChanged, askForPr, ...followUp }));
 
   const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>
-    skillStates(workflow, library.skillsNow(), playbooks.chosenIn(project));
+    skillStates(workflow, library.skillsNow(namedSkills(workflow)), playbooks.chosenIn(project));
   const withSkills = (entry: WorkflowEntry, project?: string): WorkflowEntry => {
     const states = entry.workflow ? skills(entry.workflow, project) : {};
     return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
@@ -152,6 +152,7 @@ export function startWorkflows(app: Needs) {
     workflows,
     workflowStore: store,
     workflowApprovals: approvals,
+    skillsOfSteps: skills,
     heldMerges: held,
     replyGates: gates,
     followUp,

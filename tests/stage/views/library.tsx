@@ -72,5 +72,8 @@ export const scenes: Record<string, Scene> = {
     "playbook:get": () => ({ global: [], workspace: [] }),
     "library:holders": () => [],
   }),
+  off: scene(() => {}, {
+    "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), libraryEnabled: false }),
+  }),
   many: scene(() => {}, library(manyItems(300))),
 };

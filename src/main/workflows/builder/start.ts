@@ -1,6 +1,5 @@
 import { join } from "node:path";
 import type { Detection } from "../../../shared/providers";
-import { skillStates } from "../../../shared/workflows/skills";
 import type { Agents } from "../../agents";
 import type { Records } from "../../agents/records";
 import type { Services } from "../../agents/services";
@@ -32,6 +31,7 @@ interface Needs extends Frame {
   playbooks: Playbooks;
   records: Records;
   services: Services;
+  skillsOfSteps: BuilderSkills["statesOf"];
   workflowApprovals: Approvals;
   workflowStore: WorkflowStore;
   workspaces: Workspaces;
@@ -47,7 +47,7 @@ export function startBuilder(app: Needs): void {
   const skills: BuilderSkills = {
     items: library.list,
     playbook: playbooks.chosenIn,
-    statesOf: (workflow, project) => skillStates(workflow, library.skillsNow(), playbooks.chosenIn(project)),
+    statesOf: app.skillsOfSteps,
   };
   const builder = createBuilder({
     store: app.workflowStore,
