@@ -52,7 +52,7 @@ test("one asks another, which has only just started, and gets the answer", async
   await expect.poll(() => asked("[Quillmoor] Message from bob: It is port 4100."), LONG).toBeTruthy();
 });
 
-test("what one notes another recalls, even while it plans", async () => {
+test("what one notes another recalls and puts on the board, even while it plans", async () => {
   const [anna] = await app.ask((qm) => qm.listAgents());
   const cara = await hire("cara", "plan");
   await send(anna!.id, call("remember", { text: "The tests need port 4100 free." }));
@@ -61,6 +61,9 @@ test("what one notes another recalls, even while it plans", async () => {
   await send(cara.id, call("recall", { query: "tests" }));
   const note = /^- The tests need port 4100 free\. \(anna, \d{4}-\d\d-\d\d\)$/;
   await expect.poll(() => results().some((text) => note.test(text)), LONG).toBe(true);
+  // It changes the board, but nobody has to allow that.
+  await send(cara.id, call("todo_add", { title: "Free the port", list: "Tests", labels: ["chore"] }));
+  await expect.poll(results, LONG).toContain("Added todo#1 to Tests.");
 });
 
 test("a reviewer hired for a branch reads it and tells its author what it found", async () => {

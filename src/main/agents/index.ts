@@ -186,6 +186,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onToolUse: (id, tool, input) => services.tell("toolUsed", id, tool, input),
     onToolFailed: (id, tool, input, error) => services.tell("toolFailed", id, tool, input, error),
     onCompact: (id) => services.tell("compacted", id),
+    isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
     reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>

@@ -126,6 +126,7 @@ export function createLauncher(
     // The person has the last word.
     const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
+    const allowTools = all(parts, "allowTools");
     const args = provider.args({
       agent: record,
       files,
@@ -133,9 +134,12 @@ export function createLauncher(
       options: record.options ?? {},
       houseRules,
       pluginDirs: all(parts, "plugins"),
-      allowTools: all(parts, "allowTools"),
+      allowTools,
     });
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size: agent.size ?? FIRST_SIZE, token, goesOn };
+    const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
+    const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
+    const size = agent.size ?? FIRST_SIZE;
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed };
   }
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */

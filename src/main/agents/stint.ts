@@ -17,6 +17,7 @@ export interface Stint {
   pid?: number;
   /** Tells the servers which agent is talking. */
   readonly token: string;
+  readonly allowed: Command["allowed"];
   readonly startedAt: number;
   /** Fails when the program couldn't be started; the stint is over then. */
   readonly started: Promise<void>;
@@ -108,6 +109,8 @@ export interface Command {
   token: string;
   /** It goes on in a conversation that is there. */
   goesOn: boolean;
+  /** Tools that it may use without asking. */
+  allowed: ReadonlySet<string>;
 }
 
 export interface StintEvents {
@@ -129,7 +132,7 @@ const KILL_AFTER_MS = 4_000;
 export const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, goesOn, ...command }: Command,
+  { file, args, cwd, size, token, goesOn, allowed, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -182,6 +185,7 @@ export function startStint(
 
   const stint: Stint = {
     token,
+    allowed,
     startedAt: steadyNow(),
     started: terminal.started.then((pid) => {
       stint.pid = pid;

@@ -5,12 +5,19 @@ import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type ItemDocument, parseDoc, tokens } from "../../shared/library/document";
 import { ITEM_KINDS, type ItemKind, isItemId, type LibraryText, type SkillPlace } from "../../shared/library/items";
+import { isInside, realFolder } from "../base/folders";
 import { SKILL } from "./skillFiles";
 
 /** Says where a skill came from that lies in the library itself. */
 export const SOURCE = ".qm-source";
 const FOLDERS = { skill: "skills", instruction: "instructions", prompt: "prompts" } as const;
 const { compare } = new Intl.Collator();
+
+/** Tells whether a folder really lies in the library, whose own folders may be links. */
+export function ownFolders(root: string): (real: string) => boolean {
+  const own = [root, join(root, FOLDERS.skill)].map(realFolder);
+  return (real) => own.some((folder) => isInside(folder, real));
+}
 
 export type Items = ReturnType<typeof createItems>;
 

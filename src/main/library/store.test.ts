@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -178,6 +179,13 @@ describe("a copy and its original", () => {
     await expect(library.linkOriginal(id, join(folder, "link"), found, true)).rejects.toThrow("lies in the library");
     expect(await library.addSkillFolder(join(folder, "link"), found)).toBeUndefined();
     expect(await library.get(id)).toMatchObject({ body: "Write." });
+
+    // Somebody keeps the library's skills with their other settings.
+    renameSync(join(root, "skills"), join(folder, "settings"));
+    symlinkSync(join(folder, "settings"), join(root, "skills"));
+    const itself = join(folder, "settings", id);
+    await expect(library.linkOriginal(id, itself, found, true)).rejects.toThrow("lies in the library");
+    expect(await library.addSkillFolder(itself, found)).toBeUndefined();
   });
 });
 

@@ -16,9 +16,8 @@ import {
   type SkillPlace,
 } from "../../shared/library/items";
 import { Refusal } from "../../shared/refusal";
-import { isInside, realFolder } from "../base/folders";
 import { APP_IDS } from "./builtIn";
-import { createItems, SOURCE } from "./items";
+import { createItems, ownFolders, SOURCE } from "./items";
 import { ownJson } from "./ownJson";
 import { createFileLists, differences, SKILL } from "./skillFiles";
 
@@ -135,7 +134,7 @@ export function createLibrary(root: string) {
     if (text === undefined) return undefined;
     const id = slug(parseDoc(text).name || basename(dir));
     const real = await realpath(dir);
-    if (!id || APP_IDS.has(id) || isInside(realFolder(root), real) || (await has(id))) return undefined;
+    if (!id || APP_IDS.has(id) || ownFolders(root)(real) || (await has(id))) return undefined;
     await mkdir(dirname(skillDir(id)), { recursive: true });
     // The note comes first: without its link it does no harm, while a link without a note would pass for a copy.
     notePlace(id, { ...found, real });
@@ -150,7 +149,7 @@ export function createLibrary(root: string) {
     if (places.read().has(id) || entry?.isSymbolicLink()) throw new Refusal(`${id} is already a link.`);
     if (!entry) throw new Refusal(`${id} is not a skill in the library.`);
     const real = await realpath(dir);
-    if (isInside(realFolder(root), real)) throw new Refusal("That folder lies in the library itself.");
+    if (ownFolders(root)(real)) throw new Refusal("That folder lies in the library itself.");
     const [differing] = anyway ? [] : await differences(copy, real);
     if (differing) {
       throw new Refusal(`${differing} is not in the original (or differs), so the copy is kept.`);

@@ -336,6 +336,8 @@ export interface EventOptions {
   onToolInput?(agentId: string, json: string): void;
   onToolUse?(agentId: string, tool: string, input: Record<string, unknown>): void;
   onToolFailed?(agentId: string, tool: string, input: Record<string, unknown>, error: string): void;
+  /** The agent may use that tool without asking. */
+  isAllowed?(agentId: string, tool: string): boolean;
   /** A sentence that refuses the edit, or null. */
   blockEdit?(agentId: string, file: string, folder: string): string | null;
   onCompact?(agentId: string): void;

@@ -68,14 +68,17 @@ test.each([
 ])("a file that is %s is set aside before the first change", async (_, text) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   writeFileSync(join(dir, "p.json"), text);
+  // Killed before the file followed: of a task that is lost, a change alone makes no task.
+  const lost = { lists: ["A"], next: 3, todos: [{ id: "1", title: "lost", history: [] }], removed: [] };
+  const whole = addTodo({ lists: ["A"], todos: [], next: 2 }, { title: "kept" }, YOU, 1).todo;
+  writeFileSync(join(dir, "p.journal.jsonl"), `${JSON.stringify({ ...lost, todos: [...lost.todos, whole] })}\n`);
   const boards = start();
-  expect(titles(await boards.board("p"))).toEqual([]);
-  expect(readdirSync(dir)).toEqual(["p.json"]);
+  expect(titles(await boards.board("p"))).toEqual(["kept"]);
   await boards.change("p", add("one"));
   await boards.close();
   const [aside] = readdirSync(dir).filter((name) => name.startsWith("p.json.corrupt-"));
   expect(readFileSync(join(dir, aside!), "utf8")).toBe(text);
-  expect(titles(await start().board("p"))).toEqual(["one"]);
+  expect(titles(await start().board("p"))).toEqual(["kept", "one"]);
 });
 
 test("a change that is refused, or can't be kept, changes nothing", async () => {

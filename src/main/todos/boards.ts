@@ -113,6 +113,8 @@ async function openBoard(path: string, key: string): Promise<Kept> {
 
   let { board, isOld } = await load();
   for (const changes of unsaved) board = withChanges(board, changes);
+  // Of a task that got lost with the file the journal has only what changed last.
+  if (unsaved.length > 0) board = { ...board, todos: board.todos.filter(({ createdAt }) => createdAt !== undefined) };
   if (isOld || unsaved.length > 0) writeSoon(WRITE_MS);
 
   async function load(): Promise<{ board: TodoBoard; isOld: boolean }> {

@@ -89,7 +89,9 @@ function LowShelf({ items, rules }: { items: readonly ListedItem[]; rules: reado
     <section className="low-shelf" aria-label="What is on the desk and the shelf">
       {TIERS.map(({ tier, label, words }) => (
         <div key={tier}>
-          <strong>{label}</strong> <small>{words}</small>
+          <p>
+            <strong>{label}</strong> <small>{words}</small>
+          </p>
           <div className="books">
             {shelved[tier].map((item) => {
               const { height, colour } = spineLook(item, true);

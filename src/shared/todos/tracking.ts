@@ -14,7 +14,7 @@ const HINTS: Record<TrackingMode, string> = {
     "person's message is implementation or research work: new work, a correction or a bug fix (a part of the task it " +
     "belongs to); a question or chat makes none. Work on it, add a task with todo_add (with a label for the kind of " +
     `work: ${KINDS}) for anything you split off or put off on purpose, and ` +
-    " call todo_done with a one-line note only once its change is pushed (when the " +
+    "call todo_done with a one-line note only once its change is pushed (when the " +
     "person told you to push, tested or not) or has been tested, by you or by them, not when the code is merely " +
     "written: until then leave it doing (todo_update with status blocked and a reason if you cannot). A push, a pull " +
     "request or a fix to the review of a task on the board is part of that task: pass parent, its number. A question " +

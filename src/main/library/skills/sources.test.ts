@@ -33,7 +33,7 @@ it("finds each skill once, by the first place that it was found in", async () =>
     "home/.agents/skills/own/SKILL.md": "# Own\n\nNo header here\n",
     "home/.agents/skills/odd/SKILL.md": skillText("odd"),
     "home/.agents/.skill-lock.json": json({
-      skills: { pdf: { source: "acme/skills", sourceType: "github" }, odd: { source: "./odd", sourceType: "local" } },
+      skills: { PDF: { source: "acme/skills", sourceType: "github" }, odd: { source: "./odd", sourceType: "local" } },
     }),
     "home/.claude/skills/pdf": { to: at("home/.agents/skills/pdf") },
     "home/.claude/skills/group/deep/SKILL.md": skillText("too-deep"),

@@ -3,9 +3,9 @@ import { readFile, realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { parseDoc } from "../../../shared/library/document";
 import type { Imported, SkillCandidate } from "../../../shared/library/skills";
-import { isInside, realFolder } from "../../base/folders";
 import { type ClaudePlugin, installedPlugins, PLUGIN_DEPTH, syncedPlugins } from "../../providers/claude/plugins";
 import { skillDirs } from "../../providers/shared/entries";
+import { ownFolders } from "../items";
 import { SKILL } from "../skillFiles";
 import type { FoundAt, Library } from "../store";
 import { installerSources } from "./installed";
@@ -51,12 +51,12 @@ export async function scanSources(places: SourcePlaces): Promise<SkillCandidate[
     }),
   );
   const found = (await Promise.all([...global, ...inProjects, scanPlugins(home, logins)])).flat();
-  const library = realFolder(root);
+  const isOwn = ownFolders(root);
   const seen = new Set<string>();
   return found
     .filter(({ real, kind }) => {
       // What the library itself linked somewhere would be offered as its own original.
-      if (isInside(library, real)) return false;
+      if (isOwn(real)) return false;
       if (kind === "plugin") return true;
       return !seen.has(real) && seen.add(real);
     })

@@ -22,6 +22,7 @@ beforeEach(async () => {
     onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
+    isAllowed: (_agent, tool) => tool === "mcp__quillmoor__todo_add",
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
     reminderFor: async (_agent, prompt) => {
@@ -151,6 +152,16 @@ describe("a held permission", () => {
     const command = `echo ${"x".repeat(500)} && rm -rf build`;
     const { card } = await ask({ tool_input: { command, description: "Say x" } });
     expect(card.detail).toBe(command);
+  });
+
+  test("is nobody's business for an allowed tool that the program asks about only because it plans", async () => {
+    const about = (tool_name: string) => hook("PermissionRequest", { permission_mode: "plan", tool_name });
+    const { body } = await post("/hook", about("mcp__quillmoor__todo_add"));
+    expect(JSON.parse(body).hookSpecificOutput.decision).toEqual({ behavior: "allow" });
+    expect(cards).toEqual([]);
+    await ask({ permission_mode: "default", tool_name: "mcp__quillmoor__todo_add" });
+    await ask({ permission_mode: "plan" });
+    await vi.waitFor(() => expect(cards).toHaveLength(2));
   });
 
   test("is left to the program where it has a menu of its own", async () => {

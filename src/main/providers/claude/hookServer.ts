@@ -167,22 +167,24 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   return null;
 }
 
-function askPermission({ agentId, payload, options, held, res, inBackground }: Call): null | "held" {
+function askPermission({ agentId, payload, options, held, res, inBackground }: Call): Answer | "held" {
   const tool = textOf(payload.tool_name) ?? "";
+  // While it plans, the program asks for each tool that may change something, also for those it was allowed at its launch.
+  if (payload.permission_mode === "plan" && options.isAllowed?.(agentId, tool)) return decided("allow");
   const detail = Object.hasOwn(OWN_MENUS, tool) ? OWN_MENUS[tool] : undefined;
   if (detail) {
     const sessionId = String(payload.session_id);
     if (!inBackground) options.onEvent({ type: "activity", agentId, sessionId, activity: "permission", tool, detail });
     return null;
   }
-  const request = held.hold(agentId, payload, (behavior) =>
-    json(res, behavior ? specific("PermissionRequest", { decision: { behavior } }) : null),
-  );
+  const request = held.hold(agentId, payload, (behavior) => json(res, behavior ? decided(behavior) : null));
   // The program gave up waiting, or went away.
   res.on("close", request.settle);
   request.tell();
   return "held";
 }
+
+const decided = (behavior: "allow" | "deny") => specific("PermissionRequest", { decision: { behavior } });
 
 const specific = (hookEventName: string, more: object) => ({ hookSpecificOutput: { hookEventName, ...more } });
 

@@ -12,11 +12,13 @@ test.each([
 test("a task's line is read back, whatever its title and its reason hold", () => {
   const made = "; created by ann (claude), a subagent of bob 5 min ago, updated just now";
   expect(
-    parseRow(`todo#7 [Cart [new]] Fix — open door — blocked, blocked: waits — open question, no answer${made}`),
+    parseRow(
+      `todo#7 [Cart [new]] Fix — open door; created by a fault — blocked, blocked: waits — open question, no answer${made}`,
+    ),
   ).toEqual({
     id: "7",
     list: "Cart [new]",
-    title: "Fix — open door",
+    title: "Fix — open door; created by a fault",
     status: "blocked",
     needsYou: false,
     by: "ann (claude), a subagent of bob",

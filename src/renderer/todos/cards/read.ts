@@ -36,7 +36,7 @@ const ROW = /^todo#(\d+) \[(.*?)\] (.*) — (open|doing|blocked|done)(?=,|$)(.*)
 const AGO = /^(.*?) (?:just now|\d+ (?:min|h|days) ago)/;
 
 export function parseRow(line: string): TodoRow | undefined {
-  const [body = "", ...made] = line.split("; created by ");
+  const [, body = line, made = ""] = /^(.*); created by (.*)$/.exec(line) ?? [];
   const [, id, list, title, status, flags = ""] = ROW.exec(body) ?? [];
   if (id === undefined) return undefined;
   const on = /, ([^,]*?)(?: \([^)]*\))? is on it/.exec(flags)?.[1];
@@ -47,7 +47,7 @@ export function parseRow(line: string): TodoRow | undefined {
     status: status as TodoStatus,
     needsYou: flags.includes(", needs you"),
     ...(on && { on }),
-    by: AGO.exec(made.join("; created by "))?.[1] ?? "",
+    by: AGO.exec(made)?.[1] ?? "",
   };
 }
 
