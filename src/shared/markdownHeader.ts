@@ -30,18 +30,23 @@ export function changeHeader(text: string, changes: Record<string, string>): str
   for (const [name, value] of Object.entries(changes)) {
     const at = lines.findLastIndex((line) => fieldOf(line)?.name === name);
     const below = at < 0 ? 0 : linesBelow(fieldOf(lines[at]!)!.value, lines.slice(at + 1)).length;
-    lines.splice(at < 0 ? lines.length : at, at < 0 ? 0 : 1 + below, headerLine(name, value));
+    lines.splice(at < 0 ? lines.length : at, at < 0 ? 0 : 1 + below, ...headerLine(name, value).split("\n"));
   }
   const end = text.includes("\r\n") ? "\r\n" : "\n";
   const mark = text.startsWith("\uFEFF") ? "\uFEFF" : "";
   return mark + ["---", ...lines, "---", body.replace(/^\uFEFF/, "")].join(end);
 }
 
-/** Without quotes, but for a value that would be read as something else. */
+/** What YAML takes for something else than these words, or for their end: programs leave a skill out that they can't read. */
+const MISREAD = /^(?:[-?:](?:\s|$)|[,[\]{}#&*!|>'"%@`])|:(?:\s|$)|\s#/;
+const TYPED = /^(?:~|null|true|false|yes|no|on|off|[-+.]?\d[\d_.:e+-]*)$/i;
+
+/** Without quotes, but for a value that would be misread; one with quotes of all kinds stands on the line below. */
 export function headerLine(name: string, value: string): string {
   const line = value.replace(/\s*\n\s*/g, " ").trim();
-  const misread = textOf(line, []) !== line;
-  return `${name}: ${misread ? `"${line}"` : line}`;
+  if (!MISREAD.test(line) && !TYPED.test(line)) return `${name}: ${line}`;
+  const quote = /["\\]/.test(line) ? "'" : '"';
+  return line.includes(quote) ? `${name}: >-\n  ${line}` : `${name}: ${quote}${line}${quote}`;
 }
 
 function cutHeader(text: string): { lines?: string[]; body: string } {

@@ -27,7 +27,17 @@ describe("a document", () => {
     ],
   ])("%s", (_, text, words) => expect(parseDoc(text)).toMatchObject(words));
 
-  test.each(["plain", '"all" of "it"', "it's", ">", "two\n lines", 'a "word"'])(
+  const ODD = [
+    "# first",
+    "issue #12",
+    "use it when: you write",
+    "- dash",
+    "at the end:",
+    "no",
+    "12",
+    `it's "both": so`,
+  ];
+  test.each(["plain", '"all" of "it"', "it's", ">", "two\n lines", 'a "word"', ...ODD])(
     "reads %j as it was written",
     (text) => {
       const words = { name: text, description: text, body: "b", source: "new" };
@@ -35,6 +45,16 @@ describe("a document", () => {
       expect(parseDoc(renderDoc(words))).toEqual({ ...words, name: line, description: line });
     },
   );
+});
+
+test.each([
+  ["it's a # sign, a:b", `"it's a # sign, a:b"`],
+  ['"Notes" of a release', `'"Notes" of a release'`],
+  [`it's "both": so`, `>-\n  it's "both": so`],
+  ["3d models, #1: a\\b", `'3d models, #1: a\\b'`],
+  ["3d-models (a:b)", "3d-models (a:b)"],
+])("programs that read YAML understand %s", (name, line) => {
+  expect(renderDoc({ name, description: "", body: "" })).toContain(`\nname: ${line}\ndescription: \n`);
 });
 
 describe("an edit", () => {
