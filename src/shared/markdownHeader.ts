@@ -59,12 +59,16 @@ function fieldOf(line: string): { name: string; value: string } | undefined {
   return name ? { name: name.toLowerCase(), value: value.trim() } : undefined;
 }
 
-const textOf = (value = "", below: string[]): string =>
-  BELOW.test(value) ? oneLine(linesBelow(value, below).join(" ")) : value.replace(/^(["'])(.*)\1$/, "$2");
+const textOf = (value = "", below: string[]): string => {
+  const more = linesBelow(value, below);
+  if (BELOW.test(value)) return oneLine(more.join(" "));
+  const whole = more.length > 0 ? oneLine([value, ...more].join(" ")) : value;
+  return whole.replace(/^(["'])(.*)\1$/, "$2");
+};
 
-/** The text of a field may stand in the indented lines below it. */
+/** The text of a field may go on, or stand altogether, in the indented lines below it; below an empty one are others. */
 function linesBelow(value: string, below: string[]): string[] {
   const end = below.findIndex((line) => !/^\s+\S/.test(line));
-  if (!BELOW.test(value)) return [];
+  if (!value) return [];
   return end < 0 ? below : below.slice(0, end);
 }

@@ -13,6 +13,11 @@ describe("a document", () => {
       "---\ndescription: >-\n  one\n  two\n\nname: x\n---\nb",
       { name: "x", description: "one two", body: "b" },
     ],
+    [
+      "with a description that goes on below",
+      '---\ndescription: "one\n  two"\nname: x\nmetadata:\n  by: me\n---\nb',
+      { name: "x", description: "one two" },
+    ],
     ["with an empty description", "---\nname: x\ndescription:\n---\nfirst line", { description: "" }],
     [
       "without a header",
@@ -64,6 +69,8 @@ describe("an edit", () => {
   test("changes nothing but what the person changed", () => {
     expect(editDoc(file, { name: "Papers" })).toBe(file.replace("Notes", "Papers"));
     expect(editDoc(file, { description: "short" })).toBe(file.replace("|\n  long\n  words", "short"));
+    const wrapped = "---\ndescription: one\n  two\nmetadata:\n  by: me\n---\nb\n";
+    expect(editDoc(wrapped, { description: "new" })).toBe(wrapped.replace("one\n  two", "new"));
     expect(editDoc(file, { body: "New $& one." })).toBe(file.replace("Old.\n\n\n", () => "New $& one.\n"));
   });
 
