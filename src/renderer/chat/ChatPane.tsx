@@ -95,7 +95,7 @@ function jumpTo(id: string, place: object = {}): Jump | undefined {
  * isn't drawn again for what happens meanwhile, but hears of it when it is shown.
  */
 export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: ListedAgent; visible: boolean }) {
-  const { id, name } = agent;
+  const { id, name, builder } = agent;
   const activity = useActivity(id);
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const mode = useWorld(({ world }) => world.get(id)?.mode);
@@ -110,8 +110,12 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const focusTick = useLayout((layout) => layout.focusTick);
   const jump = useLayout(({ place }) => jumpTo(id, place));
   const ways = useMemo(
-    () => ({ needActions: needActions(id), onWake: () => wake(id), onTerminal: () => showTerminal(id) }),
-    [id],
+    () => ({
+      needActions: needActions(id),
+      onWake: () => wake(id),
+      onTerminal: builder ? undefined : () => showTerminal(id),
+    }),
+    [id, builder],
   );
 
   const now: ChatViewProps = {

@@ -43,9 +43,11 @@ export function Foot({ chat, talk: used, needClosed, onCloseNeed, onSend, latest
       {error && (
         <div className="chat-banner bad" role="alert">
           <span className="grow">{error}</span>
-          <button type="button" className="btn small" onClick={onTerminal}>
-            Open terminal
-          </button>
+          {onTerminal && (
+            <button type="button" className="btn small" onClick={onTerminal}>
+              Open terminal
+            </button>
+          )}
         </div>
       )}
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}

@@ -23,7 +23,7 @@ interface NeedBoxProps {
   actions: NeedActions;
   closed: boolean;
   onClose(closed: boolean): void;
-  onTerminal(): void;
+  onTerminal?(): void;
 }
 
 /** What the agent waits for: a panel, or once closed a line that brings it back. */

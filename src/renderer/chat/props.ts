@@ -30,5 +30,6 @@ export interface ChatViewProps {
   /** Only for a program that can be steered from a phone. */
   remote?: RemoteState;
   onWake(): void;
-  onTerminal(): void;
+  /** Missing for an agent whose terminal nobody can open. */
+  onTerminal?(): void;
 }

@@ -1,7 +1,7 @@
 // What an agent of the project would be told if it began now.
 import { useEffect, useState } from "react";
 import type { ListedItem } from "../../shared/library/items";
-import type { OpeningPreview, PlaybookRule } from "../../shared/library/playbook";
+import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../shared/library/playbook";
 import { useProjects } from "../state/projects";
 import { qm } from "../ui/qm";
 import { ProviderTag } from "../ui/Swatch";
@@ -11,8 +11,6 @@ import { describeReminder } from "./libraryReminder";
 import { usePlaybookVersion } from "./playbooks";
 import { show, useShowing } from "./showing";
 
-/** Above it, the text costs every agent more than it should. */
-const CORE_BUDGET = 300;
 /** Each letter of a rule is saved, and changes the text. */
 const TYPING_MS = 150;
 
@@ -56,7 +54,7 @@ export const OverBudget = ({ preview }: PreviewProps) =>
   preview?.overBudget && (
     <p className="over-budget" role="alert">
       <strong>
-        The opening text is over budget: {preview.coreTokens} of {CORE_BUDGET} tokens.
+        The opening text is over budget: {preview.coreTokens} of {OPENING_BUDGET} tokens.
       </strong>{" "}
       Every agent pays this on every message. Move something to "Pointed at", or shorten it.
     </p>
@@ -65,7 +63,7 @@ export const OverBudget = ({ preview }: PreviewProps) =>
 export const SizeLine = ({ preview }: PreviewProps) =>
   preview && (
     <span className={`size-line ${preview.overBudget ? "over" : ""}`} role="status" aria-label="Opening text size">
-      opening text ≈ {preview.coreTokens} / {CORE_BUDGET} tokens{preview.overBudget && " (over budget)"}
+      opening text ≈ {preview.coreTokens} / {OPENING_BUDGET} tokens{preview.overBudget && " (over budget)"}
     </span>
   );
 

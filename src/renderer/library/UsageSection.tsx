@@ -1,6 +1,7 @@
-import { type ComponentType, useState } from "react";
+import type { ComponentType } from "react";
 import { Tabs } from "../ui/Controls";
 import { McpUsage } from "./mcp/McpUsage";
+import { show, useShowing } from "./showing";
 import { LibraryReach } from "./usage/LibraryReach";
 import { SkillUsage } from "./usage/SkillUsage";
 
@@ -18,11 +19,11 @@ const USAGE_TABS: readonly UsageTab[] = [
 
 /** What agents did with all that they were given. */
 export function UsageSection() {
-  const [tab, setTab] = useState(USAGE_TABS[0]!.value);
+  const tab = useShowing((showing) => showing.usage);
   const { View } = USAGE_TABS.find(({ value }) => value === tab)!;
   return (
     <div className="usage-section">
-      <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={setTab} />
+      <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={(usage) => show({ usage })} />
       <View />
     </div>
   );

@@ -16,6 +16,8 @@ export type ShelfView = "use" | "rest" | "all" | "others";
 
 interface Showing {
   section: string;
+  /** What the section about use tells of. */
+  usage: string;
   find: string;
   /** What the person chose to see of the shelf. */
   view?: ShelfView;
@@ -39,7 +41,14 @@ interface Showing {
   differs?: { id: string; dir: string; files: string[]; at: DOMRect };
 }
 
-const AT_FIRST: Showing = { section: "skills", find: "", installing: false, everywhere: false, help: false };
+const AT_FIRST: Showing = {
+  section: "skills",
+  usage: "skills",
+  find: "",
+  installing: false,
+  everywhere: false,
+  help: false,
+};
 
 export const useShowing = create<Showing>(() => AT_FIRST);
 

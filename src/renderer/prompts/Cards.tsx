@@ -10,13 +10,15 @@ import { useHalfMade } from "./useHalfMade";
 const Markdown = late(() => import("../text/markdown/Markdown").then((text) => text.Markdown));
 
 /** Why an answer didn't reach the program, with the way around. */
-export function NotAnswered({ error, onTerminal }: { error: string; onTerminal(): void }) {
+export function NotAnswered({ error, onTerminal }: { error: string; onTerminal?(): void }) {
   return (
     <p className="wrong" role="alert">
       {error}{" "}
-      <button type="button" className="btn link" onClick={onTerminal}>
-        Open terminal
-      </button>
+      {onTerminal && (
+        <button type="button" className="btn link" onClick={onTerminal}>
+          Open terminal
+        </button>
+      )}
     </p>
   );
 }
@@ -62,7 +64,8 @@ function FileRequest({ tool, detail }: PermissionCard) {
 }
 
 /** Some menus begin with the way out, which is never what to do next. */
-const mainOf = (options: readonly string[]) => options.findIndex((option) => !/^(?:no|cancel)\b/i.test(option));
+const mainOf = (options: readonly string[]) =>
+  options.findIndex((option) => !/^(?:(?:no|cancel)\b|\[[✔ ]\] )/i.test(option));
 
 interface PermissionProps {
   req: PermissionCard;
@@ -190,7 +193,7 @@ interface TerminalChoiceProps {
   menu: TerminalMenu;
   onPick(index: number): Promise<void>;
   onCancel(): Promise<void>;
-  onTerminal(): void;
+  onTerminal?(): void;
 }
 
 export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalChoiceProps) {
@@ -201,7 +204,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
       <p>{showUnseen(menu.title)}</p>
       {menu.context && <pre className="detail">{showUnseen(menu.context)}</pre>}
       <div className={`answers ${menu.options.length > 3 ? "many" : ""}`}>
-        {menu.terminalOnly && (
+        {menu.terminalOnly && onTerminal && (
           <button type="button" className="btn primary" onClick={onTerminal}>
             Open terminal
           </button>
@@ -217,7 +220,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
             {showUnseen(option)}
           </button>
         ))}
-        {!menu.terminalOnly && menu.cancellable !== false && (
+        {!(menu.terminalOnly && onTerminal) && menu.cancellable !== false && (
           <button type="button" className="btn" title={menu.hint} disabled={busy} onClick={() => during(onCancel())}>
             Cancel
           </button>

@@ -10,7 +10,7 @@ import "./prompts.css";
 interface NeedPanelProps {
   need: Need;
   actions: NeedActions;
-  onFinishInTerminal(): void;
+  onFinishInTerminal?(): void;
   hint?: string;
   /** How far several questions are answered. */
   onProgress?(text: string): void;
@@ -78,7 +78,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
       )}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
-        {!(need.kind === "permission" && need.request.fromSubagent) && (
+        {onFinishInTerminal && !(need.kind === "permission" && need.request.fromSubagent) && (
           <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
             <span className="mono" aria-hidden="true">
               {">_"}

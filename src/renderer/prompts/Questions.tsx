@@ -15,7 +15,7 @@ interface QuestionsProps {
   onSend(answers: QuestionAnswer[]): Promise<void>;
   onCancel(): Promise<void>;
   error?: string;
-  onFinishInTerminal(): void;
+  onFinishInTerminal?(): void;
   onProgress?(text: string): void;
 }
 
@@ -268,17 +268,19 @@ export function Questions(props: QuestionsProps) {
         >
           Cancel question
         </button>
-        <button
-          type="button"
-          className="btn small quiet"
-          title="Answer this in the agent's terminal instead"
-          onClick={onFinishInTerminal}
-        >
-          <span className="mono" aria-hidden="true">
-            {">_"}
-          </span>
-          Answer in terminal
-        </button>
+        {onFinishInTerminal && (
+          <button
+            type="button"
+            className="btn small quiet"
+            title="Answer this in the agent's terminal instead"
+            onClick={onFinishInTerminal}
+          >
+            <span className="mono" aria-hidden="true">
+              {">_"}
+            </span>
+            Answer in terminal
+          </button>
+        )}
         {question && (
           <span className="keys note">
             <kbd>1–{rows}</kbd> choose <kbd>↑↓</kbd> move <kbd>←→</kbd> pages

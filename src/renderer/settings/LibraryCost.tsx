@@ -1,3 +1,4 @@
+import { OPENING_BUDGET } from "../../shared/library/playbook";
 import { counted } from "../../shared/words";
 
 const SESSIONS = [
@@ -7,7 +8,7 @@ const SESSIONS = [
 ];
 
 /** What the library puts into an agent's context, on these assumptions. */
-function libraryCost(openingMax = 300, perPointing = 60) {
+function libraryCost(openingMax = OPENING_BUDGET, perPointing = 60) {
   const sessions = SESSIONS.map((session) => ({ ...session, tokens: openingMax + session.pointings * perPointing }));
   return { openingMax, perPointing, sessions };
 }

@@ -7,7 +7,7 @@ import { watchAttention } from "../state/attention";
 import { dropHeld, hold } from "../state/held";
 import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
-import { closeAll } from "../state/open";
+import { closeAll, open } from "../state/open";
 import {
   folderNow,
   forgetProjects,
@@ -87,9 +87,11 @@ function onEvent(event: AgentEvent): void {
 }
 
 async function onSelectAgent(id: string): Promise<void> {
-  const folder = agentOf(id)?.repoPath;
+  const agent = agentOf(id) ?? (await qm.listAgents().catch(() => [])).find((one) => one.id === id);
+  const folder = agent?.repoPath;
   if (folder && folder !== folderNow()) await run(async () => setWorkspaces(await qm.activateWorkspace(folder)));
-  select(id);
+  if (agent?.builder) open("workflows", { builder: agent });
+  else select(id);
 }
 
 function pushes(): (() => void)[] {

@@ -78,17 +78,20 @@ const draft = (workflow: WorkflowDef, saved?: WorkflowDef): DraftView => ({
   at: 1,
 });
 
+const BUILDER = { ...makeAgents(1, FOLDER, ["builder"])[0]!, id: "builder", builder: true as const };
+
 const scene = (view: DraftView | null, ...presses: string[]): Scene => {
-  const [builder] = makeAgents(1, FOLDER, ["builder"]);
+  const shop = crew({ count: 3 });
   return {
     answers: {
-      ...crew({ count: 3 }),
+      ...shop,
+      "list-agents": async () => [...(await shop["list-agents"]!()), BUILDER],
       ...library(),
       "workflows:summary": () => ({ version: "1", runs: [], open: 1, spend: {}, unapproved: [] }),
       "workflows:definitions": () => ENTRIES,
       "workflows:others": () => [{ project: "/home/kim/notes", name: "notes", workflows: [ENTRIES[1]!] }],
       "workflows:history": () => [{ at: 1, how: "project", by: "you", summary: "added Security review" }],
-      "workflows:builder": () => ({ ...builder!, id: "builder", builder: true }),
+      "workflows:builder": () => BUILDER,
       "workflows:proposal": () => view,
       "workflows:propose-edit": () => view!,
       "workflows:stale": () => [],
@@ -111,5 +114,15 @@ export const scenes: Record<string, Scene> = {
   import: scene(null, "Import"),
   draft: scene(draft(CHANGED, BILLING), "Billing", "Edit with the builder"),
   step: scene(draft(CHANGED, BILLING), "Billing", "Edit with the builder", "Step 5"),
+  // A click on the builder's notification leads to what it waits for.
+  waits: {
+    ...scene(null),
+    async play(stage) {
+      await pause(700);
+      stage.push("trust-prompt", BUILDER.id, FOLDER);
+      stage.push("select-agent", BUILDER.id);
+      await pause(1_500);
+    },
+  },
   fresh: scene(draft(BILLING), "New workflow", "Blank workflow"),
 };

@@ -1,3 +1,4 @@
+import { useLayout } from "../../state/layout";
 import type { View } from "../../state/views";
 import { late } from "../../ui/late";
 import { ABOUT, hasLibrary } from "./about";
@@ -16,7 +17,12 @@ export const agentLibrary: View = {
   tab: {
     name: "library",
     icon: "library",
-    useFace: ({ id }) => (hasLibrary(useLibraryUses(id)) ? { label: "Library", about: ABOUT } : undefined),
+    useFace({ id }) {
+      const has = hasLibrary(useLibraryUses(id));
+      // Nothing closes it over what is being read.
+      const shown = useLayout(({ view }) => view === "library");
+      return has || shown ? { label: "Library", about: ABOUT } : undefined;
+    },
     Content: AgentLibrary,
   },
   chat: { Reads: SlipsReader, Margin: SlipsMargin },

@@ -86,7 +86,13 @@ export function SkillUsage() {
           <UsageGroup label="Used in each project">
             {projects.length === 0 && <p className="faint">No skill was used in a project in the last 30 days.</p>}
             {projects.map(({ key, name, uses, top }) => (
-              <UsageLine key={key} name={name} about={top.join(" · ")} end={<Times n={uses} of={`${name} used`} />} />
+              <UsageLine
+                key={key}
+                name={name}
+                hint={key}
+                about={top.join(" · ")}
+                end={<Times n={uses} of={`${name} used`} />}
+              />
             ))}
           </UsageGroup>
           <UsageGroup label="Who reached for what">

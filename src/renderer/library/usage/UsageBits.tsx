@@ -19,6 +19,8 @@ const SHORTEST = 4;
 
 interface UsageLineProps {
   name: string;
+  /** Under the pointer, in place of the name. */
+  hint?: string;
   /** Small words under the name. */
   about: ReactNode;
   /** Its place among the others, from 1; null for none. */
@@ -34,13 +36,15 @@ interface UsageLineProps {
 }
 
 /** One used, or unused, thing; or who used it. */
-export const UsageLine = ({ name, about, rank, colour, head, bar, end }: UsageLineProps) => (
+export const UsageLine = ({ name, hint = name, about, rank, colour, head, bar, end }: UsageLineProps) => (
   <div className="usage-line">
-    {rank !== undefined && <span className="rank num">{rank === null ? "—" : `#${rank}`}</span>}
+    {rank !== undefined && (
+      <span className={`rank num ${rank === 1 ? "first" : ""}`}>{rank === null ? "—" : `#${rank}`}</span>
+    )}
     {colour && <span className="spine" style={{ background: colour }} />}
     {head}
     <span className="words">
-      <strong className="cut" title={name}>
+      <strong className="cut" title={hint}>
         {name}
       </strong>
       <small>{typeof about === "string" ? <span className="cut">{about}</span> : about}</small>

@@ -1,5 +1,6 @@
 import { useContext } from "react";
 import { create } from "zustand";
+import type { ListedAgent } from "../../../shared/agents";
 import type { Run } from "../../../shared/workflows/run";
 import { useFolder } from "../../state/projects";
 import { seedWorld } from "../../state/world";
@@ -23,6 +24,16 @@ function setBuilding(folder: string, building: Building | undefined, focus?: str
   if (building) next.set(folder, building);
   else next.delete(folder);
   useEditing.setState({ building: next, focus });
+}
+
+/** Shows the builder's page as the person left it. */
+export async function returnTo(agent: ListedAgent): Promise<void> {
+  const folder = agent.repoPath;
+  if (useEditing.getState().building.get(folder)?.agent.id === agent.id) return;
+  const draft = await qm.workflows.proposal(agent.id, folder).catch(() => null);
+  const editing = draft?.saved && { id: draft.workflow.id, name: draft.workflow.name };
+  seedWorld([agent]);
+  setBuilding(folder, { agent, ...(editing && { editing }) });
 }
 
 /** The project's workflows; in their place the builder, while the person works with it. */

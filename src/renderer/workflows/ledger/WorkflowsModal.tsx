@@ -1,11 +1,12 @@
 import { useContext, useEffect, useMemo, useState } from "react";
+import type { ListedAgent } from "../../../shared/agents";
 import { runsWithin } from "../../../shared/workflows/insights/tiles";
 import { useFolder } from "../../state/projects";
 import { useCtxFor, useSpend, useWorkflows } from "../../state/workflows";
 import { Segments, Tabs } from "../../ui/Controls";
 import { Opening } from "../../ui/Modal";
 import { Empty, Room } from "../../ui/Room";
-import { WorkflowsTab } from "../editor/WorkflowsTab";
+import { returnTo, WorkflowsTab } from "../editor/WorkflowsTab";
 import { RestartBanner } from "../RestartBanner";
 import { Insights } from "./Insights";
 import "./ledger.css";
@@ -18,6 +19,8 @@ import { RunsLedger } from "./RunsLedger";
 interface WorkflowsModalProps {
   /** A run that was asked for elsewhere. */
   focusRun?: string;
+  /** A builder that the person was led to. */
+  builder?: ListedAgent;
   /** Workflows are off, and these many runs still go on. */
   windingDown: boolean;
   open: number;
@@ -39,7 +42,7 @@ type Span = (typeof SPANS)[number]["value"];
 const LONGEST = 30;
 
 /** How the tasks of the project's agents went. */
-export function WorkflowsModal({ focusRun, windingDown, open, onClose }: WorkflowsModalProps) {
+export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }: WorkflowsModalProps) {
   const folder = useFolder();
   const all = useWorkflows((known) => known.runs);
   const spend = useSpend();
@@ -59,10 +62,13 @@ export function WorkflowsModal({ focusRun, windingDown, open, onClose }: Workflo
     show("runs");
   };
   const opening = useContext(Opening);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another opening points at the run again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another opening leads there again
   useEffect(() => {
     if (focusRun) openRun(focusRun);
-  }, [focusRun, opening]);
+    if (!builder) return;
+    show("workflows");
+    void returnTo(builder);
+  }, [focusRun, builder, opening]);
 
   const now = Date.now();
   const shared = { runs, ctxFor, now, days: Number(span) };

@@ -1,8 +1,10 @@
 import { useEffect } from "react";
+import type { ListedAgent } from "../../../shared/agents";
 import { counted } from "../../../shared/words";
 import { windingDown } from "../../../shared/workflows/prefs";
 import { useAgentsHere } from "../../state/agents";
 import { OpenButton } from "../../state/OpenButton";
+import type { Openable } from "../../state/open";
 import { useProjects } from "../../state/projects";
 import type { View } from "../../state/views";
 import { useWaits } from "../../state/waits";
@@ -12,8 +14,8 @@ import { useWorkflowsShown } from "../shown";
 
 declare module "../../state/open" {
   interface Openable {
-    /** How all tasks went; with a run, that one is opened. */
-    workflows: { run?: string };
+    /** How all tasks went; with a run, that one is opened, and with a builder its page. */
+    workflows: { run?: string; builder?: ListedAgent };
   }
 }
 
@@ -50,14 +52,16 @@ function WorkflowsButton() {
 }
 
 /** It goes by itself when the last run ends after workflows were switched off. */
-function WorkflowsWindow({ run, onClose }: { run?: string; onClose(): void }) {
+function WorkflowsWindow({ run, builder, onClose }: Openable["workflows"] & { onClose(): void }) {
   const shown = useWorkflowsShown();
   const { ending, open } = useEnding();
   // biome-ignore lint/correctness/useExhaustiveDependencies: closing is told once
   useEffect(() => {
     if (!shown) onClose();
   }, [shown]);
-  return shown && <WorkflowsModal focusRun={run} windingDown={ending} open={open} onClose={onClose} />;
+  return (
+    shown && <WorkflowsModal focusRun={run} builder={builder} windingDown={ending} open={open} onClose={onClose} />
+  );
 }
 
 export const runs: View = { Header: WorkflowsButton, windows: { workflows: WorkflowsWindow } };
