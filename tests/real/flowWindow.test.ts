@@ -88,7 +88,7 @@ test("a workflow is made in the window", async () => {
   await button("Edit with the builder").click(SOON);
   await page.getByText("Editing Tidy").waitFor(SOON);
   // It begins a conversation of its own, and is awake for it.
-  await chat.getByRole("textbox", { name: "Message builder" }).waitFor(SOON); throw e; });
+  await chat.getByRole("textbox", { name: "Message builder" }).waitFor(SOON);
   const saved = JSON.parse(readFileSync(join(project.dir, ".quillmoor/workflows/tidy.json"), "utf8"));
   expect(saved.steps[0].name).toBe("Sweep");
 });
