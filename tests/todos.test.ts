@@ -103,6 +103,9 @@ test("a morning on the board", async () => {
   await question.getByRole("button", { name: "Cancel" }).click();
   await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("Theirs");
 
+  // Esc closes the list of a field, and not the task around it.
+  await page.getByLabel("Part of").press("ArrowDown");
+  await press("ArrowDown", "Escape");
   await button("+ label").click();
   await page.keyboard.type("bug");
   await press("Enter");
