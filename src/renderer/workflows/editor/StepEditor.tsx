@@ -180,7 +180,7 @@ function Settings({ place, onClose, children }: { place: number; onClose(): void
   const panel = useRef<HTMLElement>(null);
   useEsc(panel, onClose);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another step begins at its top
-  useEffect(() => panel.current!.scrollTo(0, 0), [place]);
+  useEffect(() => void panel.current!.scrollTo(0, 0), [place]);
   return (
     <aside ref={panel} className="step-settings" role="dialog" aria-label={`Settings of step ${place + 1}`}>
       <header>
