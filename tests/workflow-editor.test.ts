@@ -22,8 +22,9 @@ const sent = async () => (await askedOf(page, "workflows:propose-edit")).map((ar
 const START = ["Plan", "Write the tests first", "Build", "Security review", "Measure it", "Try it", "Pull request"];
 const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
 
-test("by mouse a step is moved, added and taken out, and its settings close without a trace", async () => {
+test("by mouse a step is changed, taken out, added and moved", async () => {
   page = await stage.open("workflow-editor/live");
+  page.setDefaultTimeout(10_000);
   await page.keyboard.press("Escape");
   expect(await names()).toEqual(START);
 
@@ -35,25 +36,31 @@ test("by mouse a step is moved, added and taken out, and its settings close with
   await expect.poll(async () => (await names())[1]).toBe("Tests");
   await page.getByText("You edited 1 thing.").waitFor();
 
-  // Backspace after a click on a chip takes out that step alone, and nothing while one writes elsewhere.
-  await page.getByRole("button", { name: "Fit View" }).click();
-  await page.waitForTimeout(300);
-  await card("Step 3: Build").getByText("skill: house-style").click();
-  await page.getByRole("textbox", { name: /^Message/ }).click();
+  // Backspace after a click on a chip takes out that step, and none while one writes to the builder.
+  const chip = card("Step 1: Plan").getByText("skill: money");
+  await chip.click();
+  await page.locator(".builder-chat [contenteditable]").first().click();
   await page.keyboard.press("Backspace");
-  expect(await names()).toContain("Build");
   await settings.waitFor({ state: "detached" });
-  await card("Step 3: Build").getByText("skill: house-style").click();
+  expect(await names()).toContain("Plan");
+  await chip.click();
   await page.keyboard.press("Backspace");
-  await expect.poll(names).not.toContain("Build");
+  await expect.poll(names).toEqual(START.with(1, "Tests").slice(1));
 
-  const from = (await card("Step 1: Plan").boundingBox())!;
-  const to = (await card("Step 2: Tests").boundingBox())!;
-  await page.mouse.move(from.x + 60, from.y + 20);
+  await page.getByRole("button", { name: "Add a step after step 1" }).click();
+  await page.getByRole("menuitem", { name: /pull request/ }).click();
+  await settings.getByRole("button", { name: "Remove step 2" }).click();
+  await settings.waitFor({ state: "detached" });
+  await expect.poll(async () => (await sent()).at(-1)?.steps.length).toBe(6);
+  await page.waitForTimeout(500);
+
+  const from = (await card("Step 2: Build").boundingBox())!;
+  const to = (await card("Step 1: Tests").boundingBox())!;
+  await page.mouse.move(from.x + 60, from.y + 8);
   await page.mouse.down();
-  await page.mouse.move(from.x + 60, to.y + 30, { steps: 8 });
+  await page.mouse.move(from.x + 60, to.y + 12, { steps: 8 });
   await page.mouse.up();
-  await expect.poll(async () => (await names()).slice(0, 2)).toEqual(["Tests", "Plan"]);
+  await expect.poll(async () => (await names()).slice(0, 2)).toEqual(["Build", "Tests"]);
   await expect
     .poll(async () =>
       (await sent())
@@ -61,7 +68,7 @@ test("by mouse a step is moved, added and taken out, and its settings close with
         ?.steps.map(({ id }) => id)
         .slice(0, 2),
     )
-    .toEqual(["tests", "plan"]);
+    .toEqual(["build", "tests"]);
 });
 
 test("by keyboard alone: through the cards, into a step's settings and back, moved and taken out", async () => {
@@ -69,7 +76,7 @@ test("by keyboard alone: through the cards, into a step's settings and back, mov
   const { keyboard } = page;
   await keyboard.press("Escape");
   await page.getByRole("button", { name: "Discard draft" }).focus();
-  for (let at = 0; at < 12 && !(await focused())?.startsWith("Step 1"); at += 1) await keyboard.press("Tab");
+  for (let at = 0; at < 20 && !(await focused())?.startsWith("Step 1"); at += 1) await keyboard.press("Tab");
   for (const _ of START.slice(1)) await keyboard.press("ArrowDown");
   await expect.poll(focused).toBe("Step 7: Pull request");
   const inSight = () =>

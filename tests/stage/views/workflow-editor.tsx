@@ -123,10 +123,11 @@ function taken(workflow: unknown): WorkflowDef {
 /** A draft that takes edits, as the main process does. */
 function live(proposed: WorkflowDef): Scene {
   const first = taken(proposed);
-  let view = draft(first, BILLING);
+  const saved = taken(BILLING);
+  let view = draft(first, saved);
   const become = (workflow: WorkflowDef) => {
     const edited = changeCount(workflowDiff(first, workflow));
-    const { edited: _, ...rest } = draft(workflow, BILLING);
+    const { edited: _, ...rest } = draft(workflow, saved);
     view = { ...rest, ...(edited > 0 && { edited }), at: view.at + 1 };
     return view;
   };
