@@ -1,6 +1,8 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import type { Page } from "playwright-core";
 import { createPlaybooks } from "../src/main/library/playbooks";
 import { createLibrary } from "../src/main/library/store";
 import { createApprovals } from "../src/main/workflows/approvals";
@@ -10,12 +12,21 @@ import { createHistory } from "../src/main/workflows/builder/history";
 import { createStore } from "../src/main/workflows/store";
 import { namedSkills, STEPS_MAX, type WorkflowDef } from "../src/shared/workflows/definition";
 import { skillStates } from "../src/shared/workflows/skills";
+import { begunRun, openApp } from "./app";
 import { type Figure, median, timed } from "./measure";
+import { AGENTS, finishedRuns } from "./runs";
 
 const ROUNDS = 61;
+const REPORTS = 12;
+/** Far more than twenty agents really report. */
+const BETWEEN_MS = 25;
 
-/** What the person waits for after each change of a step, with much in the library and with little. */
+/** What the person waits for after each change of a step, and who waits while all agents are at work. */
 export default async function measure(): Promise<Figure[]> {
+  return [await changedSteps(), await busyOffice()];
+}
+
+async function changedSteps(): Promise<Figure> {
   const folder = mkdtempSync(join(tmpdir(), "qm-bench-"));
   try {
     const [many, few] = [await open(join(folder, "many"), 500), await open(join(folder, "few"), 5)];
@@ -26,17 +37,55 @@ export default async function measure(): Promise<Figure[]> {
       times.few.push(await timed(() => few(round)));
     }
     const [large, small] = [median(times.many), median(times.few)];
-    return [
-      {
-        name: "the answer to a changed step, 500 skills in the library / 5",
-        ratio: large / small,
-        limit: 2,
-        detail: `${large.toFixed(2)} ms against ${small.toFixed(2)} ms`,
-      },
-    ];
+    return {
+      name: "the answer to a changed step, 500 skills in the library / 5",
+      ratio: large / small,
+      limit: 2,
+      detail: `${large.toFixed(2)} ms against ${small.toFixed(2)} ms`,
+    };
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+/** Twenty agents report steps while the person looks at a draft: each report has the window ask for it again. */
+async function busyOffice(): Promise<Figure> {
+  const app = await openApp(
+    [...AGENTS.map((id) => ({ id })), { id: "builder", builder: true }],
+    (project) => finishedRuns(500, AGENTS, project) + AGENTS.map((id) => begunRun(id, REPORTS + 1, project)).join(""),
+    { "qm.selected": AGENTS[0]! },
+  );
+  try {
+    const clients = await Promise.all(AGENTS.map(app.wake));
+    const window = await openWorkflows(app.page);
+    await window.getByRole("button", { name: "Edit with the builder" }).click();
+    await window.getByRole("group", { name: "Review of the workflow" }).waitFor();
+    const began = Date.now();
+    const answers: Promise<unknown>[] = [];
+    for (let round = 0; round < REPORTS; round++) {
+      for (const client of clients) {
+        answers.push(client.callTool({ name: "step_done", arguments: {} }));
+        await pause(BETWEEN_MS);
+      }
+    }
+    await Promise.all(answers);
+    const stall = app.stallSince(began);
+    return {
+      name: "the longest stall of the main process while twenty agents report steps beside an open draft / 50 ms",
+      ratio: stall / 50,
+      limit: 1,
+      detail: `${stall.toFixed(1)} ms, a step each ${BETWEEN_MS} ms`,
+    };
+  } finally {
+    await app.close();
+  }
+}
+
+async function openWorkflows(page: Page) {
+  await page.getByRole("button", { name: /^Workflows/ }).click();
+  const window = page.getByRole("dialog", { name: "Workflows" });
+  await window.getByRole("tab", { name: "Workflows" }).click();
+  return window;
 }
 
 /** Gives what changes a step of a draft there. */

@@ -1,9 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { Client } from "@modelcontextprotocol/sdk/client/index.js";
-import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
-import { newRepo } from "../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../tests/support/app";
+import { begunRun, openApp } from "./app";
 import { type Figure, median } from "./measure";
 import { AGENTS, finishedRuns } from "./runs";
 
@@ -11,18 +6,6 @@ const ROUNDS = 30;
 /** The first reports warm both up. */
 const WARM = 5;
 const [ANN = ""] = AGENTS;
-
-/** Notes in the home folder when the main process kept everything else waiting, and for how long. */
-const WATCH_STALLS = `data:text/javascript,${encodeURIComponent(`
-  import { appendFileSync } from "node:fs";
-  if (process.argv[1]?.endsWith("start.mjs")) {
-    let last = performance.now();
-    setInterval(() => {
-      const now = performance.now();
-      if (now - last > 6) appendFileSync(process.env.QM_HOME + "/stalls", Date.now() + " " + (now - last - 1) + "\\n");
-      last = now;
-    }, 1).unref();
-  }`)}`;
 
 interface Office {
   /** The agent reports its next step; gives the ms until the bar over its chat shows that. */
@@ -34,38 +17,13 @@ interface Office {
 
 /** The whole app with that many finished tasks, and one agent at work on a task of many steps. */
 async function openOffice(finished: number): Promise<Office> {
-  const home = freshHome();
-  const project = join(home, "shop");
-  mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
-  const program = join(home, "program");
-  writeFileSync(program, `#!/bin/sh\nenv > '${home}/told.new'\nmv '${home}/told.new' '${home}/told'\nexec cat\n`);
-  chmodSync(program, 0o755);
-
-  const write = (name: string, what: unknown) => writeFileSync(join(home, name), JSON.stringify(what));
-  write("preferences.json", { workflows: { enabled: true, dial: "economy", since: 1, defaults: {} } });
-  const shared = { sessionId: "00000000-0000-4000-8000-000000000000", started: false, repoPath: project, cwd: project };
-  write("agents.json", [{ id: ANN, name: "ann", ...shared, options: { inPlace: true } }]);
-  const steps = Array.from({ length: ROUNDS + WARM + 1 }, (_, at) => ({ id: `s${at}`, kind: "work", name: `S${at}` }));
-  const begin = { k: "begin", t: Date.now(), run: "now", round: 1, agent: ANN, name: "ann", project, title: "A task" };
-  const now = JSON.stringify({ ...begin, workflow: { version: 1, id: "long", name: "Long", steps } });
-  writeFileSync(join(home, "runs.jsonl"), `${finishedRuns(finished, AGENTS, project)}${now}\n`);
-
-  const env = { QM_CLAUDE_BIN: program, QM_NO_SETUP: "1", NODE_OPTIONS: `--import=${WATCH_STALLS}` };
-  const app: RunningApp = await startApp(home, env);
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
-  // The drawn office takes turns of its own.
-  await app.page.evaluate((id) => {
-    localStorage.setItem("qm.officeHidden", "1");
-    localStorage.setItem("qm.selected", id);
-  }, ANN);
-  await app.page.reload();
-  await app.ask((qm, id) => qm.wakeAgent(id), ANN);
-  while (!existsSync(join(home, "told"))) await new Promise((resolve) => setTimeout(resolve, 50));
-  const told = (name: string) => new RegExp(`^${name}=(.*)$`, "m").exec(readFileSync(join(home, "told"), "utf8"))![1]!;
-  const client = new Client({ name: "bench", version: "1" });
-  const headers = { authorization: `Bearer ${told("QM_AGENT_TOKEN")}` };
-  await client.connect(new StreamableHTTPClientTransport(new URL(told("QM_MCP_URL")), { requestInit: { headers } }));
+  const app = await openApp(
+    [{ id: ANN, name: "ann" }],
+    (project) => finishedRuns(finished, AGENTS, project) + begunRun(ANN, ROUNDS + WARM + 1, project),
+    // The drawn office takes turns of its own.
+    { "qm.officeHidden": "1", "qm.selected": ANN },
+  );
+  const client = await app.wake(ANN);
   await app.page.locator(".run-bar .station").first().waitFor();
 
   return {
@@ -89,17 +47,8 @@ async function openOffice(finished: number): Promise<Office> {
       await client.callTool({ name: "step_done", arguments: {} });
       return (await drawn) - began;
     },
-    stallSince(at) {
-      const file = join(home, "stalls");
-      const stalls = existsSync(file) ? readFileSync(file, "utf8").trim().split("\n") : [];
-      const since = stalls.map((line) => line.split(" ").map(Number)).filter(([t = 0]) => t > at);
-      return Math.max(0, ...since.map(([, ms = 0]) => ms));
-    },
-    async close() {
-      await client.close().catch(() => {});
-      await app.quit();
-      await removeHome(home);
-    },
+    stallSince: app.stallSince,
+    close: app.close,
   };
 }
 

@@ -83,6 +83,18 @@ test("a sentence that is typed keeps its caret and its last letter, whatever oth
   await expect.poll(focused).toBe("When to use picture-sizes");
 });
 
+test("the section about use shows what it showed before a look elsewhere", async () => {
+  const turnTo = (name: string) =>
+    page.getByRole("tablist", { name: "Library sections" }).getByRole("tab", { name, exact: true }).click();
+  const reach = page.getByRole("tablist", { name: "Usage of" }).getByRole("tab", { name: "Playbook" });
+  await turnTo("Usage");
+  await reach.click();
+  await turnTo("Tools");
+  await turnTo("Usage");
+  expect(await reach.getAttribute("aria-selected")).toBe("true");
+  await turnTo("Playbook");
+});
+
 test("what somebody wrote goes only when they say so", async () => {
   const text = page.getByLabel("Item text");
   const question = page.getByRole("alertdialog", { name: "Drop what you wrote?" });

@@ -103,6 +103,9 @@ test("a morning on the board", async () => {
   await question.getByRole("button", { name: "Cancel" }).click();
   await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("Theirs");
 
+  // Esc closes the list of a field, and not the task around it.
+  await page.getByLabel("Part of").press("ArrowDown");
+  await press("ArrowDown", "Escape");
   await button("+ label").click();
   await page.keyboard.type("bug");
   await press("Enter");
@@ -128,9 +131,17 @@ test("a morning on the board", async () => {
   await press("Alt+ArrowLeft");
   await becomes("Cart: Refund, Vouchers, Totals ✓", "Mail: Gift cards");
   await onRow("Refund");
+  // A list that gets another name keeps the keyboard.
+  await button("Menu for Mail").press("Enter");
+  await press("Enter");
+  await page.keyboard.type("Post");
+  await press("Enter");
+  await onRow("Gift cards");
+  await press("ArrowLeft");
+  await onRow("Refund");
   // Its tick box; after that the keyboard is on the row that took its place.
   await press("Shift+Tab", "Space");
-  await becomes("Cart: Refund ✓, Vouchers, Totals ✓", "Mail: Gift cards");
+  await becomes("Cart: Refund ✓, Vouchers, Totals ✓", "Post: Gift cards");
   await onRow("Vouchers");
   await press("Enter");
   await page.getByRole("complementary", { name: "Task detail" }).waitFor();

@@ -30,18 +30,23 @@ export function changeHeader(text: string, changes: Record<string, string>): str
   for (const [name, value] of Object.entries(changes)) {
     const at = lines.findLastIndex((line) => fieldOf(line)?.name === name);
     const below = at < 0 ? 0 : linesBelow(fieldOf(lines[at]!)!.value, lines.slice(at + 1)).length;
-    lines.splice(at < 0 ? lines.length : at, at < 0 ? 0 : 1 + below, headerLine(name, value));
+    lines.splice(at < 0 ? lines.length : at, at < 0 ? 0 : 1 + below, ...headerLine(name, value).split("\n"));
   }
   const end = text.includes("\r\n") ? "\r\n" : "\n";
   const mark = text.startsWith("\uFEFF") ? "\uFEFF" : "";
   return mark + ["---", ...lines, "---", body.replace(/^\uFEFF/, "")].join(end);
 }
 
-/** Without quotes, but for a value that would be read as something else. */
+/** What YAML takes for something else than these words, or for their end: programs leave a skill out that they can't read. */
+const MISREAD = /^(?:[-?:](?:\s|$)|[,[\]{}#&*!|>'"%@`])|:(?:\s|$)|\s#/;
+const TYPED = /^(?:~|null|true|false|yes|no|on|off|[-+.]?\d[\d_.:e+-]*)$/i;
+
+/** Without quotes, but for a value that would be misread; one with quotes of all kinds stands on the line below. */
 export function headerLine(name: string, value: string): string {
   const line = value.replace(/\s*\n\s*/g, " ").trim();
-  const misread = textOf(line, []) !== line;
-  return `${name}: ${misread ? `"${line}"` : line}`;
+  if (!MISREAD.test(line) && !TYPED.test(line)) return `${name}: ${line}`;
+  const quote = /["\\]/.test(line) ? "'" : '"';
+  return line.includes(quote) ? `${name}: >-\n  ${line}` : `${name}: ${quote}${line}${quote}`;
 }
 
 function cutHeader(text: string): { lines?: string[]; body: string } {
@@ -54,12 +59,16 @@ function fieldOf(line: string): { name: string; value: string } | undefined {
   return name ? { name: name.toLowerCase(), value: value.trim() } : undefined;
 }
 
-const textOf = (value = "", below: string[]): string =>
-  BELOW.test(value) ? oneLine(linesBelow(value, below).join(" ")) : value.replace(/^(["'])(.*)\1$/, "$2");
+const textOf = (value = "", below: string[]): string => {
+  const more = linesBelow(value, below);
+  if (BELOW.test(value)) return oneLine(more.join(" "));
+  const whole = more.length > 0 ? oneLine([value, ...more].join(" ")) : value;
+  return whole.replace(/^(["'])(.*)\1$/, "$2");
+};
 
-/** The text of a field may stand in the indented lines below it. */
+/** The text of a field may go on, or stand altogether, in the indented lines below it; below an empty one are others. */
 function linesBelow(value: string, below: string[]): string[] {
   const end = below.findIndex((line) => !/^\s+\S/.test(line));
-  if (!BELOW.test(value)) return [];
+  if (!value) return [];
   return end < 0 ? below : below.slice(0, end);
 }

@@ -43,6 +43,24 @@ describe("what waits in a program's queue when that ends", () => {
     await hears(3, "last");
   });
 
+  test("is not for a new conversation, nor is what waits for the agent itself", async () => {
+    const { id, program } = await withQueue();
+    office.agents.mailbox.fromPerson(id, "later");
+    office.agents.mailbox.fromOffice(id, "a note");
+    const before = office.agents.byId(id)!.sessionId;
+    await office.agents.renew(id);
+    expect(program.ended).toBe(true);
+    await office.agents.launch(id);
+    office.agents.mailbox.fromPerson(id, "first");
+    await hears(2, "first");
+    const next = await office.standins.run(2);
+    expect([next.option("--session-id"), next.option("--resume")]).toEqual([
+      office.agents.byId(id)!.sessionId,
+      undefined,
+    ]);
+    expect(next.option("--session-id")).not.toBe(before);
+  });
+
   test("waits while the agent sleeps, and can be taken back", async () => {
     const { id, program } = await withQueue();
     program.exit(1);

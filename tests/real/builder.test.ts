@@ -161,3 +161,22 @@ test("a draft outlives an app that is killed, and the next agent's task follows 
   const summary = await app.ask((qm) => qm.workflows.summary());
   expect(summary?.runs.at(-1)).toMatchObject({ workflow: { id: "tidy" }, landed: { how: "checked" } });
 });
+
+test("opened for a saved workflow the builder begins afresh, and knows which one it is", async () => {
+  const open = (first: string, id: string, drop?: number) =>
+    app.ask((qm, folder, ...rest) => qm.workflows.builder(folder, ...rest), project.dir, first, id, drop);
+  await open("say Looking.", "tidy");
+  await expect.poll(() => model.requests.at(-1)!.prompt, SOON).toBe("say Looking.");
+  await isAtRest(builder);
+  const { body } = model.requests.at(-1)!;
+  expect(body).toContain('The person is changing the saved workflow \\"tidy\\".');
+  expect(body).not.toContain("Does it land?");
+
+  const { workflow, at } = (await draft())!;
+  const edited = await edit({ ...workflow, name: "Not yet" }, at);
+  expect(await open("", "standard")).toEqual({ unsaved: { name: "Not yet", at: edited.at } });
+  await open("say Hello.", "standard", edited.at);
+  expect((await draft())?.workflow.id).toBe("standard");
+  await expect.poll(() => model.requests.at(-1)!.prompt, SOON).toBe("say Hello.");
+  expect(model.requests.at(-1)!.body).not.toContain("say Looking.");
+});

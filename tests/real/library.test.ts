@@ -67,7 +67,7 @@ beforeAll(async () => {
     const notes = {
       kind: "skill",
       name: "Release notes",
-      description: "How we write them",
+      description: "Notes: one for each issue #",
       body: "One line a change.",
     };
     for (const item of [tests, notes]) await qm.library.save(item as never);
@@ -119,6 +119,7 @@ test("its program runs the skills and reads their files without asking", async (
   const inLibrary = join(home, "library", "skills", "migrations", "SKILL.md");
   const [, skill] = await does('call Skill {"skill":"quillmoor-library:migrations"}');
   expect(skill!.body).toContain("Never drop a column.");
+  expect(skill!.body).toContain("quillmoor-library:release-notes: Notes: one for each issue #");
   const read = (file: string) => `call Read ${JSON.stringify({ file_path: file })}`;
   const [, file, own] = await does(read(steps), read(inLibrary), "say done");
   expect(file!.results).toContain("Step one");

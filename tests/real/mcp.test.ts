@@ -20,7 +20,8 @@ beforeAll(async () => {
   writeFileSync(server, SERVER);
   const env = claudeHome(join(home, "person"), model.url);
   app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.page.evaluate(`window.menus = {}; qm.onTerminalMenu((id, menu) => { window.menus[id] = menu; });`);
+  await app.page.evaluate(`window.menus = {}; qm.onTerminalMenu((id, menu) => { window.menus[id] = menu; });
+    window.cards = []; qm.onPermission((card) => { window.cards.push(card); });`);
 });
 afterAll(async () => {
   await app?.quit();
@@ -94,7 +95,7 @@ test("what a project ships starts only once the person said so in the window", a
   expect(["shelf-a", "shelf-b"].filter((name) => existsSync(join(home, name)))).toEqual([]);
 });
 
-test("a tool asks or is denied as the person set it, and its calls are counted", async () => {
+test("a tool asks or is denied as the person set it, a server is off, and calls are counted", async () => {
   const project = join(home, "rules");
   mkdirSync(project);
   newRepo(project).commit("first", { "a.txt": "a" });
@@ -104,10 +105,18 @@ test("a tool asks or is denied as the person set it, and its calls are counted",
     status: "connected",
     tools: [{ name: "look" }],
   });
-  await app.ask((qm) => qm.library.setToolPolicy("mcp__own__look", "allow"));
+  await app.ask((qm, json) => qm.library.saveMcp({ target: "claude", name: "unwanted", json }), json);
+  await app.ask((qm) => qm.library.setMcp("unwanted", false));
+  await app.ask((qm) => qm.library.setToolPolicy("mcp__own__look", "ask"));
   await app.ask((qm) => qm.library.setToolPolicy("Write", "deny"));
   const id = await hire(project);
   await app.ask((qm, id) => qm.chatSend(id, "call mcp__own__look {}"), id);
+  const cards = () => app.page.evaluate(() => (window as never as { cards: { id: string; tool: string }[] }).cards);
+  await expect
+    .poll(async () => (await cards()).map(({ tool }) => tool), { timeout: 20_000 })
+    .toEqual(["mcp__own__look"]);
+  await app.ask(async (qm, card) => qm.decide(card, "allow"), (await cards())[0]!.id);
+  await expect.poll(() => model.requests.at(-1)!.results, { timeout: 20_000 }).toContain("found it");
   await expect
     .poll(async () => (await app.ask((qm) => qm.library.toolUsage())).servers.own?.n, { timeout: 20_000 })
     .toBe(1);
@@ -116,4 +125,8 @@ test("a tool asks or is denied as the person set it, and its calls are counted",
   );
   expect(offered).toContain("Edit");
   expect(offered).not.toContain("Write");
+  // By now the program has named the tools of all its servers.
+  await app.ask((qm, id) => qm.chatSend(id, "say and now"), id);
+  await expect.poll(() => model.requests.at(-1)!.prompt, { timeout: 20_000 }).toContain("and now");
+  expect(model.requests.at(-1)!.body).not.toContain("mcp__unwanted");
 });

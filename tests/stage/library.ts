@@ -114,7 +114,7 @@ const usageOf = ({ id, kind }: ListedItem, at: number): ItemUsage[] => {
   const projects = [
     { key: "shop-1", used: Math.ceil(used * 0.8) },
     { key: "notes-1", used: Math.floor(used * 0.2) },
-  ];
+  ].filter((project) => project.used > 0);
   const agents = who.map(({ name }) => name);
   return [{ id, used, last: Date.now() - (at + 2) * 3_600_000, days, agents, accounts: [], who, projects }];
 };

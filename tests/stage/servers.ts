@@ -49,7 +49,7 @@ const connected: ProbeResult = {
   tools: [
     tool("query", "Runs a query and gives its rows. Only reading statements are let through.", { readOnly: true }),
     tool("migrate", "Changes the tables of the database as a file says", { destructive: true }),
-    tool("explain", "", { params: [] }),
+    tool("explain_how_the_database_would_answer_a_query_and_what_that_costs_in_time_and_memory", "", { params: [] }),
   ],
   ms: 840,
   at: 1,

@@ -168,12 +168,16 @@ export function run(
   });
 }
 
-function lineByLine(onLine: (line: string) => void): (chunk: Buffer) => void {
+/** Gives whole lines of an output that comes in pieces; a line as long as many pieces costs no more than its length. */
+export function lineByLine(onLine: (line: string) => void): (chunk: Buffer) => void {
   const decoder = new StringDecoder("utf8");
-  let begun = "";
+  let begun: string[] = [];
   return (chunk) => {
-    const lines = (begun + decoder.write(chunk)).split("\n");
-    begun = lines.pop()!;
+    const [end = "", ...lines] = decoder.write(chunk).split("\n");
+    begun.push(end);
+    if (lines.length === 0) return;
+    onLine(begun.join(""));
+    begun = [lines.pop()!];
     lines.forEach(onLine);
   };
 }

@@ -67,6 +67,23 @@ test("a server that says nothing is ended with all it started", async () => {
   await vi.waitFor(() => expect(readFileSync(pids, "utf8").split(" ").filter(alive)).toEqual([]), 5_000);
 });
 
+test.each([
+  ["lines that are no messages", 'const text = "y\\n".repeat(50_000);'],
+  ["a line that never ends", 'const text = "y".repeat(100_000);'],
+])("a program that prints %s is given up soon, and keeps nobody waiting", async (name, text) => {
+  const body = `${text} const more = () => process.stdout.write(text, more); more();`;
+  let longest = 0;
+  let last = performance.now();
+  const timer = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last);
+    last = performance.now();
+  }, 5);
+  const found = await probe({ command: process.execPath, args: script(name.replaceAll(" ", "-"), body) }, options);
+  clearInterval(timer);
+  expect(found).toMatchObject({ status: "failed", message: "It prints more than an MCP server says." });
+  expect(longest).toBeLessThan(1_000);
+});
+
 test("nothing starts for one that waited while the app ended", async () => {
   const ran = join(dir, "ran");
   const body = `require("node:fs").writeFileSync(${JSON.stringify(ran)}, "")`;

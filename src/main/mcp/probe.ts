@@ -36,8 +36,14 @@ const failed =
   (clean: Clean, complaint = "") =>
   (error: Error): Outcome => ({
     status: "failed",
-    message: serverText(clean(complaint || error.message), MAX_MESSAGE),
+    message: serverText(clean(complaint || reasonOf(error)), MAX_MESSAGE),
   });
+
+/** A failed request says why only in its cause. */
+function reasonOf({ message, cause }: Error): string {
+  const why = cause instanceof Error ? cause.message || (cause as NodeJS.ErrnoException).code : undefined;
+  return why && !message.includes(why) ? `${message}: ${why}` : message;
+}
 
 /** Never fails, and never tells a value of the entry's. */
 export async function probe(given: McpServerEntry, options: ProbeOptions): Promise<ProbeResult> {

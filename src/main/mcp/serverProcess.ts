@@ -2,10 +2,10 @@
 // that what a launcher like npx started for it ends with it.
 import { type ChildProcess, spawn } from "node:child_process";
 import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js";
-import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
+import { deserializeMessage, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { resolveCommand } from "../base/command";
-import { endGroup } from "../base/run";
+import { endGroup, lineByLine } from "../base/run";
 
 export interface ServerCommand {
   command: string;
@@ -15,6 +15,9 @@ export interface ServerCommand {
 }
 
 const KEPT_ERRORS = 1_200;
+/** A program that is no MCP server may print without end, and reading that would keep all else waiting. */
+const MOST_NOISE = 500;
+const MOST_BYTES = 16 * 1024 * 1024;
 /** Those that never end when their input does are ended after that. */
 const GRACE_MS = 1_000;
 
@@ -24,10 +27,11 @@ export interface ServerProcess extends Transport {
 }
 
 export function serverProcess({ command, args, env, cwd }: ServerCommand): ServerProcess {
-  const buffer = new ReadBuffer();
   let child: ChildProcess | undefined;
   let ended: Promise<void> = Promise.resolve();
   let errors = "";
+  let noise = 0;
+  let bytes = 0;
 
   const transport: ServerProcess = {
     complaint: () => errors.trim().split("\n").pop()?.trim() ?? "",
@@ -54,9 +58,14 @@ export function serverProcess({ command, args, env, cwd }: ServerCommand): Serve
         started.stderr.setEncoding("utf8").on("data", (text: string) => {
           errors = (errors + text).slice(-KEPT_ERRORS);
         });
+        const read = lineByLine(hear);
         started.stdout.on("data", (chunk: Buffer) => {
-          buffer.append(chunk);
-          for (let more = true; more; ) more = readOne();
+          bytes += chunk.length;
+          read(chunk);
+          if (noise <= MOST_NOISE && bytes <= MOST_BYTES) return;
+          errors = "It prints more than an MCP server says.";
+          started.stdout.destroy();
+          endGroup(started, "SIGKILL");
         });
       }),
     async send(message) {
@@ -73,14 +82,13 @@ export function serverProcess({ command, args, env, cwd }: ServerCommand): Serve
   };
 
   /** A server may also print what is no message. */
-  function readOne(): boolean {
+  function hear(line: string): void {
+    if (noise > MOST_NOISE) return;
     try {
-      const message = buffer.readMessage();
-      if (message) transport.onmessage?.(message);
-      return message !== null;
+      transport.onmessage?.(deserializeMessage(line));
     } catch (error) {
+      noise++;
       transport.onerror?.(error as Error);
-      return true;
     }
   }
   return transport;

@@ -69,7 +69,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
     },
     "notes:agents": (_, folder) =>
       agents()
-        .filter(({ repoPath, parent }) => repoPath === folder && !parent)
+        .filter(({ repoPath, parent, builder }) => repoPath === folder && !parent && !builder)
         .map(({ id, name, provider = DEFAULT_PROVIDER }) => ({ id, name, provider })),
     "notes:ask": async (_, folder, todoId, agentId, mode, words) => {
       const how = mode === "work" ? "work" : "ask";

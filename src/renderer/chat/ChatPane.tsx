@@ -27,7 +27,7 @@ const OFF: RemoteState = { state: "off" };
 const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
 
 function useActions(agent: ListedAgent): AgentActions {
-  const { id } = agent;
+  const { id, builder } = agent;
   const ask = useContext(AskContext);
   const roles = useProjects((store) => store.roles);
   const here = useAgentsHere();
@@ -40,19 +40,22 @@ function useActions(agent: ListedAgent): AgentActions {
       reviewers: awake.filter((one) => one.id !== id).map(({ id, name }) => ({ id, name })),
       switchTo: (change) => run(() => qm.reconfigure(id, change)),
       setRole: (role) => run(async () => changeAgent(id, { options: await qm.setRole(id, role) })),
-      askReview: (reviewer) => void askReview(id, reviewer),
-      handoff: () => open("handoff", { agentId: id }),
-      memory: () => showView("tools"),
-      clone: (model) => clone(id, model),
       compact: () => run(() => qm.chatSend(id, "/compact")),
       handbook: () => openHandbook(id),
-      rename: () => open("rename", { agentId: id }),
-      group: () => open("regroup", { agentId: id }),
       restart: () => restart(id, ask),
       sleep: () => sleep(id),
-      remove: () => askToRemove(id, ask),
+      // A builder stands in no list, and has no panel beside its chat.
+      ...(!builder && {
+        askReview: (reviewer) => void askReview(id, reviewer),
+        handoff: () => open("handoff", { agentId: id }),
+        memory: () => showView("tools"),
+        clone: (model) => clone(id, model),
+        rename: () => open("rename", { agentId: id }),
+        group: () => open("regroup", { agentId: id }),
+        remove: () => askToRemove(id, ask),
+      }),
     }),
-    [id, ask, roles, awake],
+    [id, builder, ask, roles, awake],
   );
 }
 

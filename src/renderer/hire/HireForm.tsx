@@ -14,6 +14,7 @@ import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
 import { LeftoverNotice } from "./LeftoverNotice";
+import { PlaybookNote } from "./PlaybookNote";
 import { applyRole, chosenAccount, EFFORTS, type Fields, listed, modelsOf, optionsOf } from "./rules";
 import { useLeftover } from "./useLeftover";
 import "./hire.css";
@@ -361,6 +362,7 @@ export function HireForm(props: HireFormProps) {
               {base === facts.current && <span className="note">this folder's branch</span>}
             </div>
           )}
+          <PlaybookNote folder={folder} program={program?.id ?? "claude"} />
         </div>
       </div>
       {error && (

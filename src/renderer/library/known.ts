@@ -98,9 +98,10 @@ const list = asking(
 
 /** Lists the items again, and asks for what goes by them. */
 export async function loadItems(): Promise<void> {
-  const { items } = useLibrary.getState();
+  const { items, places } = useLibrary.getState();
   await list();
-  if (useLibrary.getState().items === items) return;
+  // Those don't wait for a list that never came.
+  if (places && useLibrary.getState().items === items) return;
   void loadPlaces();
   void loadUsage();
 }

@@ -1,6 +1,7 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { NoteAgent } from "../../shared/notes/notes";
 import type { AskMode } from "../../shared/todos/askMessage";
+import { useEsc } from "../ui/popups";
 import { AgentChoice } from "./AgentChoice";
 
 const MODES: readonly [AskMode, string][] = [
@@ -23,9 +24,11 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   const [words, setWords] = useState("");
   const [busy, setBusy] = useState(false);
   const agent = agents.find(({ id }) => id === chosen) ?? agents[0];
+  const panel = useRef<HTMLDivElement>(null);
+  useEsc(panel, onClose);
   if (!agent) {
     return (
-      <div className="notes-side" role="dialog" aria-label="Ask an agent">
+      <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
         <p className="notes-none">No agent in this project yet. Hire one to ask it about “{title}”.</p>
       </div>
     );
@@ -37,7 +40,7 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
     setBusy(false);
   };
   return (
-    <div className="notes-side" role="dialog" aria-label="Ask an agent">
+    <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
       <h2>“{title}”</h2>
       <AgentChoice label="Agent" agents={agents} value={agent.id} onChange={setChosen} />
       <div className="seg" role="group" aria-label="What to ask">

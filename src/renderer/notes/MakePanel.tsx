@@ -1,8 +1,9 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { NoteAgent } from "../../shared/notes/notes";
 import { notePlan } from "../../shared/notes/plan";
 import { INBOX } from "../../shared/todos/lists";
 import { counted } from "../../shared/words";
+import { useEsc } from "../ui/popups";
 import { AgentChoice } from "./AgentChoice";
 
 const TITLE = "Make tasks from this note";
@@ -16,8 +17,10 @@ interface MakePanelProps extends Omit<MakeFooterProps, "count"> {
 /** Which tasks the note would make. */
 export function MakePanel({ text, lists, ...footer }: MakePanelProps) {
   const plan = notePlan(text, lists);
+  const panel = useRef<HTMLDivElement>(null);
+  useEsc(panel, footer.onCancel);
   return (
-    <div className="notes-side" role="dialog" aria-label={TITLE}>
+    <div ref={panel} className="notes-side" role="dialog" aria-label={TITLE}>
       <h2>{TITLE}</h2>
       {plan.length === 0 ? (
         <p className="notes-none">

@@ -115,7 +115,8 @@ export function NotesApp() {
             attempt(async () => {
               const tasks = await makeAll();
               await hide();
-              if (agentId) await giveTasks(tasks, agentId);
+              // Another project may be chosen by now, whose tasks have the same numbers.
+              if (agentId && open) await giveTasks(open.folder, tasks, agentId);
             })
           }
         />

@@ -170,9 +170,8 @@ export async function makeAll(): Promise<string[]> {
   return made.filter(({ line }) => !parts.includes(line)).map(({ id }) => id);
 }
 
-export async function giveTasks(tasks: readonly string[], agentId: string): Promise<void> {
-  const { open } = now();
-  if (open) for (const id of tasks) await qm.notes.ask(open.folder, id, agentId, "work", "");
+export async function giveTasks(folder: string, tasks: readonly string[], agentId: string): Promise<void> {
+  for (const id of tasks) await qm.notes.ask(folder, id, agentId, "work", "");
 }
 
 export async function makeTask(line: number): Promise<void> {

@@ -1,18 +1,26 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { Keys } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
+import { qm } from "../ui/qm";
 import { findShortcuts, PLACES, type Place } from "../ui/shortcuts";
 import "./overlays.css";
 
-/** Views that aren't built yet: their keys would do nothing. */
-const LATER: ReadonlySet<string> = new Set(["notes", "Notes", "Image editor"]);
-const SHOWN = PLACES.filter((place) => !LATER.has(place));
+/** That view isn't built yet: its keys would do nothing. */
+const SHOWN = PLACES.filter((place) => place !== "Image editor");
+
+/** Not every desktop lets an app hear a key from anywhere. */
+function useNotesKey(): boolean {
+  const [works, setWorks] = useState(false);
+  useEffect(() => void qm.notes.shortcut().then(setWorks, () => {}), []);
+  return works;
+}
 
 /** All shortcuts of the app, by the place they work in. */
 export function ShortcutsSheet({ onClose }: { onClose(): void }) {
   const [query, setQuery] = useState("");
   const [place, setPlace] = useState<Place>();
-  const rows = findShortcuts(query, place).filter((row) => !LATER.has(row.id));
+  const notesKey = useNotesKey();
+  const rows = findShortcuts(query, place).filter(({ id }) => id !== "notes" || notesKey);
   const groups = SHOWN.map((name) => [name, rows.filter((row) => row.place === name)] as const);
   return (
     <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>

@@ -64,7 +64,8 @@ function FileRequest({ tool, detail }: PermissionCard) {
 }
 
 /** Some menus begin with the way out, which is never what to do next. */
-const mainOf = (options: readonly string[]) => options.findIndex((option) => !/^(?:no|cancel)\b/i.test(option));
+const mainOf = (options: readonly string[]) =>
+  options.findIndex((option) => !/^(?:(?:no|cancel)\b|\[[✔ ]\] )/i.test(option));
 
 interface PermissionProps {
   req: PermissionCard;

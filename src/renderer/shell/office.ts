@@ -10,6 +10,7 @@ import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
+import { followReaders, useReaders } from "./readers";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
 
@@ -21,7 +22,8 @@ const shown = (id: string, state: AgentState): AgentState =>
 
 function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]): OfficeAgent {
   const { world, stats } = useWorld.getState();
-  const reading = stats.get(id);
+  const figures = stats.get(id);
+  const readingName = useReaders.getState().get(id);
   const runs = useWorkflows.getState().byAgent.get(id) ?? [];
   return {
     id,
@@ -29,12 +31,13 @@ function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]
     selected: useTeam.getState().selected === id,
     tasksDone: runs.filter(({ status }) => status === "done").length,
     taskOpen: runs.some(({ status }) => status === "open"),
-    contextPct: reading?.contextPct ?? null,
+    contextPct: figures?.contextPct ?? null,
     state: shown(id, world.get(id) ?? ABSENT),
     inbox: messages.filter((message) => message.toId === id && message.status === "queued").length,
     cloneOf,
-    linesChanged: (reading?.linesAdded ?? 0) + (reading?.linesRemoved ?? 0),
-    reading: false,
+    linesChanged: (figures?.linesAdded ?? 0) + (figures?.linesRemoved ?? 0),
+    reading: readingName !== undefined,
+    readingName,
   };
 }
 
@@ -67,6 +70,8 @@ function feed(office: OfficeWorld): () => void {
     useMail.subscribe(later),
     useWorkflows.subscribe(later),
     useWaits.subscribe(later),
+    useReaders.subscribe(later),
+    followReaders(),
     onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
     useProjects.subscribe(() => {
       settings();

@@ -2,9 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SubagentInfo } from "../../shared/chat";
 import { agentsByRecent, byGroup } from "../state/order";
 import { addressee } from "../state/subagents";
+import { connect } from "../ui/qm";
 import { figureMood, renderFigure } from "./figure";
 import { longTaskEntry } from "./longTasks";
 import { createPeek } from "./peek";
+import { followReaders, useReaders } from "./readers";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -30,6 +32,32 @@ test("hidden bars come for a pointer that rests at the edge, and go a while afte
   expect(set.mock.calls).toEqual([[true]]);
   peek.reset();
   expect(set).toHaveBeenLastCalledWith(false);
+});
+
+test("an agent stands at the shelf until a while after it last read something", () => {
+  let use = (_agent: string, _how: string, _item: string) => {};
+  connect({
+    ask: async () => undefined,
+    tell: () => {},
+    hear: (_channel, listener) => {
+      use = listener as never;
+      return () => {};
+    },
+    pathOf: async () => "",
+  });
+  const stop = followReaders();
+  const readers = () => Object.fromEntries(useReaders.getState());
+  use("ann", "triggered", "money");
+  expect(readers()).toEqual({});
+  use("ann", "fetched", "money");
+  vi.advanceTimersByTime(5000);
+  use("ann", "read", "house-style");
+  use("bob", "skill", "money");
+  vi.advanceTimersByTime(5000);
+  expect(readers()).toEqual({ ann: "house-style", bob: "money" });
+  vi.advanceTimersByTime(1000);
+  expect(readers()).toEqual({});
+  stop();
 });
 
 const figure = (t: number, reduced = false, mood: "working" | "asleep" | "idle" = "idle") =>

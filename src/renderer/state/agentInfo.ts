@@ -47,14 +47,14 @@ export interface AgentActions {
   askReview?(reviewer: string): void;
   handoff?(): void;
   memory?(): void;
-  clone(model?: string): void;
+  clone?(model?: string): void;
   compact(): void;
   handbook(): void;
-  rename(): void;
-  group(): void;
+  rename?(): void;
+  group?(): void;
   restart(): void;
   sleep(): void;
-  remove(): void;
+  remove?(): void;
 }
 
 interface Known {

@@ -5,16 +5,18 @@ import type { AgentRecord, ListedAgent } from "../../shared/agents";
 import { keep, recall } from "../ui/memory";
 import { forgetPlace } from "./layout";
 import { folderNow, useFolder } from "./projects";
-import { showIdle } from "./world";
+import { activityOf, foldWaiting, showIdle } from "./world";
 
 interface Team {
   /** Every project's. */
   all: ListedAgent[];
+  /** The projects' workflow builders, which work behind the scenes. */
+  builders: ListedAgent[];
   loaded: boolean;
   selected: string | null;
 }
 
-export const useTeam = create<Team>(() => ({ all: [], loaded: false, selected: null }));
+export const useTeam = create<Team>(() => ({ all: [], builders: [], loaded: false, selected: null }));
 
 const SELECTED = "qm.selected";
 
@@ -29,19 +31,32 @@ export function useAgentsHere(): ListedAgent[] {
 }
 
 export const agentsHere = () => inFolder(useTeam.getState().all, folderNow());
-export const agentOf = (id: string | null) => useTeam.getState().all.find((agent) => agent.id === id);
+export const agentOf = (id: string | null) => {
+  const { all, builders } = useTeam.getState();
+  return [...all, ...builders].find((agent) => agent.id === id);
+};
 export const useAgent = (id: string | null) => useTeam((team) => team.all.find((agent) => agent.id === id));
 /** The selected agent, when it belongs to the project that shows. */
 export const useCurrent = () => useAgent(useTeam((team) => team.selected));
 
 export function setAgents(listed: ListedAgent[]): void {
-  // A workflow's builder works behind the scenes.
   const all = listed.filter((agent) => !agent.builder);
+  const builders = listed.filter((agent) => agent.builder);
   useTeam.setState(({ loaded, selected }) => {
     const remembered = recall(SELECTED);
     const first = !loaded && all.some((agent) => agent.id === remembered);
-    return { all, loaded: true, selected: first ? remembered : selected };
+    return { all, builders, loaded: true, selected: first ? remembered : selected };
   });
+}
+
+/** A workflow builder that was just started. */
+export function addBuilder(record: AgentRecord): ListedAgent {
+  const builder = { ...record, online: true };
+  // That its last conversation ended may still be on its way.
+  foldWaiting();
+  useTeam.setState(({ builders }) => ({ builders: [...builders.filter(({ id }) => id !== builder.id), builder] }));
+  if (activityOf(builder.id) === "asleep") showIdle(builder);
+  return builder;
 }
 
 /** A new agent shows at once, before any event of its own. */
@@ -95,5 +110,5 @@ export function settleSelection(): void {
 
 export function forgetAgents(): void {
   settled = null;
-  useTeam.setState({ all: [], loaded: false, selected: null });
+  useTeam.setState({ all: [], builders: [], loaded: false, selected: null });
 }

@@ -38,7 +38,13 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     if (!waiting) return;
     clearTimeout(waiting.timer);
     unsaved.current = undefined;
-    await qm.todos.padSet(waiting.folder, waiting.text);
+    try {
+      await qm.todos.padSet(waiting.folder, waiting.text);
+    } catch (error) {
+      // The next time it may work.
+      unsaved.current ??= waiting;
+      throw error;
+    }
   }, []);
 
   const load = useCallback(async () => {

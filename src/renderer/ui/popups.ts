@@ -52,6 +52,8 @@ export function useEsc(ref: RefObject<Element | null>, onEsc: () => void, before
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+      // The open list of a field closes by itself.
+      if ((event.target as Element).matches("option")) return;
       // A dialog over this one closes alone.
       if ((event.target as Element).closest("dialog") !== ref.current?.closest("dialog")) return;
       event.preventDefault();

@@ -13,6 +13,11 @@ describe("a document", () => {
       "---\ndescription: >-\n  one\n  two\n\nname: x\n---\nb",
       { name: "x", description: "one two", body: "b" },
     ],
+    [
+      "with a description that goes on below",
+      '---\ndescription: "one\n  two"\nname: x\nmetadata:\n  by: me\n---\nb',
+      { name: "x", description: "one two" },
+    ],
     ["with an empty description", "---\nname: x\ndescription:\n---\nfirst line", { description: "" }],
     [
       "without a header",
@@ -27,7 +32,17 @@ describe("a document", () => {
     ],
   ])("%s", (_, text, words) => expect(parseDoc(text)).toMatchObject(words));
 
-  test.each(["plain", '"all" of "it"', "it's", ">", "two\n lines", 'a "word"'])(
+  const ODD = [
+    "# first",
+    "issue #12",
+    "use it when: you write",
+    "- dash",
+    "at the end:",
+    "no",
+    "12",
+    `it's "both": so`,
+  ];
+  test.each(["plain", '"all" of "it"', "it's", ">", "two\n lines", 'a "word"', ...ODD])(
     "reads %j as it was written",
     (text) => {
       const words = { name: text, description: text, body: "b", source: "new" };
@@ -37,6 +52,16 @@ describe("a document", () => {
   );
 });
 
+test.each([
+  ["it's a # sign, a:b", `"it's a # sign, a:b"`],
+  ['"Notes" of a release', `'"Notes" of a release'`],
+  [`it's "both": so`, `>-\n  it's "both": so`],
+  ["3d models, #1: a\\b", `'3d models, #1: a\\b'`],
+  ["3d-models (a:b)", "3d-models (a:b)"],
+])("programs that read YAML understand %s", (name, line) => {
+  expect(renderDoc({ name, description: "", body: "" })).toContain(`\nname: ${line}\ndescription: \n`);
+});
+
 describe("an edit", () => {
   const file =
     "---\nname: Notes\nallowed-tools: Read, Bash(ls:*)\ndescription: |\n  long\n  words\nversion: 2\n---\n\n\nOld.\n\n\n";
@@ -44,6 +69,8 @@ describe("an edit", () => {
   test("changes nothing but what the person changed", () => {
     expect(editDoc(file, { name: "Papers" })).toBe(file.replace("Notes", "Papers"));
     expect(editDoc(file, { description: "short" })).toBe(file.replace("|\n  long\n  words", "short"));
+    const wrapped = "---\ndescription: one\n  two\nmetadata:\n  by: me\n---\nb\n";
+    expect(editDoc(wrapped, { description: "new" })).toBe(wrapped.replace("one\n  two", "new"));
     expect(editDoc(file, { body: "New $& one." })).toBe(file.replace("Old.\n\n\n", () => "New $& one.\n"));
   });
 

@@ -28,8 +28,9 @@ export interface TaskWork {
 const uniqFiles = (files: readonly string[]): string[] =>
   [...new Set(files.map((file) => file.trim()).filter(Boolean))].slice(0, FILES_MAX);
 
-function isFree({ id, status, claimedBy }: Todo, actor: Actor): void {
-  if (status === "doing" && claimedBy && claimedBy.id !== actor.id) {
+/** Nobody goes on by itself with what was cut off: another may take it. */
+function isFree({ id, status, stale, claimedBy }: Todo, actor: Actor): void {
+  if (status === "doing" && !stale && claimedBy && claimedBy.id !== actor.id) {
     throw new Refusal(`${claimedBy.name} is already doing todo ${id}.`);
   }
 }

@@ -159,6 +159,7 @@ test("only what the app gave an agent is stale, until somebody changes it", () =
   expect(board.todos.map(({ stale }) => stale)).toEqual([undefined, true]);
   expect(markStale(board, "a1")).toBe(board);
   expect(findTodo(claimTodo(board, "2", rue, 3), "2")).not.toHaveProperty("stale");
+  expect(findTodo(assignTodo(board, "2", fen, YOU, 3), "2").claimedBy).toBe(fen);
 });
 
 test("a task goes to its place among all others of a list", () => {

@@ -4,6 +4,7 @@ import type { LeftoverInUse } from "../../../src/shared/agents";
 import type { RepoBranches } from "../../../src/shared/code";
 import type { Detection, ProviderSummary } from "../../../src/shared/providers";
 import { claude, crew, FOLDER } from "../crew";
+import { library } from "../library";
 import type { Answers, Scene } from "../stage";
 
 const branches: RepoBranches = {
@@ -42,6 +43,7 @@ const agy: ProviderSummary = {
 
 const answers = (options = {}): Answers => ({
   ...crew(options),
+  ...library(),
   "list-providers": () => [program],
   "repo:branches": () => branches,
   "hire:leftover": (_folder, name) => (name === "scout" ? left : null),

@@ -93,6 +93,13 @@ export const NEEDS: Record<string, Need> = {
     options: ["Stop and wait for the limit to reset", "Switch to extra usage"],
     hint: "Enter to confirm · Esc to cancel",
   },
+  ticks: {
+    kind: "menu",
+    title: "2 new MCP servers found in this project",
+    context: "Select any you wish to enable.",
+    options: ["[✔] shop-db", "[ ] deploy", "Enable selected"],
+    hint: "Space to select · Enter to confirm · Esc to reject all",
+  },
 };
 
 /** A need that a test exchanges for another one; questions and plans stay open meanwhile. */

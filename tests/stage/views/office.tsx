@@ -95,6 +95,16 @@ export const scenes: Record<string, Scene> = {
         line.click();
     },
   },
+  /** An agent reads an item of the library, and goes to the shelf for it. */
+  reads: {
+    ...whole(answers()),
+    async play(stage) {
+      stir(stage, 3);
+      await wait(2500);
+      stage.push("library-use", "agent-0", "fetched", "house-style");
+      await wait(3000);
+    },
+  },
   strip: strip(answers(leftBehind, mended)),
   "strip-confirm": strip(answers(leftBehind, mended), "Repair"),
   "strip-failed": strip(

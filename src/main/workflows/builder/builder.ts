@@ -73,6 +73,16 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
     if (at < (replacedAt.get(agent) ?? 0)) throw new Refusal(`The builder has handed in another draft since. ${what}`);
   }
 
+  /** Refuses to have a draft replaced that the builder hasn't seen as it stands, and shows it. */
+  function showChanged(agent: string) {
+    const draft = drafts.get(agent);
+    if (!draft || !hasWork(draft) || isDeepStrictEqual(seen.get(agent), draft.workflow)) return;
+    seen.set(agent, draft.workflow);
+    const why = "Nothing was proposed: the draft that the person has before them isn't as you last saw it.";
+    const how = "Start from it, keep what the person changed, and call workflow_propose again.";
+    throw new Refusal(`${why} ${how} It is now:\n${JSON.stringify(draft.workflow, null, 2)}`);
+  }
+
   function view(agent: string, project: string | undefined): DraftView | null {
     const draft = drafts.get(agent);
     if (!draft) return null;
@@ -125,13 +135,7 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
 
     /** The builder hands a draft in; answers it in a sentence. */
     async propose(agent: string, project: string | undefined, text: string): Promise<string> {
-      const draft = drafts.get(agent);
-      if (draft && hasWork(draft) && !isDeepStrictEqual(seen.get(agent), draft.workflow)) {
-        seen.set(agent, draft.workflow);
-        const how = "Start from it, keep what the person changed, and call workflow_propose again.";
-        const why = "Nothing was proposed: the draft that the person has before them isn't as you last saw it.";
-        throw new Refusal(`${why} ${how} It is now:\n${JSON.stringify(draft.workflow, null, 2)}`);
-      }
+      showChanged(agent);
       if (text.length > FILE_MAX) {
         throw new Refusal("The file is too long (over 30 thousand characters). Make the workflow shorter.");
       }
@@ -146,6 +150,8 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
       if (saved && workflowDiff(saved.workflow, workflow).same) {
         return `${name} is the saved workflow unchanged, so there is nothing to propose.`;
       }
+      // The person may have changed it while this one was checked.
+      showChanged(agent);
       replace(agent, { workflow, origin: workflow, base: baseOf(saved) });
       const what = `${saved ? "a change to the saved one" : "new"}, ${counted(workflow.steps.length, "step")}`;
       const then = "The person sees it beside this chat; only the person saves it, from a button there.";

@@ -18,6 +18,7 @@ import { BUILDER_TOOLS, builderTools } from "./agentTools";
 import { createBuilder } from "./builder";
 import { createDrafts } from "./drafts";
 import { createHistory } from "./history";
+import { leaveRemovedLogins } from "./logins";
 import { createOpening } from "./opening";
 import { builderRequests } from "./requests";
 import type { BuilderSkills } from "./skills";
@@ -72,17 +73,10 @@ export function startBuilder(app: Needs): void {
   );
   services.addToPrompt(takeIntro);
 
-  // No list lets the person move a builder to another login: it goes on with the one that new agents get.
-  const moveOn = () => {
-    const { defaults } = prefs.get();
-    const left = records.all().filter(({ builder, account, provider }) => {
-      return builder && account && !app.accounts.dirOf(provider, account);
+  const leaveRemoved = () =>
+    leaveRemovedLogins({
+      ...{ agents, records, accounts: app.accounts },
+      loginOf: (provider) => prefs.get().defaults.accounts[provider],
     });
-    for (const agent of left) {
-      app.accounts.moveConversation(agent, defaults.accounts[agent.provider ?? ""] ?? "");
-      agents.relaunch(agent.id);
-    }
-    if (left.length > 0) records.persist();
-  };
-  quit.onEnd(prefs.onChange(moveOn));
+  quit.onEnd(prefs.onChange(() => leaveRemoved().catch((error) => console.error("builder's login:", error))));
 }

@@ -71,7 +71,7 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
 
 function Main({ info, actions, go, act }: PageProps) {
   const { branch, can, started, canSwitch, handbook = "CLAUDE.md" } = info;
-  const { askReview, memory, handoff } = actions;
+  const { askReview, memory, handoff, rename, group, remove } = actions;
   const cloneHint = started ? "Fork this chat into a new branch" : "Nothing to copy until the conversation has started";
   return (
     <>
@@ -85,7 +85,7 @@ function Main({ info, actions, go, act }: PageProps) {
             onPick={() => go("review")}
           />
         )}
-        {can?.clone !== false && (
+        {can?.clone !== false && actions.clone && (
           <Entry tile icon="clone" label="Clone" title={cloneHint} disabled={!started} onPick={() => go("clone")} />
         )}
         {branch && <Entry tile icon="library" label="Handbook" title={handbook} onPick={act(actions.handbook)} />}
@@ -104,20 +104,22 @@ function Main({ info, actions, go, act }: PageProps) {
           <Entry icon="handoff" label="Hand off…" about="Give this branch to another agent" onPick={act(handoff)} />
         </Group>
       )}
-      <Group title="Manage">
-        <Entry icon="pencil" label="Rename" onPick={act(actions.rename)} />
-        {can?.changeRole !== false && (
-          <Entry
-            icon="tag"
-            label="Change role…"
-            about={`Now: ${info.role || "no role"}`}
-            title={canSwitch ? undefined : "Wait until it finishes its turn"}
-            disabled={!canSwitch}
-            onPick={() => go("role")}
-          />
-        )}
-        <Entry icon="grid" label="Group…" about="A label to group it under in the list" onPick={act(actions.group)} />
-      </Group>
+      {rename && group && (
+        <Group title="Manage">
+          <Entry icon="pencil" label="Rename" onPick={act(rename)} />
+          {can?.changeRole !== false && (
+            <Entry
+              icon="tag"
+              label="Change role…"
+              about={`Now: ${info.role || "no role"}`}
+              title={canSwitch ? undefined : "Wait until it finishes its turn"}
+              disabled={!canSwitch}
+              onPick={() => go("role")}
+            />
+          )}
+          <Entry icon="grid" label="Group…" about="A label to group it under in the list" onPick={act(group)} />
+        </Group>
+      )}
       <Group title="Session">
         {!info.asleep && (
           <Entry
@@ -135,7 +137,7 @@ function Main({ info, actions, go, act }: PageProps) {
           about="Same conversation, fresh program"
           onPick={act(actions.restart)}
         />
-        <Entry icon="cross" label="Remove agent" bad onPick={act(actions.remove)} />
+        {remove && <Entry icon="cross" label="Remove agent" bad onPick={act(remove)} />}
       </Group>
     </>
   );
@@ -176,11 +178,11 @@ function Clone({ info, actions, go, act }: PageProps) {
   return (
     <>
       <Back title="Clone into a new branch" onBack={() => go("main")} />
-      <Entry label="Same model" onPick={act(() => actions.clone())} />
+      <Entry label="Same model" onPick={act(() => actions.clone?.())} />
       {modelsOf(info)
         .filter(({ value }) => value)
         .map(({ value, label }) => (
-          <Entry key={value} label={label} onPick={act(() => actions.clone(value))} />
+          <Entry key={value} label={label} onPick={act(() => actions.clone?.(value))} />
         ))}
     </>
   );

@@ -2,7 +2,6 @@ import { useEffect, useMemo, useState } from "react";
 import type { LibraryStats } from "../../../shared/library/uses";
 import { useFolder } from "../../state/projects";
 import { createBatcher } from "../../ui/batch";
-import { Labelled } from "../../ui/Controls";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { useLibrary } from "../known";
@@ -63,7 +62,8 @@ export function LibraryReach() {
           )}
         </p>
         <span className="end">
-          <Labelled label="Program">
+          <label className="program-choice">
+            Program
             <select
               className="field"
               aria-label="Program for these numbers"
@@ -74,7 +74,7 @@ export function LibraryReach() {
               <option value="claude">Claude</option>
               <option value="agy">agy</option>
             </select>
-          </Labelled>
+          </label>
         </span>
       </header>
       <ul className="reach" aria-label="Items agents were reminded of">

@@ -38,7 +38,9 @@ interface UsageLineProps {
 /** One used, or unused, thing; or who used it. */
 export const UsageLine = ({ name, hint = name, about, rank, colour, head, bar, end }: UsageLineProps) => (
   <div className="usage-line">
-    {rank !== undefined && <span className="rank num">{rank === null ? "—" : `#${rank}`}</span>}
+    {rank !== undefined && (
+      <span className={`rank num ${rank === 1 ? "first" : ""}`}>{rank === null ? "—" : `#${rank}`}</span>
+    )}
     {colour && <span className="spine" style={{ background: colour }} />}
     {head}
     <span className="words">

@@ -124,8 +124,8 @@ function PartOf({ task, board }: Omit<OverviewProps, "hasParts">) {
           aria-label="Part of"
           value={task.parent ?? ""}
           onPointerDown={() => setChoosing(true)}
-          onFocus={() => setChoosing(true)}
-          onBlur={() => setChoosing(false)}
+          onKeyDown={({ key }) => key !== "Tab" && setChoosing(true)}
+          onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || setChoosing(false)}
           onChange={({ target: { value: parent } }) =>
             void change((todos, folder) => todos.update(folder, task.id, { parent }))
           }

@@ -194,9 +194,7 @@ function Settings({ place, onClose, onLeave, children }: SettingsProps) {
   const panel = useRef<HTMLElement>(null);
   useEsc(panel, onClose);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another step begins at its top
-  useEffect(() => {
-    panel.current!.scrollTop = 0;
-  }, [place]);
+  useEffect(() => void panel.current!.scrollTo(0, 0), [place]);
   const latest = useRef({ onClose, onLeave });
   latest.current = { onClose, onLeave };
   useLayoutEffect(() => {

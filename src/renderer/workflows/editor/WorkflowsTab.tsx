@@ -2,8 +2,8 @@ import { useContext } from "react";
 import { create } from "zustand";
 import type { ListedAgent } from "../../../shared/agents";
 import type { Run } from "../../../shared/workflows/run";
+import { addBuilder } from "../../state/agents";
 import { useFolder } from "../../state/projects";
-import { seedWorld } from "../../state/world";
 import { AskContext } from "../../ui/AskContext";
 import { qm } from "../../ui/qm";
 import { BuilderSplit, type Building } from "./BuilderSplit";
@@ -32,7 +32,6 @@ export async function returnTo(agent: ListedAgent): Promise<void> {
   if (useEditing.getState().building.get(folder)?.agent.id === agent.id) return;
   const draft = await qm.workflows.proposal(agent.id, folder).catch(() => null);
   const editing = draft?.saved && { id: draft.workflow.id, name: draft.workflow.name };
-  seedWorld([agent]);
   setBuilding(folder, { agent, ...(editing && { editing }) });
 }
 
@@ -57,9 +56,7 @@ export function WorkflowsTab({ runs }: { runs: readonly Run[] }) {
       if (!dropped) return;
       answer = await qm.workflows.builder(folder, first, editing?.id, at);
     }
-    const agent = { ...answer, online: true };
-    seedWorld([agent]);
-    setBuilding(folder, { agent, ...(editing && { editing }) });
+    setBuilding(folder, { agent: addBuilder(answer), ...(editing && { editing }) });
   };
   return folder && building ? (
     <BuilderSplit
