@@ -103,3 +103,20 @@ test("by keyboard alone: through the cards, into a step's settings and back, mov
   await expect.poll(names).not.toContain("Try it out");
   await expect.poll(focused).toBe("Step 5: Measure it");
 });
+
+test("what still waits is sent when the editor goes away", async () => {
+  page = await stage.open("workflow-editor/live");
+  page.setDefaultTimeout(10_000);
+  const { keyboard } = page;
+  await keyboard.press("Escape");
+  await card("Step 1: Plan").click();
+  await keyboard.press("Escape");
+  await keyboard.press("Alt+ArrowDown");
+  await page.waitForTimeout(800);
+  await keyboard.press("Enter");
+  await expect.poll(focused).toBe("Name of step 2");
+  await keyboard.press("Control+a");
+  await keyboard.type("Last words");
+  await page.getByRole("button", { name: "← All workflows" }).click();
+  await expect.poll(async () => (await sent()).at(-1)?.steps[1]?.name).toBe("Last words");
+});

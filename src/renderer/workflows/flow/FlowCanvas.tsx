@@ -151,6 +151,12 @@ export function FlowCanvas(props: FlowCanvasProps) {
   };
   const connects = ({ source, target, sourceHandle, targetHandle }: Connection | Edge) =>
     source !== target && sourceHandle === "bottom" && targetHandle === "top";
+  /** A card that changes its place in the page loses the keyboard, and the chart takes some frames for that. */
+  const keep = (card: HTMLElement, frames = 10) => {
+    if (document.activeElement === document.body) card.focus({ preventScroll: true });
+    reveal(card);
+    if (frames > 0) requestAnimationFrame(() => keep(card, frames - 1));
+  };
   /** By keyboard: Enter picks the card with the focus, Alt with an arrow moves it, and Delete takes it out. */
   const onKeyDown = (event: KeyboardEvent) => {
     const place = steps.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.id);
@@ -165,8 +171,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
       }
     } else if (edits && by && event.altKey && steps[place + by]) {
       edits.onMove(place, place + by);
-      const card = event.target as Element;
-      requestAnimationFrame(() => reveal(card));
+      keep(event.target as HTMLElement);
     } else if (by && !event.altKey) focusCard(pane.current, place + by);
     else return;
     event.preventDefault();
