@@ -79,7 +79,12 @@ test("a request whose plan waits for the person stays in hand until its run has 
   await todos.turnEnded("rue", { interrupted: false });
   await todos.closeLate("rue", made!.id, Date.now());
   await todos.sweep(FOLDER);
+  // It sleeps meanwhile.
+  todos.does("rue");
+  await todos.cutOff("rue");
+  await todos.sweep(FOLDER);
   expect(await todos.tasks()).toBe("1 doing");
+  todos.does("rue", "idle");
   todos.office.hasSteps = false;
   todos.office.work = { commits: [], files: ["src/login.ts"] };
   await todos.turnEnded("rue", { interrupted: false });

@@ -161,7 +161,8 @@ export function createTracking(deps: TrackingDeps): Tracking {
 
     async cutOff(agentId) {
       const agent = actors.find(agentId);
-      if (!agent) return;
+      // What waits for the person isn't cut off when its agent goes to sleep.
+      if (!agent || hasSteps(agentId)) return;
       await changeIfNeeded(agent.folder, (board) => ({
         board: markStale(board, agentId, (todo) => isBegun(todo, agentId)),
       }));
@@ -178,7 +179,8 @@ export function createTracking(deps: TrackingDeps): Tracking {
           const turn = turnOf(agentId);
           if (isBusy(agentId) || (turn && !turn.activity)) continue;
           const tasks = inHand(next, agentId);
-          const cut = tasks.filter((todo) => !turn || wasCutOff(todo, agentId));
+          const isCut = (todo: Todo) => (!turn && !hasSteps(agentId)) || wasCutOff(todo, agentId);
+          const cut = tasks.filter(isCut);
           const isOver = (todo: Todo) => !hasSteps(agentId) && takenAt(todo) < turn!.since;
           const ended = tasks.filter((todo) => !cut.includes(todo) && isOver(todo));
           next = markStale(next, agentId, (todo) => cut.includes(todo));

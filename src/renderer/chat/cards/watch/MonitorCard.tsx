@@ -72,6 +72,7 @@ export function MonitorCard({ run }: { run: ToolRun }) {
       chip={id}
       state={state === "fired" ? `Fired ${lines.length}×` : STATE[state]}
       live={isLive(view) || state === "starting"}
+      pulses={isLive(view)}
       bad={state === "failed"}
       title={monitorTitle(run)}
     >

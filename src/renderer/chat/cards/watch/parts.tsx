@@ -12,13 +12,15 @@ interface CardProps {
   /** How it stands; `live` while something is still to come. */
   state: string;
   live: boolean;
+  /** Something goes on right now. */
+  pulses?: boolean;
   bad: boolean;
   title: string;
   children: ReactNode;
 }
 
 /** The card of something that goes on by itself. */
-export function WatchCard({ rowId, label, icon, name, chip, state, live, bad, title, children }: CardProps) {
+export function WatchCard({ rowId, label, icon, name, chip, state, live, pulses, bad, title, children }: CardProps) {
   return (
     <article className={`watch ${bad ? "bad" : live ? "live" : "off"}`} aria-label={label} data-row={rowId}>
       <header>
@@ -26,7 +28,7 @@ export function WatchCard({ rowId, label, icon, name, chip, state, live, bad, ti
         <b>{name}</b>
         {chip && <span className="tag">{chip}</span>}
         <span className="grow" />
-        <span className="watch-state">{state}</span>
+        <span className={`watch-state ${pulses ? "pulses" : ""}`}>{state}</span>
       </header>
       <p className="watch-title">{title}</p>
       {children}
