@@ -65,9 +65,7 @@ const TICKS = 16;
 
 /** The steps of the run's latest round; none without a workflow. */
 export function stepLines(run: Run, ctx: StepCtx, statesOf: StatesOf = stepStates): StepLine[] {
-  return statesOf(run, ctx).map(({ id, name, kind, approved, ...step }) => {
-    // An approved push is the agent's turn.
-    const state = kind === "pr" && approved ? "running" : step.state;
+  return statesOf(run, ctx).map(({ id, name, state }) => {
     const missed = state === "skipped" || state === "failed";
     const note = missed && latestRound(run).steps.findLast((entry) => entry.step === id && entry.note)?.note;
     return { id, name, state, ...(note && { note }) };
