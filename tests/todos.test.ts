@@ -131,9 +131,17 @@ test("a morning on the board", async () => {
   await press("Alt+ArrowLeft");
   await becomes("Cart: Refund, Vouchers, Totals ✓", "Mail: Gift cards");
   await onRow("Refund");
+  // A list that gets another name keeps the keyboard.
+  await button("Menu for Mail").press("Enter");
+  await press("Enter");
+  await page.keyboard.type("Post");
+  await press("Enter");
+  await onRow("Gift cards");
+  await press("ArrowLeft");
+  await onRow("Refund");
   // Its tick box; after that the keyboard is on the row that took its place.
   await press("Shift+Tab", "Space");
-  await becomes("Cart: Refund ✓, Vouchers, Totals ✓", "Mail: Gift cards");
+  await becomes("Cart: Refund ✓, Vouchers, Totals ✓", "Post: Gift cards");
   await onRow("Vouchers");
   await press("Enter");
   await page.getByRole("complementary", { name: "Task detail" }).waitFor();

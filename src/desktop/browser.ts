@@ -59,7 +59,11 @@ export async function startBrowser(options: BrowserOptions, address: string, pla
   if (options.debug) args.push("--remote-debugging-port=0");
 
   // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
-  const child = spawn(program, args, { stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"], detached: true });
+  const child = spawn(program, args, {
+    env: namesReadable(process.env),
+    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    detached: true,
+  });
   const said = lastWords(child);
   const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const exited = new Promise<void>((resolve) => {
@@ -108,6 +112,11 @@ export async function startBrowser(options: BrowserOptions, address: string, pla
       clearTimeout(killer);
     },
   };
+}
+
+/** Without any language the browser loses the paths of files whose names have other letters than English ones. */
+function namesReadable(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  return env.LC_ALL || env.LC_CTYPE || env.LANG ? env : { ...env, LC_CTYPE: "C.UTF-8" };
 }
 
 function windowArgs(address: string, { x, y, width, height }: Wish): string[] {

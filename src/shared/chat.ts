@@ -47,6 +47,7 @@ export type NoteItem = ItemBase & {
   hook?: HookReport;
   tone?: "bad";
   key?: string;
+  /** What it watched is over, or its wake-up has come. */
   ended?: boolean;
 };
 export type QueueItem = ItemBase & { kind: "queue"; op: "enqueue" | "dequeue" | "remove" | "popAll"; text: string };
@@ -77,7 +78,7 @@ export interface ChatSnapshot {
   bytes: number;
   /** What waits for the program to run again. */
   unheard?: string[];
-  /** When the program was started: nothing waits in its queue from before. */
+  /** When the program was started: nothing waits in its queue from before, and it watches nothing from before. */
   queueSince?: number;
 }
 

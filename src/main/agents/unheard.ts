@@ -75,6 +75,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
       record.queueSince = Date.now();
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length?.(record) ?? 0 };
       roster.persistNews();
+      // What the last program watched and waited for is over.
+      push("chat-reset", record.id, sessionId);
     },
     next: ({ record }) => record.unheard?.[0],
     said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),

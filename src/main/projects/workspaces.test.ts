@@ -43,6 +43,8 @@ const agent = (id: string, repoPath: string, parent?: string) => ({ id, repoPath
 
 test("a window shows what it opened; only work is remembered", async () => {
   agents = [agent("a", at("two")), agent("b", at("two"), "a"), agent("c", at("gone"))];
+  // The builder of a project's workflows isn't one of its agents.
+  agents.push({ ...agent("d", at("two")), builder: true });
   store.activate("w", at("one"));
   expect(saved()).toEqual({ active: at("one"), recent: [] });
   expect(await store.list("w")).toEqual({

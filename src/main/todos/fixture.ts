@@ -26,7 +26,7 @@ export function testTodos(names = ["rue", "fen"]) {
   const tidied: string[] = [];
   const items: ChatItem[] = [];
   const turns = new Map<string, Pick<TurnNow, "activity" | "since" | "background">>();
-  const office = { work: { commits: [], files: [] } as TaskWork, maxLists: 0, meanwhile: () => {} };
+  const office = { work: { commits: [], files: [] } as TaskWork, maxLists: 0, hasSteps: false, meanwhile: () => {} };
   const records = names.map((name) => ({ id: name, name, repoPath: FOLDER }) as AgentRecord);
 
   const boards = createBoards({ dir, projectKey: (folder) => folder.slice(1), onChange: (key) => pushed.push(key) });
@@ -45,7 +45,7 @@ export function testTodos(names = ["rue", "fen"]) {
     ...{ office, pushed, noted, tidied, items, records, boards, finished, actors, messages },
     ...createPersonsTodos(boards, actors),
     ...createAgentsTodos(shared),
-    ...createTracking({ ...shared, turnOf: (id) => turns.get(id), activeAt: () => 0 }),
+    ...createTracking({ ...shared, turnOf: (id) => turns.get(id), hasSteps: () => office.hasSteps, activeAt: () => 0 }),
     /** What an agent does from now on; nothing while it sleeps. */
     does(id: string, activity?: TurnNow["activity"], subagents = 0) {
       if (activity) turns.set(id, { activity, since: Date.now() + 1, background: { subagents, commands: 0 } });

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { latestRound } from "../../shared/workflows/run";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -9,6 +10,7 @@ import type { ProjectMemory } from "../chat/memory";
 import { slug } from "../git/worktrees";
 import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
+import type { Workflows } from "../workflows/engine";
 import { createActors } from "./actors";
 import { createAgentsTodos } from "./agents";
 import { todoTools } from "./agentTools";
@@ -42,7 +44,7 @@ interface Needs extends Frame {
 
 /** Each project's board of tasks, which the person and the agents share. */
 export function startTodos(app: Needs) {
-  const { home, push, dispatch, quit, records, prefs } = app;
+  const { home, push, quit, records, prefs } = app;
   const boards = createBoards({
     dir: join(home, "todos"),
     projectKey: slug,
@@ -68,16 +70,37 @@ export function startTodos(app: Needs) {
   });
   const person = createPersonsTodos(boards, actors);
   const ofAgents = createAgentsTodos({ boards, actors, messages, finished, maxLists });
+  const tools = todoTools(ofAgents);
+  app.office.offer({ todos: () => tools });
+  return {
+    todos: { ...boards, ...person, ...ofAgents },
+    todoParts: { person, actors, messages, naming, finished, ask },
+  };
+}
+
+export type Todos = ReturnType<typeof startTodos>["todos"];
+
+interface TrackingNeeds extends Needs {
+  services: Services;
+  todos: Todos;
+  todoParts: ReturnType<typeof startTodos>["todoParts"];
+  workflows: Pick<Workflows, "openRun" | "currentStep" | "link">;
+}
+
+/** After the workflows, whose words to agents stand before the board's. */
+export function startTracking(app: TrackingNeeds): void {
+  const { services, records, prefs, push, dispatch, todos: boards, workflows } = app;
+  const { person, actors, messages, naming, finished, ask } = app.todoParts;
   const tracking = createTracking({
-    ...{ boards, actors, messages, finished, maxLists },
+    ...{ boards, actors, messages, finished },
+    maxLists: () => prefs.get().todoListLimit,
     turnOf: app.agents.turnOf,
+    hasSteps: (id) => workflows.currentStep(id) !== undefined,
     activeAt: (id) => {
       const agent = records.byId(id);
       return agent ? (agent.activeAt ?? 0) : Number.POSITIVE_INFINITY;
     },
   });
-  const tools = todoTools(ofAgents);
-  app.office.offer({ todos: () => tools });
   dispatch.handle(todoRequests({ boards, person, pads: createPads(boards), sweep: tracking.sweep }));
   const tidy = createTidy({
     boards,
@@ -89,34 +112,24 @@ export function startTodos(app: Needs) {
     return naming.nameAll(folder);
   };
   dispatch.handle(tidyRequests({ tidy, tidyInbox, push }));
-  return { todos: { ...boards, ...person, ...ofAgents, ...tracking } };
-}
-
-export type Todos = ReturnType<typeof startTodos>["todos"];
-
-interface TrackingNeeds extends Needs {
-  services: Services;
-  todos: Todos;
-  workflows: { openRun(agentId: string): { title: string } | undefined };
-}
-
-/** After the workflows, whose words to agents stand before the board's. */
-export function startTracking(app: TrackingNeeds): void {
-  const { services, records, prefs, todos } = app;
   const triage = createTriage({
-    boards: todos,
-    actors: createActors(records.all),
-    messages: createMessages(app.chats.itemsOf),
-    tracking: todos,
+    ...{ boards, actors, messages, tracking },
     ask: (id, prompt) => app.asker.askHaiku(records.byId(id), prompt, TRIAGE_MS),
-    runOf: (id) => app.workflows.openRun(id)?.title,
+    runOf: (id) => workflows.openRun(id)?.title,
   });
+  /** Its agent is often quicker than the small model: the run that it began meanwhile belongs to the task. */
+  const triageRequest = async (id: string, prompt: string) => {
+    const toldAt = Date.now();
+    const todo = await triage.triageRequest(id, prompt);
+    const run = todo && workflows.openRun(id);
+    if (run && latestRound(run).startedAt >= toldAt) workflows.link(run.id, id, run.todos);
+  };
   joinAgents({
     services,
     byId: records.byId,
     mode: () => prefs.get().todoTracking,
-    agents: todos,
-    tracking: todos,
-    triageRequest: triage.triageRequest,
+    agents: boards,
+    tracking,
+    triageRequest,
   });
 }

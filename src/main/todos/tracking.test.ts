@@ -71,6 +71,27 @@ test("an answered question leaves no task, but one that somebody named, or whose
   expect(await todos.tasks()).toBe("2 done turn, 3 done turn");
 });
 
+test("a request whose plan waits for the person stays in hand until its run has no steps left", async () => {
+  const todos = testTodos();
+  todos.office.hasSteps = true;
+  const made = await todos.trackRequest("rue", ASKED);
+  todos.does("rue", "idle");
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.closeLate("rue", made!.id, Date.now());
+  await todos.sweep(FOLDER);
+  // It sleeps meanwhile.
+  todos.does("rue");
+  await todos.cutOff("rue");
+  await todos.sweep(FOLDER);
+  expect(await todos.tasks()).toBe("1 doing");
+  todos.does("rue", "idle");
+  todos.office.hasSteps = false;
+  todos.office.work = { commits: [], files: ["src/login.ts"] };
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.finished.settled();
+  expect(await todos.tasks()).toBe("1 done turn");
+});
+
 test("work that was cut off is neither done nor closed later", async () => {
   const todos = testTodos();
   await todos.trackRequest("rue", ASKED);

@@ -30,6 +30,8 @@ export interface TrackingDeps {
   finished: Pick<Finished, "recordWork">;
   /** Undefined while it sleeps. */
   turnOf(agentId: string): Pick<TurnNow, "activity" | "since" | "background"> | undefined;
+  /** Its workflow run has steps left: the end of a turn doesn't end the work, which may wait for the person. */
+  hasSteps(agentId: string): boolean;
   /** When it last did something; also known of the time before the app's start. */
   activeAt(agentId: string): number;
   /** So many lists may agents make; 0 is no limit. */
@@ -59,7 +61,7 @@ const LONG_REQUEST = 120;
 const LATE_NOTE = "Closed: its turn had ended";
 
 export function createTracking(deps: TrackingDeps): Tracking {
-  const { boards, actors, messages, finished, turnOf, activeAt, maxLists } = deps;
+  const { boards, actors, messages, finished, turnOf, hasSteps, activeAt, maxLists } = deps;
   const startedAt = Date.now();
   /** When something was last said to each agent since then. */
   const toldAt = new Map<string, number>();
@@ -128,6 +130,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
 
     async closeLate(agentId, id, toldAt) {
       const { actor, folder } = actors.known(agentId);
+      if (turnOf(agentId) && hasSteps(agentId)) return;
       const isCutOff = !turnOf(agentId) || messages.wasCutOff(agentId, toldAt);
       await boards.change(folder, (board) => ({
         board: isCutOff
@@ -144,7 +147,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
       const { ended } = await changeIfNeeded(folder, (board) => {
         const tasks = inHand(board, agentId);
         const cut = tasks.filter((todo) => interrupted || wasCutOff(todo, agentId));
-        const ended = partsFirst(tasks.filter((todo) => !cut.includes(todo)));
+        const ended = hasSteps(agentId) ? [] : partsFirst(tasks.filter((todo) => !cut.includes(todo)));
         const link = messages.last(agentId);
         const next = ended.reduce(
           (left, { id }) => closed(left, id, actor, "Closed when its turn ended", "turn", link),
@@ -158,7 +161,8 @@ export function createTracking(deps: TrackingDeps): Tracking {
 
     async cutOff(agentId) {
       const agent = actors.find(agentId);
-      if (!agent) return;
+      // What waits for the person isn't cut off when its agent goes to sleep.
+      if (!agent || hasSteps(agentId)) return;
       await changeIfNeeded(agent.folder, (board) => ({
         board: markStale(board, agentId, (todo) => isBegun(todo, agentId)),
       }));
@@ -175,8 +179,10 @@ export function createTracking(deps: TrackingDeps): Tracking {
           const turn = turnOf(agentId);
           if (isBusy(agentId) || (turn && !turn.activity)) continue;
           const tasks = inHand(next, agentId);
-          const cut = tasks.filter((todo) => !turn || wasCutOff(todo, agentId));
-          const ended = tasks.filter((todo) => !cut.includes(todo) && takenAt(todo) < turn!.since);
+          const isCut = (todo: Todo) => (!turn && !hasSteps(agentId)) || wasCutOff(todo, agentId);
+          const cut = tasks.filter(isCut);
+          const isOver = (todo: Todo) => !hasSteps(agentId) && takenAt(todo) < turn!.since;
+          const ended = tasks.filter((todo) => !cut.includes(todo) && isOver(todo));
           next = markStale(next, agentId, (todo) => cut.includes(todo));
           for (const { id } of partsFirst(ended)) next = closed(next, id, actor, LATE_NOTE, "stopped");
           count += ended.length;

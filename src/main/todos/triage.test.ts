@@ -36,8 +36,7 @@ test("messages of one agent are triaged in turn, so that the second may belong t
   const first = triage("rue", "please build the new gift card page");
   const second = triage("rue", "now make it a darker blue");
   expect(await triage("rue", "thanks!")).toBeUndefined();
-  await new Promise((resolve) => setTimeout(resolve, 10));
-  expect(small.asked).toHaveLength(1);
+  await expect.poll(() => small.asked.length).toBe(1);
   answer({ action: "new", title: "Build the gift card page", list: "Cart", label: "feature" });
   expect(await first).toMatchObject({ id: "1", list: "Cart", labels: ["feature"], status: "doing" });
   expect(await second).toMatchObject({ id: "2", parent: "1", list: "Cart", title: "Use a darker blue" });

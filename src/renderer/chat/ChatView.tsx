@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { isOffices } from "../../shared/workflows/workflowMessage";
+import type { Jump } from "../state/layout";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
@@ -19,6 +20,7 @@ import { Place, Readers } from "./Place";
 import type { ChatViewProps } from "./props";
 import type { ChatRow, UserRow } from "./row";
 import type { RowActions } from "./rows/RowView";
+import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useRows } from "./useRows";
 import { useTalk } from "./useTalk";
@@ -42,7 +44,7 @@ export function ChatView(props: ChatViewProps) {
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
-  const { all, found, rows } = useRows(state, props.own, working);
+  const { all, found, rows } = useRows(state, props.own, working, asleep);
   const search = useSearch();
   const searching = search.searched !== "";
   const atEnd = useRef<() => boolean>(() => true);
@@ -60,8 +62,12 @@ export function ChatView(props: ChatViewProps) {
   useEffect(() => talk.readBy(() => !atEnd.current()), [talk]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may have come in above what is being read
   useLayoutEffect(() => follow.keepPlace(), [drawn]);
+  const [led, setLed] = useState<{ to: Jump; after?: Jump }>();
+  /** Brings a row into sight, until the person is led elsewhere. */
+  const showRow = (itemId: string) =>
+    setLed({ to: { agentId, itemId, excerpt: "", n: Date.now() }, after: props.jump });
   const [lost, forgetLost] = useJumpTo({
-    jump: props.jump,
+    jump: led && led.after === props.jump ? led.to : props.jump,
     rows: state.known && !state.loading ? rows : undefined,
     talk,
     more,
@@ -139,65 +145,76 @@ export function ChatView(props: ChatViewProps) {
 
   return (
     <AgentIdContext value={agentId}>
-      <section
-        ref={chat}
-        className="chat"
-        data-agent={agentId}
-        data-busy={busy || undefined}
-        data-asleep={asleep || undefined}
-        aria-label={`Chat with ${agentName}`}
-        tabIndex={-1}
-        hidden={!visible}
-        onKeyDown={onKeyDown}
-      >
-        <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
-        {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
-        <div className="chat-top">
-          <Place of="Top" agentId={agentId} agentName={agentName} asleep={asleep} working={working} visible={visible} />
-        </div>
-        {search.query !== undefined && (
-          <SearchBar
-            query={search.query}
-            searched={search.searched}
-            onQuery={search.set}
-            onClose={() => search.set(undefined)}
+      <ShownContext value={visible}>
+        <section
+          ref={chat}
+          className="chat"
+          data-agent={agentId}
+          data-busy={busy || undefined}
+          data-asleep={asleep || undefined}
+          aria-label={`Chat with ${agentName}`}
+          tabIndex={-1}
+          hidden={!visible}
+          onKeyDown={onKeyDown}
+        >
+          <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
+          {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
+          <div className="chat-top">
+            <Place
+              of="Top"
+              agentId={agentId}
+              agentName={agentName}
+              asleep={asleep}
+              working={working}
+              visible={visible}
+            />
+          </div>
+          {search.query !== undefined && (
+            <SearchBar
+              query={search.query}
+              searched={search.searched}
+              onQuery={search.set}
+              onClose={() => search.set(undefined)}
+              flow={flow}
+              rows={drawn}
+              visible={visible}
+              onMatch={follow.leave}
+              focusTick={search.tick}
+            />
+          )}
+          <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
+          <Conversation
+            log={log}
             flow={flow}
-            rows={drawn}
-            visible={visible}
-            onMatch={follow.leave}
-            focusTick={search.tick}
+            chat={props}
+            talk={used}
+            rows={rows}
+            drawn={drawn}
+            hidden={hidden}
+            onEarlier={earlier}
+            lost={lost}
+            onForgetLost={forgetLost}
+            actions={rowActions}
           />
-        )}
-        <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
-        <Conversation
-          log={log}
-          flow={flow}
-          chat={props}
-          talk={used}
-          rows={rows}
-          drawn={drawn}
-          hidden={hidden}
-          onEarlier={earlier}
-          lost={lost}
-          onForgetLost={forgetLost}
-          actions={rowActions}
-        />
-        <Foot
-          chat={props}
-          talk={used}
-          needClosed={needClosed}
-          onCloseNeed={closeNeed}
-          onSend={send}
-          latest={
-            follow.away && (
-              <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
-                ↓ Latest
-              </button>
-            )
-          }
-        />
-        {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
-      </section>
+          <Foot
+            chat={props}
+            talk={used}
+            rows={rows}
+            onShowRow={showRow}
+            needClosed={needClosed}
+            onCloseNeed={closeNeed}
+            onSend={send}
+            latest={
+              follow.away && (
+                <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
+                  ↓ Latest
+                </button>
+              )
+            }
+          />
+          {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
+        </section>
+      </ShownContext>
     </AgentIdContext>
   );
 }

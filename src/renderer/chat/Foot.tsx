@@ -1,16 +1,20 @@
 import type { ReactNode } from "react";
-
+import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
 import { Place } from "./Place";
 import { ProcBar } from "./ProcBar";
 import type { ChatViewProps } from "./props";
+import type { ChatRow } from "./row";
 import type { UsedTalk } from "./useTalk";
 import { NeedBox, SideQuestion } from "./Waiting";
 
 interface FootProps {
   chat: ChatViewProps;
   talk: UsedTalk;
+  rows: readonly ChatRow[];
+  /** Brings a row of the conversation into sight. */
+  onShowRow(id: string): void;
   needClosed: boolean;
   onCloseNeed(closed: boolean): void;
   onSend(parts: Parts): void;
@@ -19,7 +23,8 @@ interface FootProps {
 }
 
 /** Below the conversation: what waits for the person, what goes on, and the message box. */
-export function Foot({ chat, talk: used, needClosed, onCloseNeed, onSend, latest }: FootProps) {
+export function Foot(props: FootProps) {
+  const { chat, talk: used, rows, onShowRow, needClosed, onCloseNeed, onSend, latest } = props;
   const { agentId, agentName, asleep, need, visible, onTerminal } = chat;
   const { talk, box, busy, working } = used;
   const { error, btw, stopping } = used.state;
@@ -55,6 +60,7 @@ export function Foot({ chat, talk: used, needClosed, onCloseNeed, onSend, latest
         <div className="statusrow">
           <ProcBar agentId={agentId} visible={visible} />
           <Place of="Status" {...here} />
+          <WatchLine rows={rows} agentId={agentId} agentName={agentName} jump={onShowRow} />
         </div>
       )}
       <Composer

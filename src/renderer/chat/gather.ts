@@ -1,6 +1,8 @@
 // System events gathered into rows of chips, and what a watched command printed joined to the call that watches it.
-import { jobId, monitorTask } from "./cards/watch";
+import { answeredAt, isOnlyWakeup, jobId, monitorTask } from "./cards/watch/answers";
 import type { ChatRow, NoteRow, ToolRow, ToolRun } from "./row";
+
+const isDelay = ({ run }: ToolRow) => "inSeconds" in run.input;
 
 /** What became of calls after their results. */
 class Watches {
@@ -8,21 +10,37 @@ class Watches {
   private readonly schedules: { id: string; row: ToolRow }[] = [];
   private readonly news = new Map<ChatRow, Partial<ToolRun>>();
 
+  /** Whatever began before `runsSince` went with the program that ran then. */
+  constructor(private readonly runsSince: number) {}
+
   call(row: ToolRow): void {
-    const { name, input, result } = row.run;
+    const { run } = row;
+    const { name, input, result } = run;
+    const done = result !== undefined && !result.isError;
     if (name === "Monitor") {
       const { id } = monitorTask(result?.text ?? "");
       if (id) this.monitors.set(id, row);
-    } else if (name === "Schedule") this.schedules.push({ id: jobId(result?.text ?? ""), row });
-    else if (name === "Unschedule") this.cancel(input.id);
+    } else if (name === "Schedule") {
+      if (isOnlyWakeup(run)) this.cancel();
+      this.schedules.push({ id: jobId(result?.text ?? ""), row });
+    } else if (name === "Unschedule" && done) this.cancel(input.id);
+    else if (name === "TaskStop" && done) {
+      const monitor = this.monitors.get(String(input.task_id));
+      if (monitor) this.tell(monitor, { ended: answeredAt(run) });
+    }
+    if ((name === "Monitor" || name === "Schedule") && run.at < this.runsSince) this.tell(row, { lost: true });
   }
 
   /** Whether the event belongs to a call. */
   takes({ event, key, ended, at, detail = "" }: NoteRow): boolean {
-    const row = event === "monitor" && key ? this.monitors.get(key) : undefined;
+    if (event !== "monitor" || !key) return false;
+    const row = this.monitors.get(key) ?? (ended && this.wokenBy(key, detail));
     if (!row) return false;
-    const firings = this.news.get(row)?.firings ?? [];
-    this.tell(row, ended ? { ended: at } : { firings: [...firings, { at, text: detail }] });
+    if (ended) this.tell(row, { ended: at });
+    // The program's own word that the time is over, which the card tells anyway.
+    else if (!detail.startsWith("[Monitor expired ")) {
+      this.tell(row, { firings: [...(this.news.get(row)?.firings ?? []), { at, text: detail }] });
+    }
     return true;
   }
 
@@ -34,10 +52,25 @@ class Watches {
     );
   }
 
+  /** The schedule whose time came: a timetable by its id, a delay by its words. */
+  private wokenBy(job: string, prompt: string): ToolRow | undefined {
+    const named = this.schedules.find(({ id }) => id === job);
+    // The program writes its own words in place of a prompt in angle brackets.
+    const isIt = ({ row }: { row: ToolRow }) =>
+      isDelay(row) && this.waits(row) && (row.run.input.prompt === prompt || /^<</.test(String(row.run.input.prompt)));
+    return (named ?? this.schedules.findLast(isIt))?.row;
+  }
+
+  private waits(row: ToolRow): boolean {
+    const { ended, cancelled } = this.news.get(row) ?? {};
+    return ended === undefined && !cancelled;
+  }
+
   /** Takes back the wake-up it names, or without a name all that wait for a delay. */
-  private cancel(id: unknown): void {
+  private cancel(id?: unknown): void {
     for (const { id: job, row } of this.schedules) {
-      if (typeof id === "string" ? job === id : "inSeconds" in row.run.input) this.tell(row, { cancelled: true });
+      const meant = typeof id === "string" ? job === id : isDelay(row) && this.waits(row);
+      if (meant) this.tell(row, { cancelled: true });
     }
   }
 
@@ -46,9 +79,9 @@ class Watches {
   }
 }
 
-export function gather(rows: readonly ChatRow[]): ChatRow[] {
+export function gather(rows: readonly ChatRow[], runsSince = 0): ChatRow[] {
   const out: ChatRow[] = [];
-  const watches = new Watches();
+  const watches = new Watches(runsSince);
   /** The first chip of each watched task whose call isn't among the rows. */
   const chips = new Map<string, NoteRow>();
 

@@ -1,6 +1,8 @@
-/** Something lies over the chat: a menu or a dialog, which has the keyboard. */
-export const covered = () =>
-  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some((one) => one.checkVisibility());
+/** Something lies over the chat: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
+export const covered = (view: Element | null = null) =>
+  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some(
+    (one) => !one.contains(view) && one.checkVisibility(),
+  );
 
 /**
  * The button that was pressed, or the field that had the keyboard, may be gone by then: keys would go nowhere, and
@@ -11,7 +13,7 @@ export function keepKeyboard(view: HTMLElement, onLost: (had: Element) => void):
   const onLeave = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget) return;
     requestAnimationFrame(() => {
-      const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered();
+      const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered(view);
       if (nowhere && gone(target as HTMLElement)) onLost(target as HTMLElement);
     });
   };

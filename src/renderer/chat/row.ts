@@ -45,10 +45,12 @@ export interface ToolRun {
   sec?: number;
   /** What a watched command printed. */
   firings?: Firing[];
-  /** When what it watched was over. */
+  /** When what it watched was over, or when its wake-up came last. */
   ended?: number;
   /** A later call took this wake-up back. */
   cancelled?: true;
+  /** The program that watched or waited has ended since. */
+  lost?: true;
 }
 
 export interface DelegationCall {

@@ -127,14 +127,62 @@ describe("events", () => {
     ]);
   });
 
-  test("taking wake-ups back leaves timetables and later ones", () => {
-    const all = rows([
-      call("Schedule", { inSeconds: 60 }, "1"),
-      call("Schedule", { cron: "0 9 * * *" }, "2"),
-      call("Unschedule", {}, "3"),
-      call("Schedule", { inSeconds: 60 }, "4"),
-    ]);
-    expect(all.map((row) => row.kind === "tool" && row.run.cancelled)).toEqual([true, undefined, undefined, undefined]);
+  describe("what became of a wake-up", () => {
+    const done = (name: string, input: object, id: string, text = "ok", more = {}) => [
+      call(name, input, id),
+      result(id, text, more),
+    ];
+    const delay = (id: string, prompt = id) =>
+      done("Schedule", { inSeconds: 60, prompt }, id, "Next wakeup scheduled for 17:54:00 (in 112s).");
+    const daily = done(
+      "Schedule",
+      { cron: "0 9 * * *", repeat: true },
+      "d",
+      "Scheduled recurring job 5923e667 (Daily).",
+    );
+    const comes = (key: string, detail: string) => note("", "monitor", { key, detail, ended: true, at: T + 5 });
+    const fates = (items: Loose[], runsSince = 0) =>
+      toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince }).flatMap((row) =>
+        row.kind === "tool" && row.run.name !== "Unschedule"
+          ? ((["cancelled", "lost", "ended"] as const).find((fate) => row.run[fate]) ?? "waits")
+          : [],
+      );
+
+    test.each<[string, Loose[], string[]]>([
+      [
+        "all delays",
+        [...delay("1"), ...daily, ...done("Unschedule", {}, "u"), ...delay("2")],
+        ["cancelled", "waits", "waits"],
+      ],
+      [
+        "one by its id",
+        [...delay("1"), ...daily, ...done("Unschedule", { id: "5923e667" }, "u")],
+        ["waits", "cancelled"],
+      ],
+      ["none when refused", [...delay("1"), ...done("Unschedule", {}, "u", "No", { isError: true })], ["waits"]],
+      ["the one before it", [...delay("1"), ...delay("2")], ["cancelled", "waits"]],
+      ["none that has come", [...delay("1"), comes("x1", "1"), ...delay("2")], ["ended", "waits"]],
+    ])("taken back: %s", (_, items, expected) => expect(fates(items)).toEqual(expected));
+
+    test("it comes by its words, a repeated one by the program's, a timetable by its id", () => {
+      expect(fates([...delay("1", "<<loop>>"), comes("x1", "/loop")])).toEqual(["ended"]);
+      expect(fates([...delay("1"), ...daily, comes("5923e667", "1")])).toEqual(["waits", "ended"]);
+      expect(fates([...delay("1"), comes("x1", "other")])).toEqual(["waits"]);
+    });
+
+    test("it goes with its program", () => expect(fates(delay("1"), T + 1)).toEqual(["lost"]));
+  });
+
+  test("a watch ends when its task is stopped, and its own last word is no line", () => {
+    const watch = [call("Monitor"), result("Monitor", "Monitor started (task ab1, expires in 5m)")];
+    const word = note("build", "monitor", {
+      key: "ab1",
+      detail: "[Monitor expired after 5m with no events delivered.]",
+    });
+    const stop = [call("TaskStop", { task_id: "ab1" }), result("TaskStop", "{}", { at: T + 4000 })];
+    const [row] = rows([...watch, word, ...stop]);
+    expect(row).toMatchObject({ run: { ended: T + 4000 } });
+    expect(row).not.toHaveProperty("run.firings");
   });
 });
 

@@ -234,7 +234,7 @@ function turnOf(items: readonly PageItem[]): Turn {
   return turn;
 }
 
-function conversationRows(items: readonly PageItem[]): ChatRow[] {
+function conversationRows(items: readonly PageItem[], runsSince: number): ChatRow[] {
   const turns: Turn[] = [];
   let start = 0;
   for (let at = 1; at <= items.length; at++) {
@@ -250,6 +250,7 @@ function conversationRows(items: readonly PageItem[]): ChatRow[] {
       whole.flatMap(({ rows }) => rows),
       whole.flatMap(({ answers }) => answers),
     ),
+    runsSince,
   );
 }
 
@@ -276,11 +277,11 @@ export function mergeItems(items: readonly PageItem[], own: readonly PageItem[])
   return all;
 }
 
-const NOTHING: Waiting = { idleAt: 0, unheard: [] };
+const NOTHING: Waiting & { runsSince: number } = { idleAt: 0, unheard: [], runsSince: 0 };
 
 /** The conversation's rows, then what waits. */
 export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], waiting = NOTHING): ChatRow[] {
-  return [...conversationRows(items), ...pendingRows(items, sent, waiting)];
+  return [...conversationRows(items, waiting.runsSince), ...pendingRows(items, sent, waiting)];
 }
 
 /** The words of every message that waits in the program's queue. */

@@ -57,6 +57,8 @@ export interface TalkState {
   idleAt: number;
   /** What waits for its program to run again. */
   unheard: readonly string[];
+  /** When its program was started. */
+  runsSince: number;
 }
 
 const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes" | "unheard"> = {
@@ -135,6 +137,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     gone: [],
     cut: null,
     idleAt: 0,
+    runsSince: 0,
   }));
   const { getState: now, setState: set } = state;
   const readers = new Set<() => boolean>();
@@ -203,6 +206,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       bytes,
       idleAt: Math.max(idleAt, queueSince),
       unheard: snapshot.unheard ?? [],
+      runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
   }

@@ -31,7 +31,7 @@ export function useKeys({ chat, log, visible, follow, search, onEsc }: Keys) {
     const onKey = (event: globalThis.KeyboardEvent) => {
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
       // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
-      if ((inside || event.target === document.body) && writes(event) && !covered()) {
+      if ((inside || event.target === document.body) && writes(event) && !covered(chat.current)) {
         chat.current?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
       }
       if (inside || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;

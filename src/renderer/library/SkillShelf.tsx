@@ -148,7 +148,7 @@ const TextRow = memo(function TextRow({ item, open, live, onOpen }: TextRowProps
       aria-pressed={open}
       title={description}
       name={name}
-      about={`${kind} · ${description}`}
+      about={description ? `${kind} · ${description}` : kind}
       mark={
         <span className="spine with-icon" style={{ background: spineLook(item, true).colour }}>
           <PixelIcon name={KIND_ICON[kind]} scale={1} />

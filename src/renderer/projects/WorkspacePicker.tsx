@@ -125,7 +125,7 @@ export function WorkspacePicker({ workspaces: { items }, onOpen, onPick, onForge
         </div>
         {!shown.length && <p className="note">No project matches “{filter}”.</p>}
         <p className="note">
-          Arrow keys to move · Enter to open{shown.length > 0 && ` · 1–${Math.min(9, shown.length)} to jump`}
+          Arrow keys to move · Enter to open{shown.length > 1 && ` · 1–${Math.min(9, shown.length)} to jump`}
         </p>
       </div>
     </section>

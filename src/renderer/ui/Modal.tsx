@@ -83,8 +83,15 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
   useLayoutEffect(() => raise(dialog.current!), [opening]);
 
   useEffect(() => {
+    const element = dialog.current!;
     // What had the keyboard may have gone with the content it stood in.
-    if (document.activeElement === document.body) dialog.current!.focus({ preventScroll: true });
+    const hold = () => {
+      if (document.activeElement === document.body && element.open) element.focus({ preventScroll: true });
+    };
+    const onLeave = () => requestAnimationFrame(hold);
+    hold();
+    element.addEventListener("focusout", onLeave);
+    return () => element.removeEventListener("focusout", onLeave);
   });
 
   return (

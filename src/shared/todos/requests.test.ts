@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { formatDelivery } from "../mail";
+import { prGo } from "../workflows/texts";
 import { areaOfFiles } from "./areas";
 import { excerptOf } from "./excerpt";
 import { reminderLine, requestText, requestTitle } from "./requests";
@@ -18,6 +19,7 @@ test.each([
   ["<task-notification>The build of the app ended</task-notification>", undefined],
   ["[Subagent hand-back] It ended and the report follows", undefined],
   ["[Quillmoor] Your plan was approved, so go on with it", undefined],
+  [prGo("qm/fox", "740ca35f", false), undefined],
   ["почини вход на сайте", "почини вход на сайте"],
   [`${long}${long}now`, `${long.slice(0, long.lastIndexOf(" disk"))}…`],
   [`> quoted words of somebody\n@"src/a b.ts" please mend this file`, "mend this file"],

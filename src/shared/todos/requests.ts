@@ -1,5 +1,6 @@
 // Which of the messages that an agent gets ask for work, and what such a request is called.
 import { noReplyTail, OFFICE_MARK, parseAgentMail } from "../mail";
+import { isOffices } from "../workflows/workflowMessage";
 
 const anyOf = (phrases: readonly string[]): string =>
   [...phrases].sort((one, other) => other.length - one.length).join("|");
@@ -61,9 +62,9 @@ export const isSystemMessage = (text: string): boolean => SYSTEM.test(text.trim(
 /** The app wrote it into the conversation; mail is from an agent. */
 export function isAppLine(text: string): boolean {
   const line = text.trim();
-  if (line.startsWith("[Subagent hand-back]")) return true;
   const mark = OFFICE_MARK.trimEnd();
-  return line.startsWith(mark) && !line.startsWith(`${mark} Message from `);
+  if (line.startsWith(mark)) return !line.startsWith(`${mark} Message from `);
+  return line.startsWith("[Subagent hand-back]") || isOffices(line);
 }
 
 /** The message's own words: what it asks for. */

@@ -1,8 +1,10 @@
 // The Workflows window's third tab: the project's workflows, and the builder with its draft.
 import { App } from "../../../src/renderer/shell/App";
 import { open } from "../../../src/renderer/state/open";
+import { Refusal } from "../../../src/shared/refusal";
+import { parseWorkflow } from "../../../src/shared/workflows/checker";
 import { STANDARD, type WorkflowDef, type WorkflowStep } from "../../../src/shared/workflows/definition";
-import { workflowDiff } from "../../../src/shared/workflows/diff";
+import { changeCount, workflowDiff } from "../../../src/shared/workflows/diff";
 import type { DraftView } from "../../../src/shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../src/shared/workflows/entries";
 import { crew, FOLDER, makeAgents } from "../crew";
@@ -87,6 +89,10 @@ const scene = (view: DraftView | null, ...presses: string[]): Scene => {
       ...shop,
       "list-agents": async () => [...(await shop["list-agents"]!()), BUILDER],
       ...library(),
+      "prefs:get": async () => {
+        const prefs = await shop["prefs:get"]!();
+        return { ...prefs, workflows: { ...prefs.workflows, enabled: true } };
+      },
       "workflows:summary": () => ({ version: "1", runs: [], open: 1, spend: {}, unapproved: [] }),
       "workflows:definitions": () => ENTRIES,
       "workflows:others": () => [{ project: "/home/kim/notes", name: "notes", workflows: [ENTRIES[1]!] }],
@@ -108,7 +114,58 @@ const scene = (view: DraftView | null, ...presses: string[]): Scene => {
   };
 };
 
+function taken(workflow: unknown): WorkflowDef {
+  const checked = parseWorkflow(JSON.stringify(workflow), true);
+  if (!checked.ok) throw new Refusal(checked.problems.join("\n"));
+  return checked.workflow;
+}
+
+/** A draft that takes edits, as the main process does. */
+function live(proposed: WorkflowDef): Scene {
+  const first = taken(proposed);
+  const saved = taken(BILLING);
+  let view = draft(first, saved);
+  const become = (workflow: WorkflowDef) => {
+    const edited = changeCount(workflowDiff(first, workflow));
+    const { edited: _, ...rest } = draft(workflow, saved);
+    view = { ...rest, ...(edited > 0 && { edited }), at: view.at + 1 };
+    return view;
+  };
+  become(first);
+  const { answers, ...rest } = scene(null, "Billing", "Edit with the builder");
+  return {
+    ...rest,
+    answers: {
+      ...answers,
+      "workflows:proposal": () => view,
+      "workflows:propose-edit": (_agent, _folder, workflow) => {
+        return become(taken(workflow));
+      },
+      "workflows:propose-undo": () => become(first),
+    },
+  };
+}
+
+const CAPTAIN = "Donaudampfschifffahrtsgesellschaftskapitänsmützenabzeichen";
+/** As long and odd as the checker lets it be. */
+const ODD: WorkflowDef = {
+  ...BILLING,
+  name: CAPTAIN,
+  when: "Whenever ".repeat(33),
+  steps: [
+    { id: "plan", kind: "plan", name: '<b>Bold</b> & "quoted" 計画を立てる🛳️', brief: "x".repeat(600) },
+    work("wide", CAPTAIN.slice(0, 40), {
+      ...{ brief: "You approve the ".repeat(30), optional: true, skippable: true },
+      skills: ["money", "house-style", "x".repeat(60), "a", "b", "c", "d", "e"],
+    }),
+    ...[...Array(9).keys()].map((at) => work(`s${at}`, `Part ${at}`, { skills: ["money"], start: "run" })),
+    { id: "pr", kind: "pr", start: "run" },
+  ],
+};
+
 export const scenes: Record<string, Scene> = {
+  live: live(CHANGED),
+  odd: live(ODD),
   list: scene(null, "Billing"),
   long: scene(null, "Release"),
   import: scene(null, "Import"),

@@ -20,6 +20,7 @@ export function McpTab() {
   const report = useMcp((known) => known.report);
   const [open, setOpen] = useState<string>();
   const [tab, setTab] = useState<ReaderTab>("details");
+  const [chosen, setChosen] = useState<UseView>();
   const [asked, setAsked] = useState<{ row: McpServerRow; about: EntryDescription }>();
   useEffect(() => void load(), []);
 
@@ -45,6 +46,8 @@ export function McpTab() {
       <Side
         panels={panels}
         open={open}
+        chosen={chosen}
+        onChoose={setChosen}
         onOpen={(id) => {
           setOpen(id);
           setTab("details");
@@ -68,7 +71,7 @@ export function McpTab() {
           />
         )}
       </Side>
-      <div className="room-main reader">
+      <div key={open} className="room-main reader">
         {open === NEW ? (
           <div className="item-page">
             <header>
@@ -79,6 +82,8 @@ export function McpTab() {
               <McpEntry
                 onSaved={(id) => {
                   setTab("details");
+                  // Nobody has called it yet, and it is looked for in the list.
+                  setChosen("all");
                   void reopen(id);
                 }}
                 onRemoved={() => {}}
@@ -109,15 +114,16 @@ export function McpTab() {
 interface SideProps {
   panels: readonly ServerPanel[];
   open?: string;
+  chosen?: UseView;
+  onChoose(view: UseView): void;
   onOpen(id: string): void;
   onAdd(): void;
   children: React.ReactNode;
 }
 
-function Side({ panels, open, onOpen, onAdd, children }: SideProps) {
+function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideProps) {
   const { report, usage, probes, connecting, fail } = useMcp();
   const [find, setFind] = useState("");
-  const [chosen, setChosen] = useState<UseView>();
   const query = useDeferredValue(find).trim().toLowerCase();
   const off = report?.off ?? [];
 
@@ -182,7 +188,7 @@ function Side({ panels, open, onOpen, onAdd, children }: SideProps) {
           counts={{ use: used, rest, all: rows.length }}
           tip={tip.filter(Boolean).join(" ")}
           onChange={(next) => {
-            setChosen(next);
+            onChoose(next);
             setFind("");
           }}
         />

@@ -21,16 +21,19 @@ type OnMove = (id: string, list: string, place: number) => void;
 /** The board by keyboard: the arrows go over all lists, and with Alt held they take the task along. */
 export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMove) {
   /** Where the keyboard is: the row may go from under it, finished or moved elsewhere. */
-  const at = useRef<{ row: HTMLElement; id?: string; list?: HTMLElement; index: number }>(undefined);
+  const at = useRef<{ row: HTMLElement; id?: string; list: HTMLElement; place: number; index: number }>(undefined);
+  const lists = () => [...(board.current?.querySelectorAll<HTMLElement>(LIST) ?? [])];
 
   useLayoutEffect(() => {
     const left = at.current;
     const active = document.activeElement;
     // Only what the board took away itself is given back.
     if (!left || left.row.isConnected || (active !== document.body && !active?.matches("dialog"))) return;
-    const rows = left.list?.isConnected ? [...left.list.querySelectorAll<HTMLElement>(ROW)] : [];
+    // A list that got another name is another one, in the same place.
+    const list = left.list.isConnected ? left.list : lists()[left.place];
+    const rows = [...(list?.querySelectorAll<HTMLElement>(ROW) ?? [])];
     const moved = left.id && board.current?.querySelector<HTMLElement>(`[data-task="${left.id}"] > ${ROW}`);
-    const next = moved || rows[Math.min(left.index, rows.length - 1)] || left.list?.querySelector("button");
+    const next = moved || rows[Math.min(left.index, rows.length - 1)] || list?.querySelector("button");
     at.current = undefined;
     next?.focus();
   });
@@ -39,8 +42,10 @@ export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMov
     const row = target as HTMLElement;
     const task = row.closest<HTMLElement>("[data-task]");
     const list = row.closest<HTMLElement>(LIST);
-    const rows = [...(list?.querySelectorAll("[data-task]") ?? [])];
-    at.current = task ? { row, id: task.dataset.task, list: list!, index: rows.indexOf(task) } : undefined;
+    at.current = undefined;
+    if (!list || !(task || row.closest("header"))) return;
+    const index = task ? [...list.querySelectorAll("[data-task]")].indexOf(task) : 0;
+    at.current = { row, id: task?.dataset.task, list, place: lists().indexOf(list), index };
   };
 
   const onKeyDownCapture = (event: KeyboardEvent) => {
@@ -49,9 +54,8 @@ export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMov
     const moves = event.altKey;
     const list = from.closest<HTMLElement>(LIST);
     if (!list || !(from.matches(ROW) || from === list)) return;
-    const lists = [...board.current!.querySelectorAll<HTMLElement>(LIST)];
     const aside = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    const other = aside === undefined ? undefined : lists[lists.indexOf(list) + aside];
+    const other = aside === undefined ? undefined : lists()[lists().indexOf(list) + aside];
     const { task, place } = from.closest<HTMLElement>("[data-task]")?.dataset ?? {};
 
     if (moves && task !== undefined) {

@@ -34,8 +34,12 @@ function useDraft(agentId: string, folder: string | undefined) {
     let stopped = false;
     const load = oneAtATime(async () => {
       const next = await qm.workflows.proposal(agentId, folder).catch(() => null);
-      // Agents report all the time, and most of it changes nothing here.
-      if (!stopped) setDraft((now) => (now && next && JSON.stringify(now) === JSON.stringify(next) ? now : next));
+      if (stopped) return;
+      setDraft((now) => {
+        if (!now || !next) return next;
+        // An edit's answer may have come meanwhile. And agents report all the time, which mostly changes nothing here.
+        return next.at < now.at || JSON.stringify(now) === JSON.stringify(next) ? now : next;
+      });
     });
     void load();
     const stop = qm.onWorkflows(() => void load());

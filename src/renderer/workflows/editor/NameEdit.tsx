@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from "react";
+import { type FormEvent, useRef, useState } from "react";
 
 const MAX_NAME = 60;
 
@@ -12,6 +12,7 @@ interface NameEditProps {
 /** A name with a way to write another. With another `key`, what was typed is dropped. */
 export function NameEdit({ name, onSave, disabled }: NameEditProps) {
   const [text, setText] = useState<string>();
+  const edited = useRef(false);
   if (text === undefined) {
     return (
       <span className="name-edit">
@@ -21,7 +22,11 @@ export function NameEdit({ name, onSave, disabled }: NameEditProps) {
           className="btn small quiet"
           aria-label={`Rename ${name}`}
           disabled={disabled}
-          onClick={() => setText(name)}
+          autoFocus={edited.current}
+          onClick={() => {
+            edited.current = true;
+            setText(name);
+          }}
         >
           Rename
         </button>
@@ -30,6 +35,7 @@ export function NameEdit({ name, onSave, disabled }: NameEditProps) {
   }
   const next = text.trim();
   const fresh = next !== "" && next !== name;
+  const isOff = !fresh || disabled;
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (
@@ -58,7 +64,7 @@ export function NameEdit({ name, onSave, disabled }: NameEditProps) {
           setText(undefined);
         }}
       />
-      <button type="submit" className="btn small primary" disabled={!fresh}>
+      <button type="submit" className="btn small primary" disabled={isOff}>
         Save
       </button>
       <button type="button" className="btn small" onClick={() => setText(undefined)}>

@@ -27,7 +27,11 @@ export function ReviewDock({ view, folder, rows, counts }: ReviewDockProps) {
   useDismiss(dock, open !== undefined, () => setOpen(undefined));
   const { changes, notes, stops } = counts;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other counts open a panel
-  useEffect(() => setOpen((now) => now ?? firstPanel(counts)), [changes, notes]);
+  useEffect(() => {
+    // It would rise over the field that the person writes in.
+    if (document.activeElement?.matches(".step-editor :is(input, textarea)")) return;
+    setOpen((now) => now ?? firstPanel(counts));
+  }, [changes, notes]);
 
   const button = (panel: Panel, label: string, count?: number, lit = false) => (
     <button

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
 import { STEPS_MAX, type WorkflowDef } from "../../../shared/workflows/definition";
@@ -16,7 +16,7 @@ import { IconButton } from "../../ui/Icons";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { AddStepMenu } from "../flow/AddStepMenu";
-import { FlowCanvas, type FlowEdits } from "../flow/FlowCanvas";
+import { FlowCanvas, type FlowEdits, focusCard, leaveCard } from "../flow/FlowCanvas";
 import { StepInspector } from "./StepInspector";
 import { useDraftEdits } from "./useDraftEdits";
 
@@ -90,6 +90,12 @@ function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<St
   const place = picked !== undefined && picked < steps.length ? picked : undefined;
   const latest = useRef(workflow);
   latest.current = workflow;
+  const chart = useRef<HTMLDivElement>(null);
+  const onSelect = useCallback((next?: number, byKey?: boolean) => {
+    setPicked(next);
+    const focus = () => chart.current?.querySelector<HTMLElement>(".step-settings .field")?.focus();
+    if (byKey) requestAnimationFrame(focus);
+  }, []);
 
   /** Makes the change, if there is one, and picks what was changed. */
   const edit = useCallback(
@@ -117,19 +123,16 @@ function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<St
     };
   }, [edit]);
   return (
-    <div className="chart">
-      <FlowCanvas
-        steps={steps}
-        selected={place}
-        skillStates={states}
-        marks={marks}
-        edits={edits}
-        onSelect={setPicked}
-      />
+    <div ref={chart} className="chart">
+      <FlowCanvas steps={steps} selected={place} skillStates={states} marks={marks} edits={edits} onSelect={onSelect} />
       {place === undefined ? (
         <p className="note hint">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
       ) : (
-        <Settings place={place} onClose={() => setPicked(undefined)}>
+        <Settings
+          place={place}
+          onClose={() => setPicked(undefined)}
+          onLeave={() => requestAnimationFrame(() => focusCard(chart.current, place))}
+        >
           <StepInspector {...{ workflow, place, skills, states, change }} />
           <div className="choices">
             <button
@@ -164,7 +167,10 @@ function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<St
               className="btn small danger soft"
               aria-label={`Remove step ${place + 1}`}
               disabled={steps.length === 1}
-              onClick={() => edit(removeStep(workflow, place), () => undefined)}
+              onClick={() => {
+                leaveCard(chart.current, place, steps.length);
+                edit(removeStep(workflow, place), () => undefined);
+              }}
             >
               Remove
             </button>
@@ -175,12 +181,35 @@ function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<St
   );
 }
 
+interface SettingsProps {
+  place: number;
+  onClose(): void;
+  /** It went from under the keyboard. */
+  onLeave(): void;
+  children: ReactNode;
+}
+
 /** Stands beside the chart, so that the picked card and its neighbours stay in sight. */
-function Settings({ place, onClose, children }: { place: number; onClose(): void; children: React.ReactNode }) {
+function Settings({ place, onClose, onLeave, children }: SettingsProps) {
   const panel = useRef<HTMLElement>(null);
   useEsc(panel, onClose);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another step begins at its top
   useEffect(() => void panel.current!.scrollTo(0, 0), [place]);
+  const latest = useRef({ onClose, onLeave });
+  latest.current = { onClose, onLeave };
+  useLayoutEffect(() => {
+    const own = panel.current!;
+    const onPress = ({ target }: MouseEvent) => {
+      const at = target as Element;
+      const isOver = at.closest("dialog") !== own.closest("dialog") || at.closest("[popover]");
+      if (!isOver && !own.parentElement!.contains(at)) latest.current.onClose();
+    };
+    document.addEventListener("mousedown", onPress);
+    return () => {
+      document.removeEventListener("mousedown", onPress);
+      if (own.contains(document.activeElement)) latest.current.onLeave();
+    };
+  }, []);
   return (
     <aside ref={panel} className="step-settings" role="dialog" aria-label={`Settings of step ${place + 1}`}>
       <header>

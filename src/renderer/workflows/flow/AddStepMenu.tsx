@@ -24,7 +24,7 @@ export const AddStepMenu = ({ onAdd }: { onAdd(kind: StepKind): void }) => (
     className="btn small"
     button={
       <>
-        <PixelIcon name="plus" scale={1} /> Add a step
+        <PixelIcon name="plus" scale={1} /> <span className="add-words">Add a step</span>
       </>
     }
   >

@@ -14,7 +14,7 @@ import {
   useNodesState,
 } from "@xyflow/react";
 import "@xyflow/react/dist/style.css";
-import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
+import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
 import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
 import { whoOf } from "../../../shared/workflows/stepEdit";
@@ -40,7 +40,8 @@ interface FlowCanvasProps {
   marks?: Readonly<Record<string, "new" | "changed">>;
   /** Without them it can only be read. */
   edits?: FlowEdits;
-  onSelect?(place: number | undefined): void;
+  /** `byKey`: the keyboard goes along. */
+  onSelect?(place: number | undefined, byKey?: boolean): void;
 }
 
 interface CardData extends Record<string, unknown> {
@@ -95,6 +96,17 @@ function StepNode({ data: { step, index, states, mark }, selected }: NodeProps<C
   );
 }
 
+/** Gives the keyboard to the card at that place, or to the nearest. */
+export function focusCard(around: Element | null, place: number): void {
+  const cards = around?.querySelectorAll<HTMLElement>(CARDS) ?? [];
+  cards[Math.min(Math.max(0, place), cards.length - 1)]?.focus({ preventScroll: true });
+}
+
+/** Before the step at that place goes: the keyboard stays in the chart. */
+export const leaveCard = (around: Element | null, place: number, count: number): void =>
+  focusCard(around, place + 1 < count ? place + 1 : place - 1);
+
+const CARDS = ".react-flow__node";
 const NODES = { step: StepNode };
 const EDGES = { insert: InsertEdge };
 
@@ -129,7 +141,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
     [steps, onInsert],
   );
   const pane = useRef<HTMLDivElement>(null);
-  const onInit = useFit(pane, steps.length, selected);
+  const { onInit, reveal } = useFit(pane, steps.length, selected);
 
   const drop = (card: Card) => {
     const from = steps.findIndex(({ id }) => id === card.id);
@@ -139,23 +151,39 @@ export function FlowCanvas(props: FlowCanvasProps) {
   };
   const connects = ({ source, target, sourceHandle, targetHandle }: Connection | Edge) =>
     source !== target && sourceHandle === "bottom" && targetHandle === "top";
+  /** A card that changes its place in the page loses the keyboard, and the chart takes some frames for that. */
+  const keep = (card: HTMLElement, frames = 10) => {
+    if (document.activeElement === document.body) card.focus({ preventScroll: true });
+    reveal(card);
+    if (frames > 0) requestAnimationFrame(() => keep(card, frames - 1));
+  };
   /** By keyboard: Enter picks the card with the focus, Alt with an arrow moves it, and Delete takes it out. */
   const onKeyDown = (event: KeyboardEvent) => {
     const place = steps.findIndex(({ id }) => id === (event.target as HTMLElement).dataset.id);
     if (place < 0) return;
     const by = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-    if (event.key === "Enter" || event.key === " ") onSelect?.(place);
-    else if (edits && (event.key === "Delete" || event.key === "Backspace")) edits.onDelete([steps[place]!.id]);
-    else if (edits && by && event.altKey && steps[place + by]) edits.onMove(place, place + by);
-    else if (by && !event.altKey) {
-      pane.current!.querySelector<HTMLElement>(`.react-flow__node[data-id="${steps[place + by]?.id}"]`)?.focus();
-    } else return;
+    if (event.key === "Enter" || event.key === " ") onSelect?.(place, true);
+    else if (edits && (event.key === "Delete" || event.key === "Backspace")) {
+      // The next card has the keyboard then: a held key would take that out, too.
+      if (!event.repeat) {
+        leaveCard(pane.current, place, steps.length);
+        edits.onDelete([steps[place]!.id]);
+      }
+    } else if (edits && by && event.altKey && steps[place + by]) {
+      edits.onMove(place, place + by);
+      keep(event.target as HTMLElement);
+    } else if (by && !event.altKey) focusCard(pane.current, place + by);
+    else return;
     event.preventDefault();
     event.stopPropagation();
   };
 
+  const onFocus = ({ target }: FocusEvent) => {
+    if (target.matches(".react-flow__viewport :focus-visible")) reveal(target);
+  };
+
   return (
-    <div ref={pane} className="flow-canvas" onKeyDownCapture={onKeyDown}>
+    <div ref={pane} className="flow-canvas" onKeyDownCapture={onKeyDown} onFocus={onFocus}>
       <ReactFlow
         aria-label="Steps of the workflow, as a flow"
         nodes={cards}
@@ -174,6 +202,9 @@ export function FlowCanvas(props: FlowCanvasProps) {
         disableKeyboardA11y
         // The page has other places where that key is pressed.
         deleteKeyCode={null}
+        // Several cards at once could only be pushed aside.
+        selectionKeyCode={null}
+        multiSelectionKeyCode={null}
         onNodesChange={onNodesChange}
         onNodeClick={(_, { data }) => onSelect?.(data.index)}
         onPaneClick={() => onSelect?.(undefined)}
@@ -194,7 +225,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
 }
 
 /** Fits the chart to its pane when it comes, when steps come or go, and when the pane has another size. */
-function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, selected = 0) {
+function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, selected?: number) {
   const picked = useRef(selected);
   picked.current = selected;
   const flow = useRef<ReactFlowInstance<Card>>(undefined);
@@ -208,7 +239,8 @@ function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, sel
       const { x, zoom } = chart.getViewport();
       if (zoom > TOO_SMALL || !pane.current) return;
       // The picked card stays in sight, with the one before it.
-      const above = Math.max(0, picked.current - 1) * PITCH * READABLE;
+      const focused = [...pane.current.querySelectorAll(CARDS)].indexOf(document.activeElement!);
+      const above = Math.max(0, (picked.current ?? focused) - 1) * PITCH * READABLE;
       const middle = pane.current.clientWidth / 2;
       await chart.setViewport({ x: middle - ((middle - x) / zoom) * READABLE, y: TOP_GAP - above, zoom: READABLE });
     });
@@ -229,11 +261,25 @@ function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, sel
       cancelAnimationFrame(frame.current);
     };
   }, [pane, fitPane]);
-  return useCallback(
+  const onInit = useCallback(
     (chart: ReactFlowInstance<Card>) => {
       flow.current = chart;
       fitPane();
     },
     [fitPane],
   );
+  /** Moves the chart no further than it takes to see that card or button. */
+  const reveal = useCallback(
+    (part: Element) => {
+      const chart = flow.current;
+      if (!chart || !pane.current) return;
+      const [box, frame] = [part.getBoundingClientRect(), pane.current.getBoundingClientRect()];
+      const above = box.top - frame.top - TOP_GAP;
+      const over = above < 0 ? above : Math.max(0, box.bottom - frame.bottom + TOP_GAP);
+      const { y, ...view } = chart.getViewport();
+      if (over !== 0) void chart.setViewport({ ...view, y: y - over });
+    },
+    [pane],
+  );
+  return { onInit, reveal };
 }

@@ -57,6 +57,16 @@ describe("a text of the user", () => {
       [{ kind: "note", text: "", event: "monitor", key: "b1", ended: true }],
     ],
     [
+      "a watch that is over, with what came last",
+      task(
+        '<task-id>b1</task-id><status>completed</status><summary>Monitor "ticks" stream ended</summary><event>tick</event>',
+      ),
+      [
+        { kind: "note", text: "ticks", event: "monitor", key: "b1", detail: "tick" },
+        { kind: "note", text: "", event: "monitor", key: "b1", ended: true },
+      ],
+    ],
+    [
       "a watched line",
       task('<task-id>b1</task-id><summary>Monitor event: "ticks"</summary><event>tick</event>'),
       [{ kind: "note", text: "ticks", event: "monitor", key: "b1", detail: "tick" }],
@@ -64,7 +74,10 @@ describe("a text of the user", () => {
     [
       "a task that failed",
       task("<task-id>b1</task-id><status>failed</status><summary>It broke</summary>"),
-      [{ kind: "note", text: "It broke", event: "failed", tone: "bad" }],
+      [
+        { kind: "note", text: "", event: "monitor", key: "b1", ended: true },
+        { kind: "note", text: "It broke", event: "failed", tone: "bad" },
+      ],
     ],
     ["the program's own reminder", "<system-reminder>x</system-reminder>", []],
   ];

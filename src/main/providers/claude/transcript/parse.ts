@@ -81,12 +81,18 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 
-function systemItems(id: string, at: number, { subtype, content, compactMetadata }: Json): ChatItem[] {
+function systemItems(id: string, at: number, record: Json): ChatItem[] {
+  const { subtype, content, compactMetadata } = record;
   // Some of the program's own commands leave their name and their output this way.
   if (subtype === "local_command") return userText(id, at, textOf(content) ?? "");
   // The person's words, which came to nothing, stand nowhere else.
   if (subtype === "informational" && /^(?:Unknown command|Args from unknown skill): /.test(textOf(content) ?? "")) {
     return [{ kind: "note", id, at, text: content as string, event: "command", tone: "bad" }];
+  }
+  // A wake-up has come. The prompt that follows isn't shown: nobody said it.
+  if (subtype === "scheduled_task_fire") {
+    const [key = "", detail = ""] = [textOf(record.taskId), textOf(record.prompt)];
+    return [{ kind: "note", id, at, text: "", event: "monitor", key, detail, ended: true }];
   }
   if (subtype !== "compact_boundary") return [];
   const base = textOf(content) || "Conversation compacted";

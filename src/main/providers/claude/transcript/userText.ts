@@ -45,12 +45,20 @@ function commandOutput(raw: string): { text: string; detail: string } | undefine
 
 function taskNote(id: string, at: number, { taskId, status, summary, event }: TaskNotification): ChatItem[] {
   const note = { kind: "note", id, at } as const;
-  if (status === "completed" && taskId) return [{ ...note, text: "", event: "monitor", key: taskId, ended: true }];
-  if (status === "completed" || !summary) return [];
   const watched = summary.match(/^Monitor event:\s*(?:"([\s\S]*)"|([\s\S]*))$/);
-  if (!watched) return [{ ...note, text: summary, event: "failed", tone: "bad" }];
-  const text = watched[1] ?? watched[2]!;
-  return [{ ...note, text, event: "monitor", key: taskId || text, ...(event && { detail: event }) }];
+  if (watched && status !== "completed") {
+    const text = watched[1] ?? watched[2]!;
+    return [{ ...note, text, event: "monitor", key: taskId || text, ...(event && { detail: event }) }];
+  }
+  const items: ChatItem[] = [];
+  if (taskId) {
+    const task = { ...note, event: "monitor", key: taskId } as const;
+    // What a watched command printed last comes along with its end.
+    if (event) items.push({ ...task, id: `${id}:last`, text: /"(.*)"/s.exec(summary)?.[1] ?? summary, detail: event });
+    items.push({ ...task, id: `${id}:over`, text: "", ended: true });
+  }
+  if (status !== "completed" && summary) items.push({ ...note, text: summary, event: "failed", tone: "bad" });
+  return items;
 }
 
 /**

@@ -8,6 +8,8 @@ import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
 import { McpCard } from "../mcp/McpCard";
 import { ToolLookupLine } from "../mcp/ToolLookupLine";
+import { MonitorCard } from "../watch/MonitorCard";
+import { ScheduleCard, UnscheduleLine } from "../watch/ScheduleCard";
 import { type Look, tell } from "./builtIn";
 import { Output } from "./pieces";
 import { type CallState, stateOf, textOf } from "./read";
@@ -150,6 +152,9 @@ export const ToolCard = memo(function ToolCard(props: ToolCardProps) {
   const { run, working, onImage } = props;
   const claimed = toolCardFor(run);
   if (claimed) return <claimed.Card run={run} agentId={agentId} working={working} />;
+  if (run.name === "Monitor") return <MonitorCard run={run} />;
+  if (run.name === "Schedule") return <ScheduleCard run={run} />;
+  if (run.name === "Unschedule") return <UnscheduleLine run={run} />;
   const ofServer = parseMcpName(run.name);
   if (ofServer) return <McpCard {...ofServer} run={run} state={stateOf(run, working)} onImage={onImage} />;
   if (run.name === "ToolSearch") return <ToolLookupLine run={run} state={stateOf(run, working)} />;

@@ -1,0 +1,111 @@
+import { useContext, useMemo, useRef, useState } from "react";
+import { errText } from "../../../../bridge/errors";
+import { counted } from "../../../../shared/words";
+import { AskContext } from "../../../ui/AskContext";
+import { Popup } from "../../../ui/Popup";
+import { takeBackKeyboard, useDismiss } from "../../../ui/popups";
+import { qm } from "../../../ui/qm";
+import type { ChatRow } from "../../row";
+import { useSeen } from "../../useClock";
+import { type ArmedItem, armedOf, isWatch } from "./armed";
+import "./watch.css";
+
+const GROUPS = [
+  ["monitor", "Monitors"],
+  ["schedule", "Scheduled"],
+] as const;
+
+interface WatchLineProps {
+  rows: readonly ChatRow[];
+  agentId: string;
+  agentName: string;
+  /** Brings a row of the conversation into sight. */
+  jump(rowId: string): void;
+}
+
+/** What the agent still watches and waits for, in the row above its message box. */
+export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
+  const runs = useMemo(() => rows.flatMap((row) => (row.kind === "tool" && isWatch(row.run) ? row.run : [])), [rows]);
+  const wrap = useRef<HTMLDivElement>(null);
+  const ask = useContext(AskContext);
+  const [opened, setOpen] = useState(false);
+  const [said, say] = useState("");
+  const items = useSeen(
+    (now) => armedOf(runs, now),
+    (armed) => armed.length > 0,
+  );
+  const open = opened && items.length > 0;
+  // Once nothing is left, the next one doesn't open the list by itself.
+  if (opened && !open) setOpen(false);
+  useDismiss(wrap, open, () => {
+    takeBackKeyboard(wrap.current);
+    setOpen(false);
+  });
+  if (!items.length) return null;
+
+  const cancel = async ({ title, stop }: ArmedItem) => {
+    const question = `Ask ${agentName} to cancel “${title}”?`;
+    if (!(await ask({ title: question, body: `It costs ${agentName} a turn.`, confirm: "OK" }))) return;
+    say(await qm.chatSend(agentId, stop).then(() => `Asked ${agentName} to cancel it.`, errText));
+  };
+  const monitors = items.filter(({ kind }) => kind === "monitor").length;
+  const scheduled = items.length - monitors;
+  const button = (text: string, name = text) => (
+    <button
+      type="button"
+      className="procs-btn"
+      aria-label={name}
+      aria-haspopup="dialog"
+      aria-expanded={open}
+      onClick={() => setOpen(!open)}
+    >
+      <span className="procs-dot works" />
+      {text}
+    </button>
+  );
+  return (
+    <div className="procs pop-anchor" ref={wrap}>
+      {monitors > 0 && button(counted(monitors, "monitor"), `${counted(monitors, "monitor")} watching`)}
+      {scheduled > 0 && button(`${scheduled} scheduled`)}
+      {open && (
+        <Popup label="Watching and waiting" className="above watch-pop">
+          {GROUPS.map(([kind, label]) => {
+            const group = items.filter((item) => item.kind === kind);
+            return (
+              group.length > 0 && (
+                <section key={kind} aria-label={label}>
+                  <h3>{label}</h3>
+                  {group.map((item) => (
+                    <div key={item.key} className="watch-item">
+                      <button
+                        type="button"
+                        className="grow"
+                        title="Show its card in the conversation"
+                        onClick={() => {
+                          setOpen(false);
+                          jump(item.key);
+                        }}
+                      >
+                        <b className="cut">{item.title}</b>
+                        <small className="cut">{item.detail}</small>
+                      </button>
+                      <small>{item.when}</small>
+                      <button type="button" className="btn small" onClick={() => void cancel(item)}>
+                        Ask {agentName} to cancel it
+                      </button>
+                    </div>
+                  ))}
+                </section>
+              )
+            );
+          })}
+          {said && (
+            <p className="watch-said" role="status">
+              {said}
+            </p>
+          )}
+        </Popup>
+      )}
+    </div>
+  );
+}
