@@ -149,9 +149,12 @@ test("marks are drawn, written, undone and left by mouse and keys", async () => 
   await page.keyboard.press("Enter");
   expect([await text.count(), await save.isEnabled()]).toEqual([0, true]);
 
+  // The agent may fall asleep meanwhile.
   const before = copies();
+  await app.ask((qm, id) => qm.sleepAgent(id), agent);
+  await page.getByText("mira is asleep.").waitFor({ state: "attached" });
+  expect(await save.isEnabled()).toBe(true);
   await page.keyboard.press("Escape");
   await canvas().waitFor({ state: "detached" });
   expect(copies()).toEqual(before);
-  await page.getByRole("button", { name: "Remove shot.png" }).click();
 });

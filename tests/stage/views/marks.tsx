@@ -92,7 +92,7 @@ export const scenes: Record<string, Scene> = {
     view: () => <AttachmentViewer src={shot()} name="payments.png" onSave={async () => {}} onClose={nothing} />,
   },
   editor: { view: () => editor(shot), play: mark },
-  close: {
+  refused: {
     view: () =>
       editor(shot, async () => {
         throw new Error("That file is too large to attach (25 MB at most).");
