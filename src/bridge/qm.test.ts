@@ -30,7 +30,7 @@ test("members reach their channels, in groups too, and attachments go as bytes",
     ["rename-agent", "a", "bob"],
     ["playbook:get", "/p"],
     ["pty-write", "a", "x"],
-    ["attach-save", "a", "p.png", new Uint8Array(2), undefined],
+    ["attach-save", "a", "p.png", new Uint8Array(2)],
   ]);
 });
 

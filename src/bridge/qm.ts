@@ -38,7 +38,7 @@ type Grouped = {
 
 export type Qm = Omit<Flat, "saveAttachment"> &
   Grouped & {
-    saveAttachment(id: string, name: string, bytes: ArrayBuffer, mime?: string): Promise<string>;
+    saveAttachment(id: string, name: string, bytes: ArrayBuffer, mime?: string, instead?: string): Promise<string>;
     pathOf(file: File): Promise<string>;
   };
 
@@ -64,7 +64,7 @@ export function makeQm(line: Line): Qm {
     else home[name] = (listener: (...args: never[]) => void) => line.hear(channel, listener);
   }
   const attach = qm.saveAttachment as (...args: unknown[]) => Promise<string>;
-  qm.saveAttachment = (id: string, name: string, bytes: ArrayBuffer, mime?: string) =>
-    attach(id, name, new Uint8Array(bytes), mime);
+  qm.saveAttachment = (id: string, name: string, bytes: ArrayBuffer, ...more: unknown[]) =>
+    attach(id, name, new Uint8Array(bytes), ...more);
   return qm as unknown as Qm;
 }

@@ -8,7 +8,11 @@ export const chat = {
   "chat:get": ask("chatGet", type<(id: string) => ChatSnapshot>),
   "chat:earlier": ask("chatEarlier", type<(id: string) => { items: ChatItem[]; more: boolean }>),
   "chat:send": ask("chatSend", type<(id: string, text: string) => void>),
-  "attach-save": ask("saveAttachment", type<(id: string, name: string, bytes: Uint8Array, mime?: string) => string>),
+  /** `instead` is the path of the attachment that the new one replaces. */
+  "attach-save": ask(
+    "saveAttachment",
+    type<(id: string, name: string, bytes: Uint8Array, mime?: string, instead?: string) => string>,
+  ),
   "read-image": ask("readImage", type<(id: string, path: string) => string>),
   "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),

@@ -1,6 +1,6 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
-import { chmodSync, mkdirSync, writeFileSync } from "node:fs";
-import { extname, join } from "node:path";
+import { chmodSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, extname, join, resolve } from "node:path";
 import { Refusal } from "../../shared/refusal";
 
 const MAX_BYTES = 25 * 1024 * 1024;
@@ -46,6 +46,20 @@ export function saveAttachment(root: string, agentId: string, name: string, byte
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   chmodSync(folder, 0o700);
   return writeNew((time) => join(folder, `${time}-${clean}`), bytes);
+}
+
+/**
+ * Deletes the copy that a new one takes the place of: what the person blacked out could still be read there. Files that
+ * aren't the app's own copies stay.
+ */
+export function dropCopy(old: string, saved: string): void {
+  if (dirname(resolve(old)) !== dirname(resolve(saved))) return;
+  try {
+    rmSync(old, { force: true });
+  } catch {
+    rmSync(saved);
+    throw new Refusal("The picture was not replaced: its copy without your marks could not be deleted.");
+  }
 }
 
 /** Two files of one name can be attached in the same millisecond. */

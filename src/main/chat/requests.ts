@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import { saveAttachment } from "./attachments";
+import { dropCopy, saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
 import type { ProjectMemory } from "./memory";
 
@@ -40,9 +40,12 @@ export function chatRequests({ home, chats, memory, byId }: ChatRequestsDeps): H
       if (agent) memory.forget(agent.repoPath, entryId);
     },
 
-    "attach-save": (_, id, name, bytes, mime) => {
+    "attach-save": (_, id, name, bytes, mime, instead) => {
       if (!(bytes instanceof Uint8Array)) throw new TypeError("An attachment comes as bytes.");
-      return saveAttachment(join(home, "attachments"), known(id).id, String(name ?? ""), bytes, mime);
+      const root = join(home, "attachments");
+      const path = saveAttachment(root, known(id).id, String(name ?? ""), bytes, mime);
+      if (instead) dropCopy(String(instead), path);
+      return path;
     },
   };
 }

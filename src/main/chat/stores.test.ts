@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { saveAttachment } from "./attachments";
+import { dropCopy, saveAttachment } from "./attachments";
 import { forget, loadMemory, recall, remember } from "./memory";
 
 let home: string;
@@ -63,6 +63,13 @@ describe("a project's memory", () => {
 
 describe("an attachment", () => {
   const save = (name: string, mime?: string) => saveAttachment(home, "a/../1", name, new Uint8Array([1]), mime);
+
+  test("that is replaced takes the app's copy along, and no other file", () => {
+    const [copy, marked, own] = [save("a.png"), save("a.png"), join(home, "own.png")];
+    writeFileSync(own, "");
+    for (const old of [own, join(marked, "..", "..", "own.png"), copy]) dropCopy(old, marked);
+    expect([readdirSync(home).sort(), readdirSync(join(home, "a1"))]).toEqual([["a1", "own.png"], [basename(marked)]]);
+  });
 
   test("is saved for the agent alone, under its own name", () => {
     const path = save("../../etc/My plan.PDF");

@@ -1,21 +1,23 @@
-import { useState } from "react";
+import { useEffect } from "react";
+import { AttachmentViewer } from "../../text/pictures/AttachmentViewer";
 import { OutlineIcon } from "../../ui/Icons";
-import { Lightbox } from "../cards";
+import { replacePicture } from "./attach";
 import type { Attachment, Box } from "./box";
 
 interface AttachmentsProps {
   agentId: string;
   box: Box;
   attachments: readonly Attachment[];
+  onView(attachment: Attachment): void;
 }
 
 /** Files and chips that go out with the message. */
-export function Attachments({ agentId, box, attachments }: AttachmentsProps) {
-  const [zoomed, setZoomed] = useState("");
+export function Attachments({ agentId, box, attachments, onView }: AttachmentsProps) {
   if (!attachments.length) return null;
   return (
     <ul className="attached" aria-label="Attached files">
-      {attachments.map(({ id, name, path, preview, context }) => {
+      {attachments.map((attachment) => {
+        const { id, name, path, preview, context } = attachment;
         const { view } = context ?? {};
         return (
           <li
@@ -31,7 +33,7 @@ export function Attachments({ agentId, box, attachments }: AttachmentsProps) {
               </span>
             )}
             {preview ? (
-              <button type="button" className="thumb" aria-label={`Preview ${name}`} onClick={() => setZoomed(preview)}>
+              <button type="button" className="thumb" aria-label={`Preview ${name}`} onClick={() => onView(attachment)}>
                 <img src={preview} alt="" />
               </button>
             ) : (
@@ -50,7 +52,35 @@ export function Attachments({ agentId, box, attachments }: AttachmentsProps) {
           </li>
         );
       })}
-      {zoomed && <Lightbox src={zoomed} onClose={() => setZoomed("")} />}
     </ul>
+  );
+}
+
+interface AttachedPictureProps {
+  agentId: string;
+  box: Box;
+  attachment: Attachment;
+  onClose(): void;
+}
+
+/** An attached picture, full size and to draw on. */
+export function AttachedPicture({ agentId, box, attachment, onClose }: AttachedPictureProps) {
+  // A message that still waits for a file doesn't leave with what the person is blacking out.
+  useEffect(() => {
+    let closed = () => {};
+    box.awaits(
+      new Promise((resolve) => {
+        closed = resolve;
+      }),
+    );
+    return () => closed();
+  }, [box]);
+  return (
+    <AttachmentViewer
+      src={attachment.preview!}
+      name={attachment.name}
+      onSave={(png) => replacePicture(agentId, box, attachment.id, png)}
+      onClose={onClose}
+    />
   );
 }

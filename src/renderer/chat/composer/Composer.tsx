@@ -9,9 +9,9 @@ import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { offerFocus } from "../agentChats";
-import { Attachments } from "./Attachments";
+import { AttachedPicture, Attachments } from "./Attachments";
 import { attachFiles, serveChips } from "./attach";
-import type { Box, Parts } from "./box";
+import type { Attachment, Box, Parts } from "./box";
 import { HelpCard } from "./HelpCard";
 import { onFirstLine, onLastLine } from "./history";
 import { type EditorHandle, MessageEditor } from "./MessageEditor";
@@ -93,7 +93,12 @@ function HistoryHint({ box }: { box: Box }) {
   );
 }
 
-function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }) {
+interface AwakeProps extends ComposerProps {
+  editor: RefObject<EditorHandle | null>;
+  onView(attachment: Attachment): void;
+}
+
+function Awake(props: AwakeProps) {
   const { agentId, agentName, box, editor, busy, blocked, visible, info, actions, onError, onSend } = props;
   const { text, caret, quotes, attachments } = useStore(box.state);
   const picker = useRef<HTMLInputElement>(null);
@@ -222,7 +227,7 @@ function Awake(props: ComposerProps & { editor: RefObject<EditorHandle | null> }
       )}
       <Suggestions offers={offers} onPick={accept} />
       <div className="composer-box">
-        <Attachments agentId={agentId} box={box} attachments={attachments} />
+        <Attachments agentId={agentId} box={box} attachments={attachments} onView={props.onView} />
         <Quotes box={box} quotes={quotes} />
         <HistoryHint box={box} />
         {text.startsWith("!") && (
@@ -349,5 +354,12 @@ export function Composer(props: ComposerProps) {
   latest.current = onError;
   // Also while the agent sleeps: what is offered then waits.
   useEffect(() => serveChips(agentId, box, (sentence) => latest.current(sentence)), [agentId, box]);
-  return asleep ? <Asleep {...props} /> : <Awake {...props} editor={editor} />;
+  // What is being drawn stays when the agent falls asleep.
+  const [viewed, view] = useState<Attachment>();
+  return (
+    <>
+      {asleep ? <Asleep {...props} /> : <Awake {...props} editor={editor} onView={view} />}
+      {viewed && <AttachedPicture agentId={agentId} box={box} attachment={viewed} onClose={() => view(undefined)} />}
+    </>
+  );
 }

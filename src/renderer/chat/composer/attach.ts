@@ -42,6 +42,23 @@ async function attachEach(
   box.wantFocus();
 }
 
+/** Puts the picture as it was drawn on in the attachment's place. */
+export function replacePicture(...all: Parameters<typeof saveInstead>): Promise<void> {
+  const [, box] = all;
+  const saved = saveInstead(...all);
+  box.awaits(saved.catch(() => {}));
+  return saved;
+}
+
+async function saveInstead(agentId: string, box: Box, id: string, png: Blob): Promise<void> {
+  const bytes = await png.arrayBuffer();
+  const before = box.state.getState().attachments.find((one) => one.id === id);
+  if (!before) throw new Error("This picture is no longer in the message.");
+  const name = `${before.name.replace(/\.[^.]*$/, "") || "picture"}.png`;
+  const path = await qm.saveAttachment(agentId, name, bytes, png.type, before.path);
+  box.change(id, { name, path, preview: URL.createObjectURL(png) });
+}
+
 function take(chip: ContextChip, box: Box, onError: (sentence: string) => void): void {
   const { agentId, text, label = "an element", source, jump, view, file } = chip;
   const context = { text, label, source, jump, view };

@@ -84,7 +84,8 @@ export interface Box {
   /** Acts now, or once all files are there. */
   whenWhole(act: () => void): void;
   attach(attachment: Omit<Attachment, "id">): void;
-  change(id: string, attachment: Partial<Attachment>): void;
+  /** A picture that was drawn on takes the place of the one before. */
+  change(id: string, picture: Required<Pick<Attachment, "name" | "path" | "preview">>): void;
   detach(id: string): void;
   quote(text: string, note?: string): void;
   noteOn(id: string, note: string): void;
@@ -222,16 +223,20 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       coming.add(files);
       void files.finally(() => coming.delete(files));
     },
-    whenWhole(act) {
-      if (coming.size) void Promise.allSettled(coming).then(act);
+    whenWhole: function whenWhole(act) {
+      // What was begun meanwhile counts, too.
+      if (coming.size) void Promise.allSettled(coming).then(() => whenWhole(act));
       else act();
     },
     attach: (attachment) =>
       set(({ attachments }) => ({ attachments: [...attachments, { ...attachment, id: newId() }] })),
-    change: (id, change) =>
+    change(id, picture) {
+      const before = now().attachments.find((one) => one.id === id);
       set(({ attachments }) => ({
-        attachments: attachments.map((one) => (one.id === id ? { ...one, ...change } : one)),
-      })),
+        attachments: attachments.map((one) => (one === before ? { ...one, ...picture } : one)),
+      }));
+      if (before?.preview) release(before.preview);
+    },
     detach: (id) => set(({ attachments }) => ({ attachments: attachments.filter((one) => one.id !== id) })),
     quote(raw, note = "") {
       const text = raw.trim();

@@ -96,8 +96,12 @@ test("a picture that is still on its way goes out with the message", async () =>
   let arrive = () => {};
   awaits(new Promise<void>((resolve) => (arrive = resolve)).then(() => attach({ name: "a", path: "/a.png" })));
   const sent = new Promise((resolve) => whenWhole(() => resolve(take())));
+  let marked = () => {};
+  awaits(new Promise<void>((resolve) => (marked = resolve)).then(() => attach({ name: "b", path: "/b.png" })));
   arrive();
-  expect(await sent).toMatchObject({ words: "look", attachments: [{ path: "/a.png" }] });
+  setTimeout(marked, 5);
+  // What was begun while it waited goes along, too.
+  expect(await sent).toMatchObject({ words: "look", attachments: [{ path: "/a.png" }, { path: "/b.png" }] });
 });
 
 test("a burst of typing is one step back, a paste its own", () => {

@@ -1,13 +1,16 @@
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { OutlineIcon } from "../../ui/Icons";
 import { Modal } from "../../ui/Modal";
 import type { PictureSet } from "./pictures";
 import { CLOSEST, FITTED, stepPicture, wheelFactor, ZOOM_STEP, zoomed } from "./zoom";
+import "./pictures.css";
 
 export interface LightboxProps {
   src: string;
   set?: PictureSet;
   onClose(): void;
+  /** What else can be done with the picture; it stands beside the zoom. */
+  children?: ReactNode;
 }
 
 /** The press of a drag, until the click that ends it has been heard. */
@@ -31,7 +34,7 @@ const SLIP = 3;
 const intoSight = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest", inline: "nearest" });
 
 /** A picture over the whole window, alone or as one of a set. */
-export function Lightbox({ src, set, onClose }: LightboxProps) {
+export function Lightbox({ src, set, onClose, children }: LightboxProps) {
   const total = set?.pictures.length ?? 1;
   const [index, setIndex] = useState(set?.index ?? 0);
   const [view, setView] = useState(FITTED);
@@ -127,6 +130,7 @@ export function Lightbox({ src, set, onClose }: LightboxProps) {
         />
 
         <div className="lightbox-bar" {...ownClicks}>
+          {children}
           <button
             type="button"
             aria-label="Zoom out"

@@ -42,3 +42,11 @@ export function zoomed(view: View, scale: number): View {
   const next = Math.min(CLOSEST, Math.max(1, scale));
   return next === 1 ? FITTED : { ...view, scale: next };
 }
+
+export const CLOSEST_EDIT = 6;
+
+/** The zoom of a picture that is drawn on: close to 1 it fits. */
+export function editZoom(now: number, factor: number): number {
+  const next = Math.min(CLOSEST_EDIT, now * factor);
+  return next < 1.02 ? 1 : next;
+}

@@ -1,0 +1,157 @@
+// A picture that is pasted, drawn on and sent, in the whole app: what was blacked out reaches no agent.
+import { mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { type Standin, type Standins, startStandins } from "./support/standins";
+
+let home: string;
+let standins: Standins;
+let app: RunningApp;
+let page: Page;
+let agent: string;
+let program: Standin;
+
+beforeAll(async () => {
+  home = freshHome();
+  mkdirSync(join(home, "shop"));
+  standins = await startStandins();
+  app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
+  page = app.page;
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), join(home, "shop"));
+  agent = await app.ask(async (qm, folder) => (await qm.addAgent(folder, {}, "mira")).id, join(home, "shop"));
+  program = await standins.run(1);
+  await page.reload();
+  await page.getByRole("navigation", { name: "Agents" }).getByText("mira", { exact: true }).click();
+  await page.locator(".composer .cm-content").waitFor();
+});
+afterAll(async () => {
+  await removeHome(home);
+  await standins.close();
+});
+
+const copies = () => {
+  const folder = join(home, "attachments", agent);
+  return readdirSync(folder).map((name) => join(folder, name));
+};
+
+/** Pastes a white picture of 400 × 300 with a red secret from 100, 100 to 300, 150. */
+const paste = () =>
+  page.locator(".composer .cm-content").evaluate(async (box) => {
+    const canvas = document.createElement("canvas");
+    Object.assign(canvas, { width: 400, height: 300 });
+    const context = canvas.getContext("2d")!;
+    context.fillStyle = "#ffffff";
+    context.fillRect(0, 0, 400, 300);
+    context.fillStyle = "#ff0000";
+    context.fillRect(100, 100, 200, 50);
+    const png = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([png], "shot.png", { type: "image/png" }));
+    box.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  });
+
+/** How many pixels of each colour a picture file has, and its size. */
+const look = (file: string) =>
+  page.evaluate(async (base64) => {
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+    const picture = await createImageBitmap(new Blob([bytes]));
+    const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
+    context.drawImage(picture, 0, 0);
+    const { data } = context.getImageData(0, 0, picture.width, picture.height);
+    const colors: Record<string, number> = {};
+    for (let i = 0; i < data.length; i += 4) {
+      const color = [...data.slice(i, i + 3)].join();
+      colors[color] = (colors[color] ?? 0) + 1;
+    }
+    return { size: [picture.width, picture.height], colors };
+  }, readFileSync(file).toString("base64"));
+
+const canvas = () => page.getByRole("img", { name: "Picture being edited" });
+/** Where a spot of the picture is on the screen. */
+async function at(x: number, y: number): Promise<[number, number]> {
+  const { x: left, y: top, width, height } = (await canvas().boundingBox())!;
+  return [left + (x * width) / 400, top + (y * height) / 300];
+}
+async function drag(from: [number, number], to: [number, number]) {
+  await page.mouse.move(...(await at(...from)));
+  await page.mouse.down();
+  await page.mouse.move(...(await at(...to)), { steps: 3 });
+  await page.mouse.up();
+}
+const button = (name: string) => page.getByRole("dialog").getByRole("button", { name, exact: true });
+
+test("what was blacked out is in no file that the agent is given or could find", async () => {
+  await paste();
+  await page.getByRole("button", { name: "Preview shot.png" }).click();
+  const [original] = copies() as [string];
+  expect((await look(original)).colors).toEqual({ "255,255,255": 110_000, "255,0,0": 10_000 });
+
+  await page.keyboard.press("e");
+  await canvas().waitFor();
+  expect(await button("Save").isDisabled()).toBe(true);
+  await page.getByRole("radio", { name: "Hide (black out an area)" }).click();
+  // Closer, from the far corner, and across pixels.
+  await page.keyboard.press("+");
+  await drag([300.4, 150.4], [99.6, 99.6]);
+  await button("Save").click();
+  await canvas().waitFor({ state: "detached" });
+
+  const [marked, ...others] = copies() as [string, ...string[]];
+  expect([marked === original, others]).toEqual([false, []]);
+  const { size, colors } = await look(marked);
+  expect(size).toEqual([400, 300]);
+  // Nothing of the red shows through, not even at the edges.
+  expect(Object.keys(colors).sort()).toEqual(["0,0,0", "255,255,255"]);
+  expect(colors["0,0,0"]).toBeLessThan(204 * 54);
+
+  await page.locator(".composer .cm-content").click();
+  await page.keyboard.type("What is wrong here?");
+  await page.keyboard.press("Enter");
+  await program.until(({ prompts }) => prompts.some((prompt) => prompt.includes(marked)));
+  expect(program.prompts.join()).not.toContain(original);
+});
+
+test("marks are drawn, written, undone and left by mouse and keys", async () => {
+  await paste();
+  await page.getByRole("button", { name: "Preview shot.png" }).click();
+  await page.getByRole("button", { name: "Draw" }).click();
+  const save = button("Save");
+  const marks = () => canvas().evaluate((shown) => (shown as HTMLCanvasElement).toDataURL());
+  const bare = await canvas().waitFor().then(marks);
+
+  // A line that goes nowhere is none; a dot of the pen is one.
+  await page.getByRole("radio", { name: "Line" }).click();
+  await page.mouse.click(...(await at(50, 50)));
+  expect(await save.isDisabled()).toBe(true);
+  await page.keyboard.press("ArrowLeft");
+  await page.mouse.click(...(await at(50, 50)));
+  expect(await save.isEnabled()).toBe(true);
+  await page.keyboard.press("Control+z");
+  expect([await save.isDisabled(), await marks()]).toEqual([true, bare]);
+  await page.keyboard.press("Control+Shift+Z");
+  expect(await marks()).not.toBe(bare);
+  await button("Clear all marks").click();
+  expect(await marks()).toBe(bare);
+
+  // Keys that are written do nothing else.
+  await page.getByRole("radio", { name: "Text" }).click();
+  await page.mouse.click(...(await at(20, 200)));
+  await page.keyboard.type("1+1=2 e0");
+  const text = page.getByRole("textbox", { name: "Text to add" });
+  expect(await text.inputValue()).toBe("1+1=2 e0");
+  expect(await button("Zoom out").isDisabled()).toBe(true);
+  await page.keyboard.press("Escape");
+  expect([await text.count(), await marks()]).toEqual([0, bare]);
+  await page.mouse.click(...(await at(20, 200)));
+  await page.keyboard.type("here");
+  await page.keyboard.press("Enter");
+  expect([await text.count(), await save.isEnabled()]).toEqual([0, true]);
+
+  const before = copies();
+  await page.keyboard.press("Escape");
+  await canvas().waitFor({ state: "detached" });
+  expect(copies()).toEqual(before);
+  await page.getByRole("button", { name: "Remove shot.png" }).click();
+});
