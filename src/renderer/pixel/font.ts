@@ -52,9 +52,10 @@ export const GLYPHS: ReadonlyMap<string, PixelRows> = new Map(
   Object.entries(ROWS).map(([char, rows]) => [char, rows.split(" ")]),
 );
 
-/** A text as a picture five rows high; what the font doesn't have is left blank. */
+/** A text as a picture five rows high: letters lose their accents, and what the font doesn't have is left blank. */
 export function textPixels(text: string): string[] {
-  const glyphs = [...text.toLowerCase()].map((char) => GLYPHS.get(char) ?? GLYPHS.get(" ")!);
+  const plain = text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+  const glyphs = [...plain].map((char) => GLYPHS.get(char) ?? GLYPHS.get(" ")!);
   return [0, 1, 2, 3, 4].map((row) => glyphs.map((glyph) => glyph[row]).join("."));
 }
 

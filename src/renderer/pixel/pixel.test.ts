@@ -56,6 +56,7 @@ describe("the pixel font", () => {
     for (const [char, rows] of GLYPHS)
       expect([char, rows.map((row) => row.length)]).toEqual([char, Array(5).fill("mnw".includes(char) ? 5 : 3)]);
     expect(textPixels("Cat")).toEqual(textPixels("cat"));
+    expect(textPixels("Ünïcode")).toEqual(textPixels("unicode"));
   });
 });
 
