@@ -13,6 +13,7 @@ import { FlowCanvas } from "../flow/FlowCanvas";
 import { History } from "./History";
 import { Proposal } from "./Proposal";
 import { SCOPE_LABEL, savedEntry } from "./scopes";
+import "./builder.css";
 import "./editor.css";
 
 export interface Building {
