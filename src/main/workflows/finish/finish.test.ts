@@ -97,16 +97,18 @@ test("the person's own push is recorded as one, also where gh can't open a pull 
 test("a push from elsewhere lands the task, one from before it doesn't", async () => {
   const { engine, noticePushes, agent, work } = await setUp(PUSH);
   const push = (to: string) => gitIn(agent.cwd, "push", "-q", "origin", `HEAD:${to}`);
+  // Git tells whole seconds.
+  const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
   work();
   push("feature");
-  // Git tells whole seconds.
-  await new Promise((resolve) => setTimeout(resolve, 1_100));
+  await nextSecond();
   const run = engine.begin("fox", "Door");
   await noticePushes();
   expect(engine.byId(run)?.landed).toBeUndefined();
   const head = work("3\n");
   await noticePushes();
   expect(engine.byId(run)?.landed).toBeUndefined();
+  await nextSecond();
   push("other");
   await noticePushes();
   expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
