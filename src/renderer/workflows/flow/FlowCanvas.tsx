@@ -128,7 +128,16 @@ export function FlowCanvas(props: FlowCanvasProps) {
   );
   // A dragged card follows the pointer here until it is dropped.
   const [cards, setCards, onNodesChange] = useNodesState(made);
-  useEffect(() => void setCards(made), [made, setCards]);
+  /** A card that isn't measured loses its arrows for a moment, and with them a menu that is open there. */
+  const settle = useCallback(
+    () =>
+      setCards((now) => {
+        const sizes = new Map(now.map(({ id, measured }) => [id, measured]));
+        return made.map((card) => ({ ...card, measured: sizes.get(card.id) }));
+      }),
+    [made, setCards],
+  );
+  useEffect(settle, [settle]);
   const onInsert = edits?.onInsert;
   const edges = useMemo<Edge[]>(
     () => [
@@ -146,14 +155,15 @@ export function FlowCanvas(props: FlowCanvasProps) {
   const drop = (card: Card) => {
     const from = steps.findIndex(({ id }) => id === card.id);
     const to = dropIndex(card.position.y, steps.length);
-    if (to === from) setCards(made);
+    if (to === from) settle();
     else edits?.onMove(from, to);
   };
   const connects = ({ source, target, sourceHandle, targetHandle }: Connection | Edge) =>
     source !== target && sourceHandle === "bottom" && targetHandle === "top";
   /** A card that changes its place in the page loses the keyboard, and the chart takes some frames for that. */
   const keep = (card: HTMLElement, frames = 10) => {
-    if (document.activeElement === document.body) card.focus({ preventScroll: true });
+    // The window around it may have taken the keyboard meanwhile.
+    if (document.activeElement?.matches("body, dialog")) card.focus({ preventScroll: true });
     reveal(card);
     if (frames > 0) requestAnimationFrame(() => keep(card, frames - 1));
   };
@@ -179,7 +189,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
   };
 
   const onFocus = ({ target }: FocusEvent) => {
-    if (target.matches(".react-flow__viewport :focus-visible")) reveal(target);
+    if (target.matches(".react-flow__viewport :focus-visible") && !target.closest("[popover]")) reveal(target);
   };
 
   return (
