@@ -28,7 +28,6 @@ export const chat = {
   "answer-trust": tell("answerTrust", type<(agentId: string, trust: boolean) => void>),
   decide: tell("decide", type<(requestId: string, d: PermissionDecision) => void>),
   "btw:close": ask("closeBtw", type<(id: string) => void>),
-  "shot:answer": ask("answerShot", type<(id: string, ok: boolean) => void>),
   resync: ask("resync", type<() => void>),
   "notes:save": ask("saveNotes", type<(id: string) => string>),
   peek: ask("peek", type<(ids: string[]) => Record<string, string[]>>),

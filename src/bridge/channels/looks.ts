@@ -1,14 +1,17 @@
+import type { Series } from "../../shared/looks/look";
+import type { ChatModState, Feeds } from "../../shared/looks/state";
 import { ask, type } from "../kinds";
 
-// Chat looks and their widgets.
+// Chat looks and their widgets. What the person decides of a draft names the one that they saw.
 export const looks = {
-  "chatmod:state": ask("chatModState", type<() => unknown>),
-  "chatmod:keep": ask("chatModKeep", type<() => unknown>),
-  "chatmod:undo": ask("chatModUndo", type<() => unknown>),
-  "chatmod:switch": ask("chatModSwitch", type<(to?: unknown) => unknown>),
-  "chatmod:rename": ask("chatModRename", type<(n?: unknown, name?: unknown) => unknown>),
-  "chatmod:remove": ask("chatModRemove", type<(n?: unknown) => unknown>),
-  "chatmod:loadData": ask("chatModLoadData", type<() => unknown>),
-  "readings:series": ask("readingSeries", type<(agentId?: unknown, series?: unknown) => unknown>),
-  "widgetfeeds:get": ask("widgetFeeds", type<() => unknown>),
+  "chatmod:state": ask("chatModState", type<() => ChatModState>),
+  "chatmod:keep": ask("chatModKeep", type<(draftId: string) => void>),
+  "chatmod:undo": ask("chatModUndo", type<(draftId: string) => void>),
+  "chatmod:loadData": ask("chatModLoadData", type<(draftId: string) => void>),
+  "chatmod:switch": ask("chatModSwitch", type<(to: "system" | number) => boolean>),
+  "chatmod:rename": ask("chatModRename", type<(n: number, name: string) => boolean>),
+  "chatmod:remove": ask("chatModRemove", type<(n: number) => boolean>),
+  "readings:series": ask("readingSeries", type<(agentId: string, series: Series[]) => Record<string, number | null>>),
+  "widgetfeeds:get": ask("widgetFeeds", type<() => Feeds>),
+  "shot:answer": ask("answerShot", type<(id: string, allowed: boolean) => void>),
 };

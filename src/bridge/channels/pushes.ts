@@ -13,6 +13,7 @@ import type {
 import type { KeyPress } from "../../shared/keys";
 import type { PlaybookRule } from "../../shared/library/playbook";
 import type { UseHow } from "../../shared/library/uses";
+import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state";
 import type { Preferences } from "../../shared/projects";
 import { push, type } from "../kinds";
 
@@ -39,7 +40,9 @@ export const pushes = {
   usage: push("onUsage", type<(limits: AccountLimits) => void>),
   servers: push("onServers", type<(...args: unknown[]) => void>),
   "open-page": push("onOpenPage", type<(...args: unknown[]) => void>),
-  "shot-ask": push("onShotAsk", type<(...args: unknown[]) => void>),
+  // The second says that it is over: answered in one window, or too late.
+  "shot-ask": push("onShotAsk", type<(ask: ShotAsk) => void>),
+  "shot-over": push("onShotOver", type<(id: string) => void>),
   "accounts-switch": push("onAccountsSwitch", type<(...args: unknown[]) => void>),
   "select-agent": push("onSelectAgent", type<(id: string) => void>),
   "app-key": push("onAppKey", type<(press: KeyPress) => void>),
@@ -65,8 +68,8 @@ export const pushes = {
   // What a playbook says now, whichever window changed it: a project's, or the one for all.
   playbook: push("onPlaybook", type<(folder: string | null, rules: PlaybookRule[]) => void>),
   "library-install-log": push("onLibraryInstallLog", type<(line: string) => void>),
-  "chatmod-state": push("onChatMod", type<(...args: unknown[]) => void>),
-  "widget-feed": push("onWidgetFeed", type<(...args: unknown[]) => void>),
+  "chatmod-state": push("onChatMod", type<(state: ChatModState) => void>),
+  "widget-feed": push("onWidgetFeed", type<(result: { key: string; feed: string; r: FeedResult }) => void>),
   "update-state": push("onUpdateState", type<(...args: unknown[]) => void>),
   "browser-activity": push("onBrowserActivity", type<(...args: unknown[]) => void>),
   "preview-ask": push("onPreviewAsk", type<(...args: unknown[]) => void>),

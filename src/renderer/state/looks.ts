@@ -1,0 +1,58 @@
+// The chat looks as this page knows them, and which one it shows.
+import { create } from "zustand";
+import { type ChatMod, EMPTY_MOD } from "../../shared/looks/look";
+import type { ChatModState } from "../../shared/looks/state";
+import { qm } from "../ui/qm";
+
+interface Looks {
+  state: ChatModState;
+  /** The look in force is shown in the draft's place. */
+  comparing: boolean;
+}
+
+const UNKNOWN: ChatModState = {
+  current: EMPTY_MOD,
+  draft: null,
+  draftId: "",
+  draftBy: null,
+  draftWhy: "",
+  versions: [],
+  draftData: false,
+  recent: [],
+};
+
+const useLooks = create<Looks>(() => ({ state: UNKNOWN, comparing: false }));
+
+const shown = ({ state, comparing }: Looks): ChatMod => (comparing ? state.current : (state.draft ?? state.current));
+
+export const useChatModState = (): ChatModState => useLooks(({ state }) => state);
+export const useComparing = (): boolean => useLooks(({ comparing }) => comparing);
+/** The look on screen. */
+export const useChatMod = (): ChatMod => useLooks(shown);
+export const chatModNow = (): ChatMod => shown(useLooks.getState());
+export const useShowsDraft = (): boolean => useLooks(({ state, comparing }) => state.draft !== null && !comparing);
+
+export function setComparing(comparing: boolean): void {
+  if (useLooks.getState().comparing !== comparing) useLooks.setState({ comparing });
+}
+
+const take = (state: ChatModState) => useLooks.setState(state.draft ? { state } : { state, comparing: false });
+
+/** Loads the looks and follows them; what it returns stops that and forgets them. */
+export function followLooks(): () => void {
+  let told = false;
+  const stop = qm.onChatMod((state) => {
+    told = true;
+    take(state);
+  });
+  qm.chatModState().then(
+    (state) => told || take(state),
+    // The next push tells.
+    () => {},
+  );
+  return () => {
+    told = true;
+    stop();
+    useLooks.setState({ state: UNKNOWN, comparing: false });
+  };
+}
