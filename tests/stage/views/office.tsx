@@ -91,8 +91,7 @@ export const scenes: Record<string, Scene> = {
       await wait(500);
       for (const head of document.querySelectorAll<HTMLElement>(".of-area > .steps-head")) head.click();
       await wait(100);
-      for (const line of [...document.querySelectorAll<HTMLElement>(".of-item .steps-head")].slice(0, 2))
-        line.click();
+      for (const line of [...document.querySelectorAll<HTMLElement>(".of-item .steps-head")].slice(0, 2)) line.click();
     },
   },
   /** An agent reads an item of the library, and goes to the shelf for it. */
