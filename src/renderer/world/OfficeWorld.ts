@@ -144,6 +144,7 @@ export class OfficeWorld {
       speed: staffSpeed,
       random: Math.random,
       seen: () => this.pacer.drawing,
+      hurry: () => this.pacer.active(),
       publish: this.publish,
     });
     this.parts = Object.values(this.life);

@@ -28,6 +28,8 @@ export interface Office {
   random: () => number;
   /** Whether frames are drawn. What happens while nobody looks is never acted out later. */
   seen: () => boolean;
+  /** Something moves fast: the next frames come as often as the display shows them. */
+  hurry: () => void;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
 }

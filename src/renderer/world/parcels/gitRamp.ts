@@ -14,6 +14,9 @@ export interface RampPoints {
   crate: Point;
   wallY: number;
   laneY: number;
+  /** The road's ends, out of sight. */
+  left: number;
+  right: number;
 }
 
 interface Run {
@@ -40,13 +43,12 @@ export interface RampFrame {
 const POP = 180;
 const SLIDE = 420;
 /** A scooter comes so long after the parcel that called it. */
-const LEAD = 1000;
-const RIDE_IN = 900;
+const LEAD = 1600;
+const RIDE_IN = 1500;
 const PICK = 120;
 const HOP_PICK = 160;
 const DWELL = 400;
-const RIDE_OUT = 850;
-const GAP = RIDE_IN;
+const RIDE_OUT = 1900;
 const MAX_PARCELS = 6;
 
 const share = (value: number) => Math.max(0, Math.min(1, value));
@@ -71,7 +73,7 @@ export class GitRamp {
     const land = now + POP + hop + SLIDE;
     let run = this.runs.at(-1);
     if (!run || land > run.arrive) {
-      run = { arrive: Math.max(land + LEAD, run ? goneOf(run) + GAP : 0), count: 0 };
+      run = { arrive: Math.max(land + LEAD, run ? goneOf(run) + RIDE_IN : 0), count: 0 };
       this.runs.push(run);
     }
     this.parcels.push({ kind, from, began: now, hop, land, slot: run.count++, run });
@@ -111,11 +113,11 @@ export class GitRamp {
     if (gone < POP) return { x: from.x, y: from.y - 7 * Math.sin((Math.PI * gone) / POP) };
     if (gone < POP + hop)
       return thrown(from, hatch, (gone - POP) / hop, Math.max(24, Math.min(60, 0.3 * this.way(from))));
-    const stored = { x: crate.x + 5 + slot * 10, y: crate.y + 3 };
+    const stored = { x: crate.x + 4 + (slot % 3) * 9, y: crate.y + 4 - 5 * Math.floor(slot / 3) };
     if (now < land) return thrown({ x: hatch.x, y: wallY }, stored, share((now - (land - SLIDE)) / SLIDE) ** 1.6);
     const pick = run.arrive + PICK;
     if (now < pick) return stored;
-    const loaded = { x: this.scooterX(run, now) + 6 + slot * 7, y: laneY - 12 };
+    const loaded = { x: this.scooterX(run, now) - 6 + (slot % 2) * 8, y: laneY - 11 - 6 * Math.floor(slot / 2) };
     const up = share((now - pick) / HOP_PICK);
     const { x, y } = thrown(stored, loaded, up);
     return { x, y: y - 8 * Math.sin(Math.PI * up) };
@@ -123,8 +125,9 @@ export class GitRamp {
 
   /** It comes fast and slows down to its stop, and leaves the other way round. */
   private scooterX(run: Run, now: number): number {
-    const stop = this.at.crate.x - 6;
-    if (now < run.arrive) return stop - 190 * (1 - share((now - (run.arrive - RIDE_IN)) / RIDE_IN)) ** 3;
-    return stop + 260 * share((now - leaveOf(run)) / RIDE_OUT) ** 2;
+    const { crate, left, right } = this.at;
+    const stop = crate.x + 40;
+    if (now < run.arrive) return stop - (stop - left) * (1 - share((now - (run.arrive - RIDE_IN)) / RIDE_IN)) ** 2;
+    return stop + (right - stop) * share((now - leaveOf(run)) / RIDE_OUT) ** 2;
   }
 }

@@ -1,9 +1,10 @@
 import { Container, Sprite, Texture } from "pixi.js";
-import { staffPixels } from "../staff/figures";
+import type { PixelRows } from "../../pixel/sprites";
 import { STAFF_COLORS } from "../staff/colors";
+import { staffPixels } from "../staff/figures";
 import { Picture, pixelTexture } from "../textures";
 import type { Point } from "./gitRamp";
-import { BOX, type RiderKind, SCOOTER, scooterColors } from "./scooter";
+import { BOX, RACK, type RiderKind, SCOOTER, scooterColors } from "./scooter";
 
 /** Where a scooter and its rider are, and what they are at. */
 export interface Ride {
@@ -15,6 +16,10 @@ export interface Ride {
   rider: Point;
 }
 
+const LOADS: Partial<Record<RiderKind, { rows: PixelRows; x: number; y: number }>> = {
+  git: { rows: RACK, x: -11, y: 6 },
+  pizza: { rows: BOX, x: -2, y: 0 },
+};
 const HIPS = 18;
 const STEP_MS = 150;
 
@@ -35,11 +40,12 @@ export class RiderView extends Container {
     this.seated.wear(pixelTexture(rows, STAFF_COLORS[kind], `rider/${kind}/seated`));
     this.seated.position.set(3, -9);
     this.scooter.addChild(shadow, this.seated, body);
-    if (kind === "pizza") {
-      const box = new Picture();
-      box.wear(pixelTexture(BOX, colors, `scooter/${kind}/box`));
-      box.position.set(-1, -1);
-      this.scooter.addChild(box);
+    const load = LOADS[kind];
+    if (load) {
+      const picture = new Picture();
+      picture.wear(pixelTexture(load.rows, colors, `scooter/${kind}/load`));
+      picture.position.set(load.x, load.y);
+      this.scooter.addChild(picture);
     }
     this.addChild(this.scooter, this.walker);
   }
@@ -51,7 +57,10 @@ export class RiderView extends Container {
     const walks = mode === "walk" || mode === "return";
     this.walker.visible = walks;
     if (!walks) return;
-    const [view, step] = [mode === "walk" ? "back" : "front", Math.floor(now / STEP_MS) % 2 ? "walk1" : "walk2"] as const;
+    const [view, step] = [
+      mode === "walk" ? "back" : "front",
+      Math.floor(now / STEP_MS) % 2 ? "walk1" : "walk2",
+    ] as const;
     const rows = staffPixels(this.kind, view, step);
     this.walker.wear(pixelTexture(rows, STAFF_COLORS[this.kind], `staff/${this.kind}/${view}/${step}`));
     this.walker.position.set(Math.round(rider.x) - 8, Math.round(rider.y) - 24);

@@ -21,7 +21,10 @@ export const SCOOTER: PixelRows = [
   ".oooooo........oooooo...",
 ];
 
-/** What a pizza travels in, behind the rider. */
+/** Carries parcels behind the rider. */
+export const RACK: PixelRows = ["oooooooooooooooo", "oWwWwWwWwWwWwWwo", ".o....o...o...o."];
+
+/** What a pizza travels in. */
 export const BOX: PixelRows = ["oooooooo", "otttttto", "oxxxxxxo", "oXXXXXXo", "oooooooo"];
 
 const BODY: Record<RiderKind, [number, number]> = {
