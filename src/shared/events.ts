@@ -37,6 +37,8 @@ export interface ActivityEvent extends EventBase {
   background?: BackgroundWork;
   /** Its own command has just done that. */
   sent?: Parcel;
+  /** The turn didn't end by itself: the person stopped it. */
+  cutOff?: true;
 }
 
 export interface BackgroundWork {
