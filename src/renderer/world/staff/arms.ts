@@ -1,7 +1,6 @@
 import type { View } from "../../pixel/sprites";
 
-export type StaffPose =
-  "stand" | "walk1" | "walk2" | "reach" | "clasp" | "sip" | "call" | "chin" | "hold" | "wipe" | "point" | "salute";
+export type StaffPose = "stand" | "reach" | "clasp" | "sip" | "call" | "chin" | "hold" | "wipe" | "point" | "salute";
 
 /** A piece of an arm, as a rectangle of sleeve or skin. */
 export type Limb = readonly [x: number, y: number, w: number, h: number, letter: "c" | "s"];
@@ -18,6 +17,7 @@ export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {
     front: {
       lifts: "right",
       limbs: [
+        [11, 13, 3, 2, "c"],
         [13, 5, 2, 9, "c"],
         [13, 3, 2, 2, "s"],
       ],
@@ -25,6 +25,7 @@ export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {
     back: {
       lifts: "right",
       limbs: [
+        [11, 13, 3, 2, "c"],
         [13, 5, 2, 9, "c"],
         [13, 3, 2, 2, "s"],
       ],

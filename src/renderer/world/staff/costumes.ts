@@ -89,12 +89,12 @@ const SUPERVISOR: Costume = {
       "....osSSSSso....",
     ],
     side: [
-      "................",
-      ".....oooooo.....",
-      "....osswwsso....",
-      "...ossssssso....",
-      "...ossssssso....",
-      "..oohhssssso....",
+      "                ",
+      "     oooooo     ",
+      "    osswwsso    ",
+      "   ossssssso    ",
+      "   ossssssso    ",
+      "  oohhssssso    ",
       "..ohhhhshhho....",
       "..ohhhs.........",
       "...ohhs.........",
@@ -144,15 +144,13 @@ const SUPERVISOR: Costume = {
   },
 };
 
-const SKIRT = ["...occccccccco..", "..oCccccccccCo..", "..oCccCccCccCo.."];
-
 /** A grey knot, round golden glasses and a long dress. */
 const LIBRARIAN: Costume = {
   hair: 2,
   head: {
-    front: ["", "", "", "", "", "", "....ggg..ggg....", "....gegggge g...", "....ggg..ggg...."],
+    front: ["", "", "", "", "", "", "....fff..fff....", "...ofewffewfo...", "...ofewffewfo...", "....fff..fff...."],
     back: NONE,
-    side: ["", "", "", "", "", "", ".......ggg......", "....ggggeg......", ".......ggg......"],
+    side: ["", "", "", "", "", "", ".......ffff.....", ".....fffwef.....", ".......fwef.....", ".......ffff....."],
   },
   clothes: {
     front: [
@@ -165,7 +163,7 @@ const LIBRARIAN: Costume = {
       "...ooccccccoo...",
     ],
     back: [".....wwwwww.....", "......wwww......", "", "", "", "", "...ooccccccoo..."],
-    side: [".......wwww.....", "........wwg.....", "", "", "", "", "....ocoooccco..."],
+    side: [".......wwww.....", "........wwg.....", "", "", "", "", "....occccccco..."],
   },
   legs: {
     front: {
@@ -181,16 +179,16 @@ const LIBRARIAN: Costume = {
   },
 };
 
-/** A cap with a white front, as worn by those who bring something. */
+/** As worn by those who bring something. */
 const DELIVERY_CAP: Layers = {
   front: [
     "................",
     ".....oooooo.....",
-    "....orrwwrro....",
-    "...orrwwwwrro...",
-    "...orrwwwwrro...",
-    "..oRRRRRRRRRRo..",
-    "..oooooooooooo..",
+    "....orllrrro....",
+    "...orlrrrrrro...",
+    "...orrrwwrrro...",
+    "...oRRRwwRRRo...",
+    "...oooooooooo...",
   ],
   back: [
     "................",
@@ -201,39 +199,52 @@ const DELIVERY_CAP: Layers = {
     "...oRRooooRRo...",
   ],
   side: [
-    "................",
-    ".....ooooo......",
-    "....orrrwwo.....",
-    "...orrrrwwwo....",
-    "...orrrrrwwo....",
-    "...oRRRRRRRoooo.",
-    "...oooooooRRRRo.",
+    "                ",
+    "    oooooo      ",
+    "   orllrrro     ",
+    "   orlrrrrwo    ",
+    "   orrrrrrwo    ",
+    "   orrrrrrRoooo ",
+    "...oHHHHooRRRRo.",
     "..........oooo..",
   ],
 };
 
-/** A jacket with bright bands, and a bag across. */
+/** A bag at the hip, its strap across a jacket. */
 const COURIER: Costume = {
   hair: 0,
   head: DELIVERY_CAP,
   clothes: {
     front: [
-      "....b...........",
-      "...wwb......ww..",
-      "......b.........",
-      ".....wwbwww.....",
-      "........b.......",
-      ".........b......",
+      "....mm..........",
+      ".....mm.........",
+      "......mm........",
+      ".......mmooooo..",
+      "........oMMMMMo.",
+      "........oMMgMMo.",
+      "........ommmmmo.",
+      ".........ooooo..",
     ],
     back: [
-      "...........b....",
-      "...ww.....bww...",
-      ".........b......",
-      ".....wwwbww.....",
-      ".......b........",
-      "......b.........",
+      "..........mm....",
+      ".........mm.....",
+      "........mm......",
+      "..ooooomm.......",
+      ".oMMMMMo........",
+      ".oMMMMMo........",
+      ".ommmmmo........",
+      "..ooooo.........",
     ],
-    side: ["......b.........", "......b.........", ".......b........", ".....w...bww....", "", ""],
+    side: [
+      "........mm......",
+      ".......mm.......",
+      "......mm........",
+      "...ooooom.......",
+      "..oMMMMMo.......",
+      "..oMMgMMo.......",
+      "..ommmmmo.......",
+      "...ooooo........",
+    ],
   },
 };
 
@@ -280,9 +291,9 @@ const GIT: Costume = {
       "..orlrrrrrrrro..",
       "..orrrrrrrrrro..",
       "..orooooooooro..",
-      "..oro......oro..",
-      "..orR......Rro..",
-      "..orR......Rro..",
+      "..or........ro..",
+      "..or........ro..",
+      "..oR........Ro..",
       "...oo......oo...",
     ],
     back: [
@@ -298,12 +309,12 @@ const GIT: Costume = {
       "...oooooooooo...",
     ],
     side: [
-      "....ooooooo.....",
-      "...orrllrrro....",
-      "..orrllrrrrro...",
-      "..orrrrrrrrrro..",
-      "..orrrrrrrrrro..",
-      "..orrrrroooooo..",
+      "    ooooooo     ",
+      "   orrllrrro    ",
+      "  orrllrrrrro   ",
+      "  orrrrrrrrrro  ",
+      "  orrrrrrrrrro  ",
+      "  orrrrroooooo  ",
       "..orrrrro.......",
       "..orrrrRo.......",
       "..oRRRRRo.......",
@@ -339,12 +350,12 @@ const GUARD: Costume = {
       "...oRRRRRRRRo...",
     ],
     side: [
-      "...oooooooo.....",
-      "..orrrrrrrroo...",
-      ".orrrrrrrrgggo..",
-      "..oRrrrrrrrgo...",
-      "...oggggggggo...",
-      "...ohhhRRRRRRoo.",
+      "   oooooooo     ",
+      "  orrrrrrrroo   ",
+      " orrrrrrrrgggo  ",
+      "  oRrrrrrrrgo   ",
+      "   oggggggggo   ",
+      "   ohhhRRRRRRoo ",
       "...ohhHoooooooo.",
     ],
   },
@@ -371,5 +382,3 @@ export const COSTUMES = {
   git: GIT,
   guard: GUARD,
 } as const;
-
-export const SKIRTS = SKIRT;

@@ -19,6 +19,7 @@ function lower(grid: Grid, lifts: "left" | "right" | "both", side: boolean, stou
   if (side) {
     for (let y = SHOULDER_Y + 1; y < HIP_Y; y++)
       for (let x = 5; x < 10; x++) put(grid, x, y, y === HIP_Y - 1 && stout ? "b" : "c");
+    for (let x = 6; x < 10; x++) if (grid[HIP_Y]![x] === "o") put(grid, x, HIP_Y, "p");
     return;
   }
   for (let y = SHOULDER_Y + 1; y <= HIP_Y; y++)
@@ -46,18 +47,17 @@ function moved(limbs: readonly Limb[], side: boolean, stout: number): Limb[] {
   return limbs.map(([x, y, w, h, letter]) => [x + (side ? 0 : x < 5 ? -stout : x > 10 ? stout : 0), y, w, h, letter]);
 }
 
-function dressed({ hair, head, clothes, legs }: Costume, view: View, pose: StaffPose): string[] {
-  const step = pose === "walk1" || pose === "walk2" ? pose : "stand";
+function dressed({ hair, head, clothes, legs }: Costume, view: View, step: "stand" | "walk1" | "walk2"): string[] {
   let rows = undressed(hair, view, step);
   rows = stamp(rows, head[view], 0);
   if (legs) rows = [...rows.slice(0, 19), ...legs[view === "side" ? "side" : "front"][step]];
   return stamp(rows, clothes[view], 12);
 }
 
-/** The figure of one who isn't an agent, 16 by 24; the side view faces right. */
-export function staffPixels(kind: StaffKind, view: View, pose: StaffPose): PixelRows {
+/** The figure of one who isn't an agent, 16 by 24, standing or in mid-step; the side view faces right. */
+export function staffPixels(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2"): PixelRows {
   const costume: Costume = COSTUMES[kind];
-  const rows = dressed(costume, view, pose);
+  const rows = dressed(costume, view, step ?? "stand");
   const arms = ARMS[pose]?.[view];
   if (!arms) return rows;
   const grid = rows.map((row) => [...row]);
