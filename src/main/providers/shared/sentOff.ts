@@ -2,7 +2,7 @@
 import type { Parcel } from "../../../shared/events";
 
 /** Text between quotes is a message or a name, never the command. */
-const QUOTED = /"(?:[^"\\]|\\[^])*(?:"|$)|'[^']*'/g;
+const QUOTED = /"(?:[^"\\]|\\.)*(?:"|$)|'[^']*'/gs;
 const ENDS = "(?![\\w-])";
 const git = (verb: string) => new RegExp(`\\bgit\\s+(?:-[Cc]\\s+\\S+\\s+)*${verb}${ENDS}`);
 

@@ -1,5 +1,6 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import type { PixelRows } from "../../pixel/sprites";
+import { staffTexture } from "../staff/actor";
 import { STAFF_COLORS } from "../staff/colors";
 import { staffPixels } from "../staff/figures";
 import { Picture, pixelTexture } from "../textures";
@@ -57,12 +58,8 @@ export class RiderView extends Container {
     const walks = mode === "walk" || mode === "return";
     this.walker.visible = walks;
     if (!walks) return;
-    const [view, step] = [
-      mode === "walk" ? "back" : "front",
-      Math.floor(now / STEP_MS) % 2 ? "walk1" : "walk2",
-    ] as const;
-    const rows = staffPixels(this.kind, view, step);
-    this.walker.wear(pixelTexture(rows, STAFF_COLORS[this.kind], `staff/${this.kind}/${view}/${step}`));
+    const step = Math.floor(now / STEP_MS) % 2 ? "walk1" : "walk2";
+    this.walker.wear(staffTexture(this.kind, mode === "walk" ? "back" : "front", "stand", step));
     this.walker.position.set(Math.round(rider.x) - 8, Math.round(rider.y) - 24);
   }
 }
