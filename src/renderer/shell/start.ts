@@ -18,6 +18,7 @@ import {
   setWorkspaces,
   useProjects,
 } from "../state/projects";
+import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
 import { onPreview } from "../ui/links";
@@ -134,6 +135,7 @@ export function startWindow(): () => void {
   const load = (loading: Promise<unknown>) => void loading.catch(() => {});
 
   fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
+  fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
   load(loadWorkspaces(gone));
   load(loadAgents(gone));
