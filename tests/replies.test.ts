@@ -122,6 +122,30 @@ test("a reply that grows keeps what is drawn", async () => {
   expect(await box().innerText()).toBe("Three.");
 });
 
+test("a block that a view draws keeps what was typed there while the reply grows around it", async () => {
+  const block = (words: string) => `\`\`\`box\n${words}\n\`\`\``;
+  await draw(`First.\n\n${block("box one todo#1")}\n\n- item\n\n  ${block("box two").replaceAll("\n", "\n  ")}`);
+  const inputs = box().locator("input");
+  await inputs.nth(0).fill("a");
+  await inputs.nth(1).fill("b");
+  // The first paragraph, and with it all that follows, is drawn anew.
+  await draw(
+    `First, and more.\n\n${block("box one, longer")}\n\n- item\n\n  ${block("box two").replaceAll("\n", "\n  ")}`,
+  );
+  await draw(
+    `First, and more.\n\n${block("box one, longer")}\n\n- item\n\n  ${block("box two").replaceAll("\n", "\n  ")}\n\nLast.`,
+  );
+  expect(await box().locator(".md-block").allInnerTexts()).toEqual(["box one, longer ", "box two "]);
+  expect(await inputs.evaluateAll((all: HTMLInputElement[]) => all.map(({ value, title }) => [value, title]))).toEqual([
+    ["a", "r1/box/0"],
+    ["b", "r1/box/1"],
+  ]);
+
+  await draw(`${block("none")}\n\nLast.`);
+  expect(await inputs.count()).toBe(0);
+  expect(await box().locator("pre").innerText()).toMatch(/none\s+Copy/);
+});
+
 test("code offers what can be done with it", async () => {
   await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
   await page.evaluate(() => {

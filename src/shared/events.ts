@@ -32,6 +32,8 @@ export interface ActivityEvent extends EventBase {
   subagentId?: string;
   /** What goes on although the turn is over; its end begins another turn. */
   background?: BackgroundWork;
+  /** The turn didn't end by itself: the person stopped it. */
+  cutOff?: true;
 }
 
 export interface BackgroundWork {

@@ -1,9 +1,10 @@
 // Where other services join in with the agents: they hear what happens, add to launches and prompts, and answer what
 // the agents' domain asks. None of them is known here by name.
 import type { AgentRecord } from "../../shared/agents";
+import type { Reading } from "../../shared/looks/readings";
 import { createNews, type News } from "../base/news";
 import { reachesOffice } from "../providers/mail";
-import type { AgentProvider, Environment, PermissionRules, Reading } from "../providers/provider";
+import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
 
 /** What happens to agents. */
 export interface AgentNews {

@@ -12,6 +12,7 @@ import type {
   StatusReading,
   TerminalMenu,
 } from "../../shared/events";
+import type { Reading } from "../../shared/looks/readings";
 import type { ProgramTools } from "../../shared/mcp/manage";
 import type {
   Capabilities,
@@ -310,15 +311,6 @@ export interface RequestRecord {
   cacheRead?: number;
   cacheWrite?: number;
   output: number;
-}
-
-/** One telemetry reading of a request or a tool call. */
-export interface Reading {
-  kind: "request" | "tool";
-  at: number;
-  turn?: string;
-  tool?: string;
-  v: Record<string, number>;
 }
 
 /** What an event source tells the app, and asks of it. */

@@ -24,12 +24,13 @@ function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]
   const { world, stats } = useWorld.getState();
   const figures = stats.get(id);
   const readingName = useReaders.getState().get(id);
-  const runs = useWorkflows.getState().byAgent.get(id) ?? [];
+  const { byAgent, version } = useWorkflows.getState();
+  const runs = byAgent.get(id) ?? [];
   return {
     id,
     name,
     selected: useTeam.getState().selected === id,
-    tasksDone: runs.filter(({ status }) => status === "done").length,
+    tasksDone: version ? runs.filter(({ status }) => status === "done").length : undefined,
     taskOpen: runs.some(({ status }) => status === "open"),
     contextPct: figures?.contextPct ?? null,
     state: shown(id, world.get(id) ?? ABSENT),

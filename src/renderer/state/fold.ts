@@ -24,6 +24,8 @@ export interface AgentState {
   files: number;
   /** Rises whenever files may have been written since: when an agent sets out to write one, and when it is done. */
   workDone: number;
+  /** Its last turn was stopped. */
+  cutOff?: boolean;
   tasks?: AgentTask[];
   plan?: string | null;
   planSteps?: string[];
@@ -38,7 +40,8 @@ export interface OfficeAgent {
   id: string;
   name: string;
   selected: boolean;
-  tasksDone: number;
+  /** Unknown until the window has its tasks. */
+  tasksDone?: number;
   taskOpen: boolean;
   contextPct: number | null;
   state: AgentState;
@@ -91,7 +94,7 @@ function foldActivity(
     interns.set(subagentId, { type: interns.get(subagentId)?.type ?? "agent", activity, detail });
     return next;
   }
-  return { ...next, activity, detail, mode: mode || state.mode };
+  return { ...next, activity, detail, cutOff: event.cutOff, mode: mode || state.mode };
 }
 
 /** The world after one event; only the event's agent has a new entry. */

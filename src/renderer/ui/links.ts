@@ -79,7 +79,7 @@ export function makeLink(path: string, agentId: string, facts: FileInfo): HTMLAn
   return link;
 }
 
-const NEVER_IN = "a, pre, button, textarea, .katex, svg, math";
+const NEVER_IN = "a, pre, button, textarea, .katex, svg, math, .md-block";
 const MOST = 40;
 
 interface Spot {
@@ -104,7 +104,7 @@ function spotsIn(root: Element): Spot[] {
 function wholeCodes(root: Element): { element: Element; text: string }[] {
   return [...root.querySelectorAll("code")].flatMap((element) => {
     const text = (element.textContent ?? "").trim();
-    if (element.closest("pre, a") || element.querySelector("a")) return [];
+    if (element.closest("pre, a, .md-block") || element.querySelector("a")) return [];
     const [found] = [...findPathCandidates(text), ...findFolderCandidates(text)];
     return found?.text === text ? [{ element, text }] : [];
   });

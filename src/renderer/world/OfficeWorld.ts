@@ -19,6 +19,8 @@ import { drawFloors } from "./furniture/floors";
 import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
+import { officeLife } from "./life/officeLife";
+import type { Layers, Moment, Part } from "./life/part";
 import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
@@ -27,7 +29,7 @@ import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
 import { still } from "./surface";
-import { clockNow, motionSetting } from "./switches";
+import { clockNow, motionSetting, staffSpeed } from "./switches";
 import { lensFor } from "./zoom";
 
 export interface OfficeHandlers {
@@ -40,6 +42,7 @@ export interface OfficeHandlers {
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 const COFFEE_SPOUT = { x: 407, y: 227 };
 const FRAME_MS = 100;
+const NOON = { hour: 12, minute: 0 };
 const INSIDE = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
 
 /** The office scene on its element: who is in it, what they do, and the view of it. */
@@ -50,6 +53,13 @@ export class OfficeWorld {
   private readonly floating = new Container();
   private readonly tags = new Container();
   private readonly urgent = new Container();
+  private readonly layers: Layers = {
+    yard: new Container(),
+    road: new Container(),
+    sorted: this.sorted,
+    inside: new Container(),
+    air: new Container({ eventMode: "none", interactiveChildren: false }),
+  };
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
@@ -57,6 +67,9 @@ export class OfficeWorld {
   private readonly signs = new Signs(OFFICE.map);
   private readonly ambience = new Ambience();
   private readonly calmMotion = motionSetting();
+  /** What goes on beside the agents' work. */
+  readonly life: ReturnType<typeof officeLife>;
+  private readonly parts: readonly Part[];
   private readonly crew: Crew;
   private readonly items: DeskItems;
   private readonly mail: Mail;
@@ -71,10 +84,11 @@ export class OfficeWorld {
   private queued: ReadonlyMap<string, number> = new Map();
   private placed: Placed = { scale: 1, x: 0, y: 0 };
   private grain = 1;
-  private life = true;
+  private lifeWanted = true;
+  private live = false;
   private last: number | null = null;
-  private hour = clockNow().hour;
-  private hourRead = Number.NEGATIVE_INFINITY;
+  private clock = clockNow();
+  private clockRead = Number.NEGATIVE_INFINITY;
   private gathered = "";
 
   /** Draws the office into an element; a click on a figure selects its agent. */
@@ -123,6 +137,16 @@ export class OfficeWorld {
     this.ambient = furnished.ambient;
     this.sorted.addChild(this.notes.board, this.notes.books, this.ambience.windows);
     this.buildLayers();
+    this.life = officeLife({
+      layers: this.layers,
+      people: this.crew.people,
+      shouts: this.shouts,
+      speed: staffSpeed,
+      random: Math.random,
+      seen: () => this.pacer.drawing,
+      publish: this.publish,
+    });
+    this.parts = Object.values(this.life);
     this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
     this.controls = bindControls(canvas.element, {
       touched: () => this.pacer.active(),
@@ -135,6 +159,7 @@ export class OfficeWorld {
 
   /** Back to front. What never changes is grouped, so that the renderer leaves it alone. */
   private buildLayers(): void {
+    const { yard, road: onRoad, inside, air } = this.layers;
     const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
     const grounds = still(groundsArea(OFFICE.map), (g) => {
       drawGrounds(g, OFFICE.map);
@@ -143,11 +168,12 @@ export class OfficeWorld {
     scenery.addChild(grounds);
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
-    road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view);
+    road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view, onRoad);
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),
       this.signs.view,
+      yard,
       this.ambience.outside,
       still({ ...INSIDE, h: INSIDE.h + 16 }, (g) => {
         drawFloors(g, OFFICE.map);
@@ -156,7 +182,7 @@ export class OfficeWorld {
     );
     const { tint, lights } = this.ambience;
     const { mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(tint, lights, mail.view, visitors.bubbles, floating, tags, urgent);
+    this.overlays.addChild(inside, tint, lights, mail.view, visitors.bubbles, air, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -173,6 +199,7 @@ export class OfficeWorld {
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
+    for (const part of this.parts) part.sync?.(agents);
   }
 
   zoomBy(dir: number): void {
@@ -198,7 +225,7 @@ export class OfficeWorld {
   }
 
   setOfficeLife(on: boolean): void {
-    this.life = on;
+    this.lifeWanted = on;
   }
 
   /** The billboard names the project; null takes it down. */
@@ -270,7 +297,8 @@ export class OfficeWorld {
   }
 
   private frame(now: number): void {
-    const dt = Math.min(FRAME_MS, elapsedSince(now, this.last));
+    const wall = elapsedSince(now, this.last);
+    const dt = Math.min(FRAME_MS, wall);
     this.last = now;
     let moving = this.crew.update(dt, now, this.lens());
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
@@ -278,8 +306,8 @@ export class OfficeWorld {
     if (moving) this.pacer.active(now);
     const calm = this.calmMotion();
     this.visitors.calm = calm;
-    const live = this.life && this.crew.figures.size > 0 && !calm;
-    this.ambience.update(dt, live ? this.hourNow(now) : 12, live);
+    const live = this.lifeWanted && this.crew.figures.size > 0 && !calm;
+    this.runLife({ dt, wall, now, live, ...(live ? this.clockAt(now) : NOON), event: "", dark: 0 });
     this.shouts.update(dt);
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
@@ -304,12 +332,20 @@ export class OfficeWorld {
     return lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
   }
 
-  private hourNow(now: number): number {
-    if (now - this.hourRead >= 500) {
-      this.hourRead = now;
-      this.hour = clockNow().hour;
+  private clockAt(now: number): { hour: number; minute: number } {
+    if (now - this.clockRead >= 500) {
+      this.clockRead = now;
+      this.clock = clockNow();
     }
-    return this.hour;
+    return this.clock;
+  }
+
+  private runLife(moment: Moment): void {
+    const { dt, hour, live } = moment;
+    if (this.live && !live) for (const part of this.parts) part.rest?.();
+    this.live = live;
+    this.ambience.update(dt, hour, live);
+    for (const part of this.parts) part.update(moment);
   }
 
   private drawScreens(now: number): void {

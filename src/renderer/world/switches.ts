@@ -14,6 +14,11 @@ export function clockNow(now = new Date()): { hour: number; minute: number } {
   return { hour, minute: minute || 0 };
 }
 
+/** How many times faster than real time the staff and all that waits go. */
+export function staffSpeed(key = "qm.staffFast", fallback = 1): number {
+  return Number(stored(key)) || fallback;
+}
+
 /** Whether the system asks for reduced motion, now and later. */
 export function motionSetting(): () => boolean {
   const reduced = matchMedia("(prefers-reduced-motion: reduce)");

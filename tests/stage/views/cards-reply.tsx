@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { Markdown } from "../../../src/renderer/chat/cards";
+import { type BlockProps, fillBlocks } from "../../../src/renderer/text/markdown/blocks";
 import type { FileInfo } from "../../../src/shared/projects";
 import type { Answers, Scene } from "../stage";
 
@@ -125,16 +126,27 @@ $ npm run build
 A type as nobody fenced it: Promise<Total> and <Cart items={3} />.
 `;
 
+/** A language of a view's own, as forms have one. */
+const Box = ({ text, place, code }: BlockProps) =>
+  text.startsWith("box") ? (
+    <label>
+      {text.trim()} <input title={place} />
+    </label>
+  ) : (
+    code
+  );
+
 /** Draws what a test hands it. */
 function Live() {
   const [text, setText] = useState("");
   Object.assign(window, { draw: setText });
-  return <Markdown text={text} agentId="ann" />;
+  return <Markdown text={text} agentId="ann" place="r1" />;
 }
 
 export const scenes: Record<string, Scene> = {
   live: {
     answers,
+    play: () => fillBlocks([{ box: Box }]),
     view: () => (
       <Page>
         <Live />

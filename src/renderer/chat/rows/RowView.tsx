@@ -99,7 +99,7 @@ function Reply({ row, agentId, agentName }: { row: AssistantRow; agentId: string
         <span>{agentName}</span>
         <Copy text={text} />
       </div>
-      <Markdown text={text} agentId={agentId} />
+      <Markdown text={text} agentId={agentId} place={id} />
       {took !== undefined && <p className="took">worked for {spanLabel(took)}</p>}
     </div>
   );

@@ -1,5 +1,8 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
 import { whenNear } from "../near";
+import { type Block, goOn, takeBlocks } from "./blocks";
+import { CodeBlock } from "./CodeBlock";
 import { nodesOf } from "./clean";
 import { onReplyClick } from "./clicks";
 import { decorate } from "./decorate";
@@ -11,31 +14,42 @@ export interface MarkdownProps {
   text: string;
   /** Whose files and pages its links open; none where there is no agent. */
   agentId?: string;
+  /** Names the text among all of a conversation, when it is a reply in one. */
+  place?: string;
 }
 
 interface Drawn {
-  markup: string;
-  node: ChildNode;
+  parts: readonly { markup: string; node: ChildNode }[];
+  blocks: readonly Block[];
 }
+
+const NO_BLOCKS: readonly Block[] = [];
 
 /** Puts the HTML into the box, but leaves what stands there already: a reply that grows is only added to. */
-function fill(box: HTMLElement, html: string, before: readonly Drawn[]): Drawn[] {
-  const next = [...nodesOf(html).childNodes].map((node) => ({
-    markup: node instanceof Element ? node.outerHTML : (node.nodeValue ?? ""),
-    node,
-  }));
-  const differs = next.findIndex(({ markup }, i) => markup !== before[i]?.markup || before[i].node.parentNode !== box);
-  const kept = before.slice(0, differs < 0 ? next.length : differs);
+function fill(box: HTMLElement, html: string, before: Drawn): Drawn {
+  const root = nodesOf(html);
+  const markups = [...root.childNodes].map((node) =>
+    node instanceof Element ? node.outerHTML : (node.nodeValue ?? ""),
+  );
+  const found = takeBlocks(root);
+  const differs = markups.findIndex((markup, i) => {
+    const part = before.parts[i];
+    return markup !== part?.markup || part.node.parentNode !== box;
+  });
+  const kept = before.parts.slice(0, differs < 0 ? markups.length : differs);
+  for (const _part of kept) root.firstChild!.remove();
   const last = kept.at(-1)?.node ?? null;
   while (box.lastChild !== last) box.lastChild!.remove();
-  const added = next.slice(kept.length);
-  box.append(...added.map(({ node }) => node));
-  return [...kept, ...added];
+  const blocks = found.length ? found.map((block) => goOn(block, before.blocks, root)) : NO_BLOCKS;
+  const added = [...root.childNodes].map((node, i) => ({ markup: markups[kept.length + i]!, node }));
+  box.append(root);
+  return { parts: [...kept, ...added], blocks };
 }
 
-function Reply({ text, agentId = "" }: MarkdownProps) {
+function Reply({ text, agentId = "", place }: MarkdownProps) {
   const box = useRef<HTMLDivElement>(null);
-  const drawn = useRef<Drawn[]>([]);
+  const drawn = useRef<Drawn>({ parts: [], blocks: NO_BLOCKS });
+  const [blocks, setBlocks] = useState(NO_BLOCKS);
   const [, setMath] = useState(false);
   const html = replyHtml(text);
 
@@ -49,6 +63,7 @@ function Reply({ text, agentId = "" }: MarkdownProps) {
 
   useLayoutEffect(() => {
     drawn.current = fill(box.current!, html, drawn.current);
+    setBlocks(drawn.current.blocks);
   }, [html]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new HTML is decorated anew
@@ -60,7 +75,20 @@ function Reply({ text, agentId = "" }: MarkdownProps) {
   const onClick = (event: React.MouseEvent<HTMLElement>) => onReplyClick(event, agentId);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: links in it take the keyboard themselves
-    <div ref={box} className="md" onClick={onClick} onAuxClick={(event) => event.button === 1 && onClick(event)} />
+    <div ref={box} className="md" onClick={onClick} onAuxClick={(event) => event.button === 1 && onClick(event)}>
+      {blocks.map(({ View, key, holder, pre, text }) =>
+        createPortal(
+          <View
+            text={text}
+            agentId={agentId}
+            place={place === undefined ? undefined : `${place}/${key}`}
+            code={<CodeBlock pre={pre} />}
+          />,
+          holder,
+          key,
+        ),
+      )}
+    </div>
   );
 }
 
@@ -80,6 +108,6 @@ function Plain({ text }: { text: string }) {
 }
 
 /** A text in Markdown, sanitized. */
-export const Markdown = memo(function Markdown({ text, agentId }: MarkdownProps) {
-  return text.length > LONGEST ? <Plain text={text} /> : <Reply text={text} agentId={agentId} />;
+export const Markdown = memo(function Markdown(props: MarkdownProps) {
+  return props.text.length > LONGEST ? <Plain text={props.text} /> : <Reply {...props} />;
 });

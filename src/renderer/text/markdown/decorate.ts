@@ -5,6 +5,7 @@ import { qm } from "../../ui/qm";
 import { codeButtons, fenceOf, quoteButton } from "../code/buttons";
 import { colourCode } from "../code/colour";
 import { linkifyTodos } from "../todos/links";
+import { isDrawn } from "./blocks";
 
 const decoded = (path: string) => {
   try {
@@ -29,23 +30,29 @@ function loadPicture(picture: HTMLImageElement, agentId: string): void {
   );
 }
 
+/** Gives a code block its buttons and colours. */
+export function decorateCode(block: HTMLElement): void {
+  if (block.querySelector(":scope > .code-actions")) return;
+  codeButtons(block);
+  const code = block.querySelector("code");
+  if (code) colourCode(code, code.dataset.raw!, fenceOf(code)).catch(() => {});
+}
+
 export function decorate(box: HTMLElement, agentId: string): void {
   for (const link of box.querySelectorAll<HTMLAnchorElement>('a[href^="http"]:not([title])')) link.title = linkHint;
   if (agentId) {
     for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]")) loadPicture(picture, agentId);
   }
   for (const block of box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")) {
-    codeButtons(block);
-    const code = block.querySelector("code");
-    if (code) colourCode(code, code.dataset.raw!, fenceOf(code)).catch(() => {});
+    if (!isDrawn(block)) decorateCode(block);
   }
   // What a click opens reads as what it is.
   for (const name of box.querySelectorAll<HTMLElement>("a, :not(pre) > code")) {
     const shown = showUnseen(name.textContent);
-    if (shown !== name.textContent) name.textContent = shown;
+    if (!isDrawn(name) && shown !== name.textContent) name.textContent = shown;
   }
   for (const quote of box.querySelectorAll<HTMLElement>("blockquote:not(:has(> .quote-copy), blockquote blockquote)")) {
-    quoteButton(quote);
+    if (!isDrawn(quote)) quoteButton(quote);
   }
   linkifyTodos(box);
   void linkifyFiles(box, agentId).catch(() => {});

@@ -3,7 +3,7 @@ import { type TodoBrief, todoBrief, useTodos } from "../../state/todos";
 import { findTodoRefs } from "./refs";
 import "./todos.css";
 
-const NEVER_IN = "pre, code, a, button, textarea, input";
+const NEVER_IN = "pre, code, a, button, textarea, input, .md-block";
 
 /** What each mark shows: a new board draws again only those whose task changed. */
 const painted = new WeakMap<Element, TodoBrief | null>();

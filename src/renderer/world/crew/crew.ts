@@ -7,6 +7,7 @@ import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
 import type { Shouts } from "../cars/shouts";
 import { OFFICE, type Spot, seatKey, type Tile } from "../layout";
+import { People } from "../life/people";
 import { CAR_COLORS } from "../outside/car";
 import type { Lens } from "../zoom";
 import { isDesk, Seats } from "./seats";
@@ -41,12 +42,16 @@ interface Newcomer {
   near?: Tile;
 }
 
-interface Errand {
+interface Call {
   activity: AgentActivity;
   intern?: boolean;
   detail?: string;
   mode?: string;
   reading?: boolean;
+}
+
+export function resting(activity: AgentActivity): boolean {
+  return activity === "idle" || activity === "waiting";
 }
 
 function carColor(key: string): number {
@@ -60,6 +65,9 @@ export class Crew {
   /** By agent id, or by agent id, "/" and subagent id. */
   readonly figures = new Map<string, Character>();
   readonly seats = new Seats();
+  readonly people = new People(this.figures, this.seats, (key) => this.sendBack(key));
+  /** Where each one's activity calls for. */
+  private readonly places = new Map<string, PlaceWord>();
   private first = true;
   /** How many came in by the door in this sync. */
   private arriving = 0;
@@ -184,12 +192,25 @@ export class Crew {
     figure.waiting = this.deps.fleet.arrive(figure.key, carColor(figure.key));
   }
 
-  private route(figure: Character, { activity, detail, mode, intern = false, reading }: Errand): void {
+  private route(figure: Character, { activity, detail, mode, intern = false, reading }: Call): void {
     figure.activity = activity;
     figure.detail = detail;
     const layer = activity === "permission" ? this.deps.urgent : this.deps.overlays;
     if (figure.overlay.parent !== layer) layer.addChild(figure.overlay);
-    figure.goTo(this.spotFor(figure.key, figure.home, placeFor(activity, intern, mode, reading)));
+    this.places.set(figure.key, placeFor(activity, intern, mode, reading));
+    const plan = this.people.planOf(figure.key);
+    if (!plan) this.sendBack(figure.key);
+    else if (!plan.binding && !resting(activity)) this.people.callBack(figure.key);
+  }
+
+  private sendBack(key: string): void {
+    const figure = this.figures.get(key);
+    if (figure && !figure.leaving) figure.goTo(this.spotFor(key, figure.home, this.places.get(key) ?? "desk"));
+  }
+
+  /** Moves one who works to another desk, unless something holds them back. */
+  private reseat(figure: Character): void {
+    if (!this.people.planOf(figure.key)) figure.goTo(figure.home);
   }
 
   private spotFor(key: string, home: Spot, place: PlaceWord): Spot {
@@ -210,7 +231,7 @@ export class Crew {
       const desk = this.seats.moveUp(id);
       if (desk) {
         figure.home = desk;
-        if (place === "desk") figure.goTo(desk);
+        if (place === "desk") this.reseat(figure);
       }
       if (place !== "desk") {
         // Its subagents would stay behind.
@@ -224,7 +245,7 @@ export class Crew {
       this.seats.trade(figure.key, owner.key);
       [figure.home, owner.home] = [owner.home, figure.home];
       used.add(seatKey(figure.home));
-      figure.goTo(figure.home);
+      this.reseat(figure);
     }
   }
 
@@ -234,6 +255,7 @@ export class Crew {
     figure.activity = "idle";
     figure.reading = undefined;
     figure.selected = false;
+    this.people.callBack(key);
     this.seats.release(key);
     if (figure.waiting) {
       fleet.leave(key);
@@ -248,8 +270,10 @@ export class Crew {
   }
 
   private drop(key: string, figure: Character): void {
-    figure.destroy();
     this.figures.delete(key);
+    this.places.delete(key);
+    this.people.callBack(key);
+    figure.destroy();
   }
 
   /** Those who have one of the eight desks, and stay. */

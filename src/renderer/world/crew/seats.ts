@@ -13,11 +13,11 @@ export const POOLS: Readonly<Record<Purpose, readonly Spot[]>> = {
   shelf: [...shelf, ...overflow.desk],
 };
 
-/** A seat at one's agent's desk is held like the others, but chosen by `gather`. */
-type Held = Purpose | "gathered";
+/** A seat at one's agent's desk is held like the others, but chosen by `gather`; so is where an errand leads, by `stand`. */
+type Held = Purpose | "gathered" | "errand";
 
 /** What a figure keeps while it is elsewhere. */
-const OWN: ReadonlySet<Held> = new Set(["desk", "intern", "gathered"]);
+const OWN: ReadonlySet<Held> = new Set(["desk", "intern", "gathered", "errand"]);
 
 export function isDesk(spot: Tile): boolean {
   return desks.some((desk) => sameTile(desk, spot));
@@ -115,6 +115,20 @@ export class Seats {
     this.retinue.set(key, seat.n);
     this.hold(key, "gathered", seat.spot);
     return seat.spot;
+  }
+
+  /** Whether somebody else stands there or is expected. */
+  taken(tile: Tile, key: string): boolean {
+    return [...this.claims.values()].some((held) => [...held].some(([by, at]) => by !== key && sameTile(at, tile)));
+  }
+
+  /** Keeps a tile for one on an errand: agent, staff or caller. */
+  stand(key: string, { x, y }: Tile): void {
+    this.hold(key, "errand", { x, y, facing: "down", ox: 0, seated: false });
+  }
+
+  leave(key: string): void {
+    this.claims.get("errand")?.delete(key);
   }
 
   release(key: string): void {

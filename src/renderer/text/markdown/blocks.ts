@@ -1,0 +1,70 @@
+// Fenced blocks that a component draws. Who draws which language is said from outside, by the table of views.
+import type { ComponentType, ReactNode } from "react";
+import { fenceOf } from "../code/buttons";
+
+export interface BlockProps {
+  /** What stands in the block. It changes while the reply grows; the component stays. */
+  text: string;
+  agentId: string;
+  /** Names the block among all of a conversation; missing where the text is no reply in one. */
+  place?: string;
+  /** The ordinary code block, for what can't be drawn. */
+  code: ReactNode;
+}
+
+export type BlockViews = Readonly<Record<string, ComponentType<BlockProps>>>;
+
+declare module "../../state/views" {
+  interface View {
+    /** Draws fenced blocks in texts, by their language. */
+    blocks?: BlockViews;
+  }
+}
+
+const views = new Map<string, ComponentType<BlockProps>>();
+
+/** Called once, before the first text is drawn. */
+export function fillBlocks(all: readonly BlockViews[]): void {
+  for (const [language, View] of all.flatMap((some) => Object.entries(some))) views.set(language, View);
+}
+
+export interface Block {
+  View: ComponentType<BlockProps>;
+  /** Its language, and how many of that stand before it. */
+  key: string;
+  /** Stands in the text where the component draws. */
+  holder: HTMLElement;
+  pre: HTMLElement;
+  text: string;
+}
+
+const HOLDER = "md-block";
+
+/** What a component draws is changed by nobody else. */
+export const isDrawn = (element: Element): boolean => element.closest(`.${HOLDER}`) !== null;
+
+/** Takes the blocks that a component draws out of a text that isn't in the page yet, and leaves their holders there. */
+export function takeBlocks(root: DocumentFragment): Block[] {
+  if (!views.size) return [];
+  const counts = new Map<string, number>();
+  return [...root.querySelectorAll<HTMLElement>('pre > code[class*="language-"]')].flatMap((code) => {
+    const language = fenceOf(code);
+    const View = views.get(language);
+    if (!View) return [];
+    const count = counts.get(language) ?? 0;
+    counts.set(language, count + 1);
+    const pre = code.parentElement!;
+    const holder = document.createElement("div");
+    holder.className = HOLDER;
+    pre.replaceWith(holder);
+    return { View, key: `${language}/${count}`, holder, pre, text: code.textContent };
+  });
+}
+
+/** A block that was drawn before goes on in its old holder: what the person does there outlives that the text grows. */
+export function goOn(block: Block, before: readonly Block[], root: DocumentFragment): Block {
+  const known = before.find(({ key }) => key === block.key);
+  if (!known) return block;
+  if (root.contains(block.holder)) block.holder.replaceWith(known.holder);
+  return known.text === block.text ? known : { ...block, holder: known.holder };
+}
