@@ -143,6 +143,7 @@ export class OfficeWorld {
       shouts: this.shouts,
       speed: staffSpeed,
       random: Math.random,
+      lens: () => this.lens(),
       seen: () => this.pacer.drawing,
       publish: this.publish,
     });
