@@ -1,0 +1,124 @@
+import type { Point } from "../../cars/shouts";
+import type { Paint } from "../../paint";
+import { LivePaint } from "../../surface";
+
+/** Points on the floor: the thrower's feet, the feet of whom it hits, the wall, and where it comes to rest. */
+export interface Toss {
+  from: Point;
+  hit: Point;
+  wall: Point;
+  rest: Point;
+}
+
+export type Mark = "hit" | "wall" | "bounce" | "rest";
+
+const MARKS: readonly (readonly [ms: number, mark: Mark])[] = [
+  [280, "hit"],
+  [600, "wall"],
+  [860, "bounce"],
+  [1060, "bounce"],
+  [1960, "rest"],
+];
+const HAND = 14;
+const HEAD = 17;
+const ON_WALL = 12;
+const DUST_MS = 170;
+const STARS_MS = 700;
+const SPARK_MS = 240;
+/** Somebody has to pick it up. */
+const GONE_MS = 62_000;
+
+const mix = (a: number, b: number, u: number) => a + (b - a) * u;
+const between = (a: Point, b: Point, u: number): Point => ({ x: mix(a.x, b.x, u), y: mix(a.y, b.y, u) });
+const arc = (u: number, peak: number) => 4 * peak * u * (1 - u);
+
+/** Where the can is so many ms after the throw; `z` is its height over the floor. */
+export function canAt(ms: number, { from, hit, wall, rest }: Toss): Point & { z: number } {
+  const [first, second] = [between(wall, rest, 0.5), between(wall, rest, 0.8)];
+  const part = (began: number, ends: number) => (ms - began) / (ends - began);
+  if (ms < 280) {
+    const u = part(0, 280);
+    return { ...between(from, hit, u), z: mix(HAND, HEAD, u) + arc(u, 6) };
+  }
+  if (ms < 600) {
+    const u = part(280, 600);
+    return { ...between(hit, wall, u), z: mix(HEAD, ON_WALL, u) + arc(u, 10) };
+  }
+  if (ms < 860) {
+    const u = part(600, 860);
+    return { ...between(wall, first, u), z: ON_WALL * (1 - u) + arc(u, 9) };
+  }
+  if (ms < 1060) return { ...between(first, second, part(860, 1060)), z: arc(part(860, 1060), 4) };
+  const u = Math.min(1, part(1060, 1960));
+  return { ...between(second, rest, u * (2 - u)), z: 0 };
+}
+
+/** The can that the supervisor throws: it hits, flies on to the wall, bounces and rolls until somebody picks it up. */
+export class ThrownCan extends LivePaint {
+  private toss: Toss | null = null;
+  private ms = 0;
+
+  start(toss: Toss): void {
+    this.toss = toss;
+    this.ms = 0;
+  }
+
+  take(): void {
+    this.toss = null;
+  }
+
+  /** What it met on its way since the last frame. */
+  update(dtMs: number): Mark[] {
+    if (!this.toss) {
+      this.redraw("", () => {});
+      return [];
+    }
+    const before = this.ms;
+    this.ms += dtMs;
+    const { toss, ms } = this;
+    const beat = ms < 2130 ? ms : "still";
+    this.redraw(`${beat}`, (g) => drawCan(g, ms, toss));
+    if (ms > GONE_MS) this.take();
+    return MARKS.filter(([at]) => at >= before && at < ms).map(([, mark]) => mark);
+  }
+}
+
+function drawCan(g: Paint, ms: number, toss: Toss): void {
+  const { x, y, z } = canAt(ms, toss);
+  const [px, py, height] = [Math.round(x), Math.round(y), Math.round(z)];
+  const shadow = Math.max(2, 6 - Math.floor(height / 6));
+  g.rect(px - Math.floor(shadow / 2), py - 1, shadow, 2, 0x000000, 0.4);
+  if (ms >= 280 && ms < 280 + STARS_MS)
+    for (let i = 0; i < 3; i++) {
+      const turn = ms * 0.014 + 2.1 * i;
+      const [sx, sy] = [toss.hit.x + 7 * Math.cos(turn), toss.hit.y - 24 + 3 * Math.sin(turn)];
+      g.rect(Math.round(sx) - 1, Math.round(sy) - 1, 2, 2, 0xf2c230);
+    }
+  if (ms >= 600 && ms < 600 + SPARK_MS) spark(g, toss.wall, ms < 600 + SPARK_MS / 2 ? 3 : 2);
+  for (const [at, mark] of MARKS)
+    if (mark === "bounce" && ms >= at && ms < at + DUST_MS) {
+      const out = Math.floor((ms - at) / 40);
+      for (const side of [-4 - out, 2 + out]) g.rect(px + side, py - 2, 2, 1, 0xe8e4d8, 0.7);
+    }
+  const still = ms >= 1960;
+  const [w, h] = (
+    [
+      [4, 6],
+      [5, 5],
+      [6, 4],
+      [5, 5],
+    ] as const
+  )[still ? 2 : Math.floor(ms / 60) % 4]!;
+  const [left, top] = [px - Math.floor(w / 2), py - height - 3 - Math.floor(h / 2)];
+  g.rect(left - 1, top - 1, w + 2, h + 2, 0x14111c);
+  g.rect(left, top, w, h, 0x6aa0c8);
+  g.rect(left, top + Math.floor(h / 2), w, 1, 0xffffff);
+}
+
+function spark(g: Paint, { x, y }: Point, reach: number): void {
+  const top = y - ON_WALL - 2;
+  g.rect(x - reach, top, 2 * reach + 1, 1, 0xffffff);
+  g.rect(x, top - reach, 1, 2 * reach + 1, 0xffffff);
+  g.rect(x - reach, top - reach, 1, 1, 0xf2c230);
+  g.rect(x + reach, top + reach, 1, 1, 0xf2c230);
+}
