@@ -93,6 +93,7 @@ export class IdleLife implements Part {
     this.table.update(moment);
     this.naps.update(moment);
     this.applause.update(moment.dt, moment.now);
+    this.report();
   }
 
   rest(): void {
@@ -147,6 +148,25 @@ export class IdleLife implements Part {
     if (pastime.kind === "game") this.table.end();
     this.wanted = "";
     this.begin(pastime);
+  }
+
+  private report(): void {
+    const { game } = this.table;
+    this.office.publish("life", {
+      errands: this.errands.report(),
+      game: game && {
+        players: game.players,
+        started: game.started,
+        strikes: game.carrom.strikes,
+        scores: game.carrom.scores,
+        over: game.carrom.over,
+      },
+      cheers: this.applause.count,
+      doing: agentsIn(this.office.people).flatMap(({ key, doing }) =>
+        doing === "nap" || doing === "stretch" ? { agent: key, doing } : [],
+      ),
+      coffee: Math.round(this.bar.coffee * 100) / 100,
+    });
   }
 
   private clock(): number {
