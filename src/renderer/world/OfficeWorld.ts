@@ -143,7 +143,9 @@ export class OfficeWorld {
       shouts: this.shouts,
       speed: staffSpeed,
       random: Math.random,
+      lens: () => this.lens(),
       seen: () => this.pacer.drawing,
+      hurry: () => this.pacer.active(),
       publish: this.publish,
       order: (word) => this.order(word),
     });

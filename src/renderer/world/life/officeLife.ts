@@ -1,3 +1,4 @@
+import { Parcels } from "../parcels/parcels";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
 import type { Office, Part } from "./part";
@@ -10,8 +11,14 @@ import { SuppliesView } from "./supplies";
 export function officeLife(office: Office) {
   // Whoever keeps the cooler and the coffee machine shows their levels here.
   new SuppliesView(office.layers.sorted);
-  const events = new Events(office);
   const bar = { water: 1, coffee: 1, sip() {} };
+
+  const events = new Events(office);
+  const parcels = new Parcels(office);
   const idle = new IdleLife(office, bar, (agentId) => events.taskDone(agentId));
-  return { events, idle } satisfies Record<string, Part>;
+  return {
+    events,
+    parcels,
+    idle,
+  } satisfies Record<string, Part>;
 }
