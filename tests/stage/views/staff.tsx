@@ -102,6 +102,7 @@ function emptyOffice(sorted: Container): Office {
     seen: () => true,
     hurry() {},
     publish: () => {},
+    order: () => {},
   };
 }
 

@@ -1,4 +1,6 @@
 import { Parcels } from "../parcels/parcels";
+import { Events } from "./events/events";
+import { IdleLife } from "./idle/idleLife";
 import type { Office, Part } from "./part";
 import { SuppliesView } from "./supplies";
 
@@ -9,7 +11,14 @@ import { SuppliesView } from "./supplies";
 export function officeLife(office: Office) {
   // Whoever keeps the cooler and the coffee machine shows their levels here.
   new SuppliesView(office.layers.sorted);
+  const bar = { water: 1, coffee: 1, sip() {} };
+
+  const events = new Events(office);
+  const parcels = new Parcels(office);
+  const idle = new IdleLife(office, bar, (agentId) => events.taskDone(agentId));
   return {
-    parcels: new Parcels(office),
+    events,
+    parcels,
+    idle,
   } satisfies Record<string, Part>;
 }
