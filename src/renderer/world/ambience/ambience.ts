@@ -94,6 +94,7 @@ const INDOORS = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
 export class Ambience implements Part {
   /** Over the grounds and the street, under the office. */
   readonly outside = new Container({ eventMode: "none", interactiveChildren: false });
+  readonly rain = new Rain(OUTDOORS);
   /** Over all that stands in the office. */
   readonly inside = new Container({ eventMode: "none", interactiveChildren: false });
   private readonly tint = new Sheet(INDOORS);
@@ -102,7 +103,6 @@ export class Ambience implements Part {
   private readonly add = new Sheet(OUTDOORS);
   private readonly dim = new Sheet(OUTDOORS);
   private readonly glow = still(lampArea(OFFICE.map), drawLampGlows);
-  private readonly rain = new Rain(OUTDOORS);
   private readonly panes: Picture[];
   private readonly banner = new Banner();
   private readonly pigeon: Pigeon;
@@ -114,7 +114,7 @@ export class Ambience implements Part {
     this.spells = new Spells(office.random);
     this.pigeon = new Pigeon(office);
     this.add.blendMode = "add";
-    this.outside.addChild(this.add, this.dim, this.glow, this.rain);
+    this.outside.addChild(this.add, this.dim, this.glow);
     this.inside.addChild(this.tint, this.lights, this.alarm);
     this.panes = OFFICE.decor.flatMap(({ kind, x }) => (kind === "window" ? [pane(x * TILE + 1)] : []));
     this.ledge = new Ledge(office, this.panes.length);

@@ -40,4 +40,12 @@ export const FLYING: readonly [PixelRows, PixelRows] = [
   ],
 ];
 
-export const LEDGE_BIRD: PixelRows = ["....oo..", "...ogeo.", "...ovvbb", ".ooggggo", "oGGgggwo", ".ooGgwo.", "...p.p.."];
+export const LEDGE_BIRD: PixelRows = [
+  "....oo..",
+  "...ogeo.",
+  "...ovvbb",
+  ".ooggggo",
+  "oGGgggwo",
+  ".ooGgwo.",
+  "...p.p..",
+];

@@ -13,7 +13,10 @@ const FRAMES = CYCLE * PLACES;
 const STEP = { x: 7, y: 17 };
 
 function drop(g: Paint, x: number, y: number, step: number): void {
-  if (step < FALLS) return g.rect(x + step * STEP.x, y + step * STEP.y, 2, 7, 0xb4d4f8, 0.75);
+  if (step < FALLS) {
+    g.rect(x + step * STEP.x, y + step * STEP.y, 2, 7, 0xb4d4f8, 0.75);
+    return;
+  }
   const age = step - FALLS;
   const [cx, cy, r, alpha] = [x + FALLS * STEP.x, y + FALLS * STEP.y + 7, 2 + age, 0.85 - 0.25 * age];
   for (const dx of [-r, r]) g.rect(cx + dx, cy, 1, 1, 0xdcecfc, alpha);
@@ -25,7 +28,10 @@ function drop(g: Paint, x: number, y: number, step: number): void {
 function paintFrame(g: Paint, frame: number): void {
   const rand = rng(61);
   for (let i = 0; i < DROPS; i++) {
-    const places = Array.from({ length: PLACES }, () => [Math.floor(rand() * SIZE), Math.floor(rand() * SIZE)] as const);
+    const places = Array.from(
+      { length: PLACES },
+      () => [Math.floor(rand() * SIZE), Math.floor(rand() * SIZE)] as const,
+    );
     const at = (frame + i) % FRAMES;
     const [x, y] = places[Math.floor(at / CYCLE)]!;
     for (const dx of [0, -SIZE]) for (const dy of [0, -SIZE]) drop(g, x + dx, y + dy, at % CYCLE);
