@@ -28,6 +28,7 @@ import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
+import { gatheredIn, visitsOf } from "./report";
 import { still } from "./surface";
 import { clockNow, motionSetting, staffSpeed, takeCall } from "./switches";
 import { lensFor } from "./zoom";
@@ -320,7 +321,7 @@ export class OfficeWorld {
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
     this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().length, this.crewSeats()]);
+    const gathered = JSON.stringify([this.items.bookCorners().length, gatheredIn(this.crew)]);
     if (gathered !== this.gathered) {
       this.gathered = gathered;
       this.publishView();
@@ -372,34 +373,8 @@ export class OfficeWorld {
       "shouts",
       this.shouts.active().map(({ text }) => text),
     );
-    const { visits } = this.fleet;
-    const rider = (key: string) => {
-      const figure = this.crew.figures.get(key);
-      return !figure ? "none" : figure.waiting ? "in the car" : figure.arrived ? "inside" : "rushing";
-    };
-    const list = [...visits.values()].map(({ key, phase, slot, pose }) => ({
-      key,
-      phase,
-      rider: rider(key),
-      slot,
-      x: Math.round(pose.x),
-      y: Math.round(pose.y),
-      h: Math.round(pose.h * 100) / 100,
-    }));
+    const list = visitsOf(this.fleet, this.crew);
     this.publish("visits", list, list.map(({ key, phase, rider }) => `${key}/${phase}/${rider}`).join());
-  }
-
-  /** The subagents gathered at their agents' desks. */
-  private crewSeats() {
-    const { figures, seats } = this.crew;
-    return [...seats.retinue].flatMap(([key, seat]) => {
-      const figure = figures.get(key);
-      const lead = figures.get(key.slice(0, key.indexOf("/")));
-      if (!figure) return [];
-      const { x, y, facing } = figure.home;
-      const desk = lead ? { x: lead.home.x, y: lead.home.y } : null;
-      return [{ key, seat, x, y, facing, desk, subagents: lead?.subagents ?? 0 }];
-    });
   }
 
   private publishView(): void {
@@ -413,6 +388,6 @@ export class OfficeWorld {
         return { agentId: book.agentId, x: Math.round(corner.x), y: Math.round(corner.y) };
       }),
     );
-    this.publish("crew", this.crewSeats());
+    this.publish("crew", gatheredIn(this.crew));
   }
 }
