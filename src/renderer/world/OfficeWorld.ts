@@ -20,7 +20,7 @@ import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
 import { officeLife } from "./life/officeLife";
-import type { Layers, Moment, Part } from "./life/part";
+import type { Layers, Moment, Office, Part } from "./life/part";
 import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
@@ -66,7 +66,7 @@ export class OfficeWorld {
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
-  private readonly ambience = new Ambience();
+  private readonly ambience: Ambience;
   private readonly calmMotion = motionSetting();
   /** What goes on beside the agents' work. */
   readonly life: ReturnType<typeof officeLife>;
@@ -136,9 +136,8 @@ export class OfficeWorld {
     const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, this.sorted, COFFEE_SPOUT);
     this.screens = furnished.screens;
     this.ambient = furnished.ambient;
-    this.sorted.addChild(this.notes.board, this.notes.books, this.ambience.windows);
-    this.buildLayers();
-    this.life = officeLife({
+    this.sorted.addChild(this.notes.board, this.notes.books);
+    const office: Office = {
       layers: this.layers,
       people: this.crew.people,
       shouts: this.shouts,
@@ -149,8 +148,11 @@ export class OfficeWorld {
       hurry: () => this.pacer.active(),
       publish: this.publish,
       order: (word) => this.order(word),
-    });
-    this.parts = Object.values(this.life);
+    };
+    this.ambience = new Ambience(office);
+    this.buildLayers();
+    this.life = officeLife(office);
+    this.parts = [this.ambience, ...Object.values(this.life)];
     this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
     this.controls = bindControls(canvas.element, {
       touched: () => this.pacer.active(),
@@ -176,6 +178,8 @@ export class OfficeWorld {
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),
+      // What the boards and the tanks say can be read in any weather.
+      this.ambience.rain,
       this.signs.view,
       yard,
       this.ambience.outside,
@@ -184,9 +188,8 @@ export class OfficeWorld {
         drawShadows(g, OFFICE.furniture);
       }),
     );
-    const { tint, lights } = this.ambience;
-    const { mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(inside, tint, lights, mail.view, visitors.bubbles, air, floating, tags, urgent);
+    const { ambience, mail, visitors, floating, tags, urgent } = this;
+    this.overlays.addChild(inside, ambience.inside, mail.view, visitors.bubbles, air, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -346,10 +349,9 @@ export class OfficeWorld {
   }
 
   private runLife(moment: Moment): void {
-    const { dt, hour, live } = moment;
+    const { live } = moment;
     if (this.live && !live) for (const part of this.parts) part.rest?.();
     this.live = live;
-    this.ambience.update(dt, hour, live);
     const call = live && takeCall();
     if (call) this.order(call);
     for (const part of this.parts) part.update(moment);
