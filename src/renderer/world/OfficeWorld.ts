@@ -29,7 +29,7 @@ import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
 import { still } from "./surface";
-import { clockNow, motionSetting, staffSpeed } from "./switches";
+import { clockNow, motionSetting, staffSpeed, takeCall } from "./switches";
 import { lensFor } from "./zoom";
 
 export interface OfficeHandlers {
@@ -146,6 +146,7 @@ export class OfficeWorld {
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
       publish: this.publish,
+      order: (word) => this.order(word),
     });
     this.parts = Object.values(this.life);
     this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
@@ -308,7 +309,8 @@ export class OfficeWorld {
     const calm = this.calmMotion();
     this.visitors.calm = calm;
     const live = this.lifeWanted && this.crew.figures.size > 0 && !calm;
-    this.runLife({ dt, wall, now, live, ...(live ? this.clockAt(now) : NOON), event: "", dark: 0 });
+    const { event, dark } = this.life.events;
+    this.runLife({ dt, wall, now, live, ...(live ? this.clockAt(now) : NOON), event, dark });
     this.shouts.update(dt);
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
@@ -346,7 +348,13 @@ export class OfficeWorld {
     if (this.live && !live) for (const part of this.parts) part.rest?.();
     this.live = live;
     this.ambience.update(dt, hour, live);
+    const call = live && takeCall();
+    if (call) this.order(call);
     for (const part of this.parts) part.update(moment);
+  }
+
+  private order(word: string): void {
+    this.parts.some((part) => part.order?.(word));
   }
 
   private drawScreens(now: number): void {

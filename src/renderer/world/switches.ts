@@ -14,6 +14,13 @@ export function clockNow(now = new Date()): { hour: number; minute: number } {
   return { hour, minute: minute || 0 };
 }
 
+/** The order that somebody left for the office; it is served once. */
+export function takeCall(): string | null {
+  const call = stored("qm.officeCall");
+  if (call !== null) localStorage.removeItem("qm.officeCall");
+  return call;
+}
+
 /** How many times faster than real time the staff and all that waits go. */
 export function staffSpeed(key = "qm.staffFast", fallback = 1): number {
   return Number(stored(key)) || fallback;

@@ -1,7 +1,7 @@
 import type { Container } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Role } from "../../pixel/sprites";
-import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
+import { isResting, type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
 import { Character } from "../agent/character";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
@@ -48,10 +48,6 @@ interface Call {
   detail?: string;
   mode?: string;
   reading?: boolean;
-}
-
-export function resting(activity: AgentActivity): boolean {
-  return activity === "idle" || activity === "waiting";
 }
 
 function carColor(key: string): number {
@@ -200,7 +196,7 @@ export class Crew {
     this.places.set(figure.key, placeFor(activity, intern, mode, reading));
     const plan = this.people.planOf(figure.key);
     if (!plan) this.sendBack(figure.key);
-    else if (!plan.binding && !resting(activity)) this.people.callBack(figure.key);
+    else if (!plan.binding && !isResting(activity)) this.people.callBack(figure.key);
   }
 
   private sendBack(key: string): void {

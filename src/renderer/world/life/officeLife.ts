@@ -1,3 +1,5 @@
+import { Events } from "./events/events";
+import { IdleLife } from "./idle/idleLife";
 import type { Office, Part } from "./part";
 import { SuppliesView } from "./supplies";
 
@@ -8,5 +10,8 @@ import { SuppliesView } from "./supplies";
 export function officeLife(office: Office) {
   // Whoever keeps the cooler and the coffee machine shows their levels here.
   new SuppliesView(office.layers.sorted);
-  return {} satisfies Record<string, Part>;
+  const events = new Events(office);
+  const bar = { water: 1, coffee: 1, sip() {} };
+  const idle = new IdleLife(office, bar, (agentId) => events.taskDone(agentId));
+  return { events, idle } satisfies Record<string, Part>;
 }

@@ -33,6 +33,8 @@ export interface Office {
   seen: () => boolean;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
+  /** Asks for something that another part acts out, as "courier" or "pigeon". */
+  order: (word: string) => void;
 }
 
 export interface Moment {
@@ -60,4 +62,9 @@ export interface Part {
   rest?(): void;
   /** What the window knows of its agents has changed; their figures are up to date. */
   sync?(agents: readonly OfficeAgent[]): void;
+  /**
+   * An order: of another part, or typed into the page's storage as `qm.officeCall` for a demonstration. Answers whether
+   * this part takes it. "pizza:" names the agent who gets it.
+   */
+  order?(word: string): boolean;
 }
