@@ -23,7 +23,11 @@ export class Choice {
   weighted<T extends string>(weights: readonly (readonly [T, number])[], last?: T): T | undefined {
     const open = weights.length > 1 ? weights.filter(([kind]) => kind !== last) : weights;
     let left = this.random() * open.reduce((sum, [, weight]) => sum + weight, 0);
-    return (open.find(([, weight]) => (left -= weight) < 0) ?? open.at(-1))?.[0];
+    for (const [kind, weight] of open) {
+      left -= weight;
+      if (left < 0) return kind;
+    }
+    return open.at(-1)?.[0];
   }
 
   /** Stands there for so long, or between so and so long. */

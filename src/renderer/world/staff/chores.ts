@@ -5,16 +5,7 @@ import type { Step } from "./performer";
 import type { Beside } from "./scene";
 
 export type Chore =
-  | "refill"
-  | "coffee"
-  | "bin"
-  | "counter"
-  | "plants"
-  | "sweep"
-  | "printer"
-  | "tables"
-  | "parcel"
-  | "tray";
+  "refill" | "coffee" | "bin" | "counter" | "plants" | "sweep" | "printer" | "tables" | "parcel" | "tray";
 
 const SWEEP_MS = 6500;
 

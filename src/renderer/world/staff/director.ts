@@ -41,6 +41,8 @@ const OUTINGS: readonly (readonly [Outing, number])[] = [
   ["order", 1.5],
   ["catch", 6],
 ];
+export const isOuting = (word: string): word is Outing => OUTINGS.some(([kind]) => kind === word);
+
 const DAY: readonly (readonly [Chore, number])[] = [
   ["bin", 1],
   ["counter", 1],

@@ -1,6 +1,8 @@
 import { WORKING } from "../../../shared/agents";
+import { isResting } from "../../state/fold";
 import type { Character } from "../agent/character";
 import { type Facing, OFFICE, type Tile } from "../layout";
+import { agentsIn } from "../life/idle/agents";
 import type { People } from "../life/people";
 import type { Stand } from "../life/places";
 import { reachable } from "../life/reach";
@@ -16,8 +18,6 @@ export interface Scene {
   working: readonly Beside[];
   /** Who would take a cup of tea. */
   free: readonly Beside[];
-  /** How many rest, and drink. */
-  idle: number;
   /** Where the office boy is. */
   boy: Tile;
   /** He has something in his hands, or somebody else has taken him over. */
@@ -35,25 +35,26 @@ export function besides({ x, y }: Tile, right = 2): Stand[] {
     [x, y + 1, "up"],
     [x, y - 1, "down"],
   ];
-  return around
-    .map(([px, py, facing]) => ({ x: px, y: py, facing }))
-    .filter((place) => reachable(OFFICE.map, place));
+  return around.map(([px, py, facing]) => ({ x: px, y: py, facing })).filter((place) => reachable(OFFICE.map, place));
+}
+
+/** How many agents drink from the cooler. */
+export function countResting({ figures }: People): number {
+  let count = 0;
+  for (const { key, leaving, activity } of figures.values())
+    if (!leaving && isResting(activity) && !key.includes("/")) count++;
+  return count;
 }
 
 function beside(figure: Character): Beside {
   return { agent: figure.key, places: besides(figure.at) };
 }
 
-export function lookAround(people: People): Pick<Scene, "working" | "free" | "idle"> {
-  const here = [...people.figures.values()].filter(
-    ({ key, leaving, waiting, arrived }) => !key.includes("/") && !leaving && !waiting && arrived,
-  );
-  const resting = here.filter(({ activity }) => activity === "idle" || activity === "waiting");
+export function lookAround(people: People): Pick<Scene, "working" | "free"> {
+  const here = agentsIn(people).filter(({ waiting, arrived }) => !waiting && arrived);
+  const resting = here.filter(({ activity }) => isResting(activity));
   return {
     working: here.filter(({ activity }) => WORKING.has(activity)).map(beside),
-    free: resting
-      .filter(({ key, doing }) => !people.planOf(key) && (!doing || doing === "nap"))
-      .map(beside),
-    idle: resting.length,
+    free: resting.filter(({ key, doing }) => !people.planOf(key) && (!doing || doing === "nap")).map(beside),
   };
 }

@@ -136,7 +136,11 @@ export const PROPS: Readonly<Record<Prop, Thing>> = {
     ],
   },
   tin: { beat: 1000, grip: [2, 4], frames: [[".ooo.", "oWWWo", "obbbo", "owwwo", "obbbo", ".ooo."]] },
-  paper: { beat: 1000, grip: [1, 4], frames: [["ooooooo.", "owwwwwoo", "owllwwwo", "owwwwwwo", "owlllwwo", "owwwwwwo", "oooooooo"]] },
+  paper: {
+    beat: 1000,
+    grip: [1, 4],
+    frames: [["ooooooo.", "owwwwwoo", "owllwwwo", "owwwwwwo", "owlllwwo", "owwwwwwo", "oooooooo"]],
+  },
   cloth: {
     beat: 1000,
     grip: [3, 1],
