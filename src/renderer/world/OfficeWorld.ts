@@ -145,6 +145,7 @@ export class OfficeWorld {
       random: Math.random,
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
+      hurry: () => this.pacer.active(),
       publish: this.publish,
       order: (word) => this.order(word),
     });

@@ -89,10 +89,9 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       showPanel();
       await wait(500);
-      for (const head of document.querySelectorAll<HTMLElement>(".office-area > .steps-head")) head.click();
+      for (const head of document.querySelectorAll<HTMLElement>(".of-area > .steps-head")) head.click();
       await wait(100);
-      for (const line of [...document.querySelectorAll<HTMLElement>(".office-call .steps-head")].slice(0, 2))
-        line.click();
+      for (const line of [...document.querySelectorAll<HTMLElement>(".of-item .steps-head")].slice(0, 2)) line.click();
     },
   },
   /** An agent reads an item of the library, and goes to the shelf for it. */

@@ -1,3 +1,4 @@
+import { Parcels } from "../parcels/parcels";
 import { Staff } from "../staff/staff";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
@@ -9,7 +10,13 @@ import type { Office, Part } from "./part";
  */
 export function officeLife(office: Office) {
   const events = new Events(office);
+  const parcels = new Parcels(office);
   const staff = new Staff(office);
   const idle = new IdleLife(office, staff.supplies, (agentId) => events.taskDone(agentId));
-  return { events, staff, idle } satisfies Record<string, Part>;
+  return {
+    events,
+    parcels,
+    staff,
+    idle,
+  } satisfies Record<string, Part>;
 }

@@ -31,6 +31,8 @@ export interface Office {
   lens: () => Lens;
   /** Whether frames are drawn. What happens while nobody looks is never acted out later. */
   seen: () => boolean;
+  /** Something moves fast: the next frames come as often as the display shows them. */
+  hurry: () => void;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
   /** Asks for something that another part acts out, as "courier" or "pigeon". */

@@ -122,7 +122,7 @@ export function drawGrounds(g: Paint, map: TileMap): void {
 }
 
 /** They stand before the front, which paints them; the second beside the door, not in it. */
-export const NEAR_LAMPS = [20, 168, 292, 428];
+export const NEAR_LAMPS = [20, 168, 342, 428];
 const FAR_LAMPS = Array.from({ length: 8 }, (_, i) => -GROUNDS.west + 60 + i * 120);
 
 export function lampPost(g: Paint, x: number, y: number): void {
