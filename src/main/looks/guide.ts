@@ -28,7 +28,8 @@ A look is made of three things: layout rules, css and widgets. All of them are w
 
 2. css: plain CSS for the whole window, up to ${MAX_CSS} characters
    Not allowed: @import, url() except data:image/ addresses, image-set(), image(), cross-fade(), element(), src(), anything
-   that runs code, and backslashes outside quoted strings. It can restyle the chat, the office panel, the header, anything.
+   that runs code, and backslashes outside quoted strings. Strings are read for these, too: in an svg at a data:image/ address,
+   write its parentheses as %28 and %29. It can restyle the chat, the office panel, the header, anything.
 
    The theme is a :root block of colour variables:
    \`--bg\` the window behind everything
@@ -187,5 +188,5 @@ How to work:
 - chat_mod_write saves a draft that the person sees at once, with Keep and Undo. It names what it could not read: fix that and write
   again. Only the person's Keep makes a look permanent.
 - Make the change the person asked for and nothing else, and say in why what you did, in one sentence.
-- Never hide the message box, a permission request, or the Keep and Undo bar. They are protected and stay whatever the css says.
+- Never hide the message box, a permission request, or the Keep and Undo bar. They are protected and stay whatever the css says. Requests and the bar take only the theme's colours.
 - chat_mod_write with reset true brings back the system look. The person can also restore it themselves, in Settings, Looks.`;

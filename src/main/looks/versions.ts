@@ -17,20 +17,21 @@ export const modIn = ({ layout, css, widgets }: StoredLook): ChatMod =>
   checkMod({ layout: isRecord(layout) ? layout.rules : undefined, css, widgets }).mod;
 
 /** What is told of a version. Its checks take their time, and wait until somebody wants to see it. */
-export function about({ layout, css, widgets }: StoredLook, meta: VersionMeta): About {
-  const sheet = typeof css === "string" ? css : "";
-  return {
-    ...meta,
-    cssBytes: sheet.length,
-    rules: countOf(isRecord(layout) && layout.rules),
-    widgets: countOf(widgets),
-    swatch: swatchOf(sheet),
-  };
-}
+export const about = (look: StoredLook, meta: VersionMeta): About => ({
+  ...meta,
+  ...sizesOf(look),
+  swatch: swatchOf(sheetOf(look)),
+});
 
+const sheetOf = ({ css }: StoredLook) => (typeof css === "string" ? css : "");
 const countOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);
+const sizesOf = (look: StoredLook) => ({
+  cssBytes: sheetOf(look).length,
+  rules: countOf(isRecord(look.layout) && look.layout.rules),
+  widgets: countOf(look.widgets),
+});
 
-export type Versions = ReturnType<typeof createVersions>;
+export const holdsNothing = (look: StoredLook): boolean => Object.values(sizesOf(look)).every((size) => size === 0);
 
 export function createVersions(files: LookFiles) {
   /** By their numbers. */

@@ -20,7 +20,7 @@ import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
 import { officeLife } from "./life/officeLife";
-import type { Layers, Moment, Part } from "./life/part";
+import type { Layers, Moment, Office, Part } from "./life/part";
 import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
@@ -28,6 +28,7 @@ import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
+import { gatheredIn, visitsOf } from "./report";
 import { still } from "./surface";
 import { clockNow, motionSetting, staffSpeed, takeCall } from "./switches";
 import { lensFor } from "./zoom";
@@ -65,7 +66,7 @@ export class OfficeWorld {
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
-  private readonly ambience = new Ambience();
+  private readonly ambience: Ambience;
   private readonly calmMotion = motionSetting();
   /** What goes on beside the agents' work. */
   readonly life: ReturnType<typeof officeLife>;
@@ -135,9 +136,8 @@ export class OfficeWorld {
     const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, this.sorted, COFFEE_SPOUT);
     this.screens = furnished.screens;
     this.ambient = furnished.ambient;
-    this.sorted.addChild(this.notes.board, this.notes.books, this.ambience.windows);
-    this.buildLayers();
-    this.life = officeLife({
+    this.sorted.addChild(this.notes.board, this.notes.books);
+    const office: Office = {
       layers: this.layers,
       people: this.crew.people,
       shouts: this.shouts,
@@ -148,8 +148,11 @@ export class OfficeWorld {
       hurry: () => this.pacer.active(),
       publish: this.publish,
       order: (word) => this.order(word),
-    });
-    this.parts = Object.values(this.life);
+    };
+    this.ambience = new Ambience(office);
+    this.buildLayers();
+    this.life = officeLife(office);
+    this.parts = [this.ambience, ...Object.values(this.life)];
     this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
     this.controls = bindControls(canvas.element, {
       touched: () => this.pacer.active(),
@@ -175,6 +178,8 @@ export class OfficeWorld {
     const cover = new Container({ isRenderGroup: true, eventMode: "none" });
     cover.addChild(
       woods(OFFICE.map),
+      // What the boards and the tanks say can be read in any weather.
+      this.ambience.rain,
       this.signs.view,
       yard,
       this.ambience.outside,
@@ -183,9 +188,8 @@ export class OfficeWorld {
         drawShadows(g, OFFICE.furniture);
       }),
     );
-    const { tint, lights } = this.ambience;
-    const { mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(inside, tint, lights, mail.view, visitors.bubbles, air, floating, tags, urgent);
+    const { ambience, mail, visitors, floating, tags, urgent } = this;
+    this.overlays.addChild(inside, ambience.inside, mail.view, visitors.bubbles, air, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -317,7 +321,7 @@ export class OfficeWorld {
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
     this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().length, this.crewSeats()]);
+    const gathered = JSON.stringify([this.items.bookCorners().length, gatheredIn(this.crew)]);
     if (gathered !== this.gathered) {
       this.gathered = gathered;
       this.publishView();
@@ -345,10 +349,9 @@ export class OfficeWorld {
   }
 
   private runLife(moment: Moment): void {
-    const { dt, hour, live } = moment;
+    const { live } = moment;
     if (this.live && !live) for (const part of this.parts) part.rest?.();
     this.live = live;
-    this.ambience.update(dt, hour, live);
     const call = live && takeCall();
     if (call) this.order(call);
     for (const part of this.parts) part.update(moment);
@@ -370,34 +373,8 @@ export class OfficeWorld {
       "shouts",
       this.shouts.active().map(({ text }) => text),
     );
-    const { visits } = this.fleet;
-    const rider = (key: string) => {
-      const figure = this.crew.figures.get(key);
-      return !figure ? "none" : figure.waiting ? "in the car" : figure.arrived ? "inside" : "rushing";
-    };
-    const list = [...visits.values()].map(({ key, phase, slot, pose }) => ({
-      key,
-      phase,
-      rider: rider(key),
-      slot,
-      x: Math.round(pose.x),
-      y: Math.round(pose.y),
-      h: Math.round(pose.h * 100) / 100,
-    }));
+    const list = visitsOf(this.fleet, this.crew);
     this.publish("visits", list, list.map(({ key, phase, rider }) => `${key}/${phase}/${rider}`).join());
-  }
-
-  /** The subagents gathered at their agents' desks. */
-  private crewSeats() {
-    const { figures, seats } = this.crew;
-    return [...seats.retinue].flatMap(([key, seat]) => {
-      const figure = figures.get(key);
-      const lead = figures.get(key.slice(0, key.indexOf("/")));
-      if (!figure) return [];
-      const { x, y, facing } = figure.home;
-      const desk = lead ? { x: lead.home.x, y: lead.home.y } : null;
-      return [{ key, seat, x, y, facing, desk, subagents: lead?.subagents ?? 0 }];
-    });
   }
 
   private publishView(): void {
@@ -411,6 +388,6 @@ export class OfficeWorld {
         return { agentId: book.agentId, x: Math.round(corner.x), y: Math.round(corner.y) };
       }),
     );
-    this.publish("crew", this.crewSeats());
+    this.publish("crew", gatheredIn(this.crew));
   }
 }
