@@ -1,4 +1,5 @@
 import { Parcels } from "../parcels/parcels";
+import { Plant } from "../plant/plant";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
 import type { Office, Part } from "./part";
@@ -19,6 +20,7 @@ export function officeLife(office: Office) {
   return {
     events,
     parcels,
+    plant: new Plant(office),
     idle,
   } satisfies Record<string, Part>;
 }
