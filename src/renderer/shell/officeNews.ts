@@ -32,7 +32,13 @@ function fillTanks(office: OfficeWorld): Stop {
     fill();
   };
   fill();
-  qm.getUsage().then(take, () => {});
+  qm.getUsage().then(
+    (reading) => {
+      // A push was quicker, and is newer.
+      if (!limits.fiveHour && !limits.sevenDay) take(reading);
+    },
+    () => {},
+  );
   const stops = [
     qm.onUsage(take),
     useProjects.subscribe((now, before) => {

@@ -48,7 +48,7 @@ function placed(banks: readonly PlantBank[], now: number): Placed[] {
       return {
         ...bank,
         over: { x: 4, w: 96, span: 96 },
-        tanks: [tank("week", bank.week, 6, 12, 44), tank("5h", bank.five, 62, 18, 34)],
+        tanks: [tank("week", bank.week, 6, 12, 44), tank("5h", bank.five, 58, 18, 38)],
       };
     const w = Math.floor((100 - 4 * (banks.length - 1)) / banks.length);
     const x = 4 + i * (w + 4);
@@ -76,7 +76,7 @@ function controlWord(low: number | null): { word: string; color: number; lamp: n
 
 function drawPipes(g: Paint): void {
   for (const [from, to] of [
-    [50, 62],
+    [50, 58],
     [96, 106],
   ] as const) {
     g.rect(from, 39, to - from, 4, INK);
@@ -104,6 +104,26 @@ function drawControls(g: Paint, low: number | null): void {
     g.rect(x, y, w, 1, 0xf2c230);
 }
 
+/** Large where there is room: one reads it from afar. */
+function drawShare(g: Paint, { x, y, w, h, state }: Tank, large: boolean): void {
+  if (state.left === null) return;
+  const text = `${Math.round(state.left)}%`;
+  if (!large) {
+    write(g, text, x + 3, 48, state.color);
+    return;
+  }
+  const [cx, top] = [x + w / 2, y + Math.floor(h / 2) - 5];
+  for (const [dx, dy] of [
+    [-1, 0],
+    [1, 0],
+    [0, -1],
+    [0, 1],
+    [1, 1],
+  ] as const)
+    writeCentred(g, text, cx + dx, top + dy, INK, 2);
+  writeCentred(g, text, cx, top, 0xffffff, 2);
+}
+
 function paintPlant(g: Paint, banks: readonly Placed[], now: number): void {
   g.rect(0, 46, PLANT.w, 8, INK);
   g.rect(1, 46, PLANT.w - 2, 7, 0x161a24);
@@ -113,8 +133,7 @@ function paintPlant(g: Paint, banks: readonly Placed[], now: number): void {
     drawMoons(g, over, logins, BRAND[provider] ?? BRAND.claude!, now);
     for (const tank of tanks) {
       drawTank(g, tank);
-      const { left, color } = tank.state;
-      if (left !== null) write(g, `${Math.round(left)}%`, tank.x + 3, 48, color);
+      drawShare(g, tank, banks.length === 1);
     }
   }
   drawControls(g, lowest(banks));
