@@ -13,7 +13,7 @@ export function officeLife(office: Office) {
   const events = new Events(office);
   const parcels = new Parcels(office);
   const staff = new Staff(office);
-  const idle = new IdleLife(office, staff.supplies, (agentId) => events.taskDone(agentId));
+  const idle = new IdleLife(office, staff, (agentId) => events.taskDone(agentId));
   return {
     events,
     parcels,
