@@ -174,7 +174,7 @@ export class OfficeWorld {
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
     road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view, onRoad);
-    const cover = new Container({ isRenderGroup: true, eventMode: "none" });
+    const cover = new Container({ isRenderGroup: true });
     cover.addChild(
       woods(OFFICE.map),
       // What the boards and the tanks say can be read in any weather.

@@ -1,4 +1,5 @@
 import { Parcels } from "../parcels/parcels";
+import { Plant } from "../plant/plant";
 import { Staff } from "../staff/staff";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
@@ -16,6 +17,7 @@ export function officeLife(office: Office) {
   return {
     events,
     parcels,
+    plant: new Plant(office),
     staff,
     idle,
   } satisfies Record<string, Part>;
