@@ -20,7 +20,8 @@ import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
 import { officeLife } from "./life/officeLife";
-import type { Layers, Moment, Part } from "./life/part";
+import type { Layers, Office, Part } from "./life/part";
+import { LifeRun } from "./life/run";
 import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
@@ -30,7 +31,7 @@ import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
 import { gatheredIn, visitsOf } from "./report";
 import { still } from "./surface";
-import { clockNow, motionSetting, staffSpeed, takeCall } from "./switches";
+import { motionSetting, staffSpeed } from "./switches";
 import { lensFor } from "./zoom";
 
 export interface OfficeHandlers {
@@ -43,7 +44,6 @@ export interface OfficeHandlers {
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 const COFFEE_SPOUT = { x: 407, y: 227 };
 const FRAME_MS = 100;
-const NOON = { hour: 12, minute: 0 };
 const INSIDE = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
 
 /** The office scene on its element: who is in it, what they do, and the view of it. */
@@ -66,11 +66,12 @@ export class OfficeWorld {
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
-  private readonly ambience = new Ambience();
+  private readonly ambience: Ambience;
   private readonly calmMotion = motionSetting();
   /** What goes on beside the agents' work. */
   readonly life: ReturnType<typeof officeLife>;
   private readonly parts: readonly Part[];
+  private readonly lifeRun: LifeRun;
   private readonly crew: Crew;
   private readonly items: DeskItems;
   private readonly mail: Mail;
@@ -86,10 +87,7 @@ export class OfficeWorld {
   private placed: Placed = { scale: 1, x: 0, y: 0 };
   private grain = 1;
   private lifeWanted = true;
-  private live = false;
   private last: number | null = null;
-  private clock = clockNow();
-  private clockRead = Number.NEGATIVE_INFINITY;
   private gathered = "";
 
   /** Draws the office into an element; a click on a figure selects its agent. */
@@ -136,9 +134,8 @@ export class OfficeWorld {
     const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, this.sorted, COFFEE_SPOUT);
     this.screens = furnished.screens;
     this.ambient = furnished.ambient;
-    this.sorted.addChild(this.notes.board, this.notes.books, this.ambience.windows);
-    this.buildLayers();
-    this.life = officeLife({
+    this.sorted.addChild(this.notes.board, this.notes.books);
+    const office: Office = {
       layers: this.layers,
       people: this.crew.people,
       shouts: this.shouts,
@@ -148,9 +145,13 @@ export class OfficeWorld {
       seen: () => this.pacer.drawing,
       hurry: () => this.pacer.active(),
       publish: this.publish,
-      order: (word) => this.order(word),
-    });
-    this.parts = Object.values(this.life);
+      order: (word) => this.lifeRun.order(word),
+    };
+    this.ambience = new Ambience(office);
+    this.buildLayers();
+    this.life = officeLife(office);
+    this.parts = [this.ambience, ...Object.values(this.life)];
+    this.lifeRun = new LifeRun(this.parts, this.life.events);
     this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
     this.controls = bindControls(canvas.element, {
       touched: () => this.pacer.active(),
@@ -173,9 +174,11 @@ export class OfficeWorld {
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
     road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view, onRoad);
-    const cover = new Container({ isRenderGroup: true, eventMode: "none" });
+    const cover = new Container({ isRenderGroup: true });
     cover.addChild(
       woods(OFFICE.map),
+      // What the boards and the tanks say can be read in any weather.
+      this.ambience.rain,
       this.signs.view,
       yard,
       this.ambience.outside,
@@ -184,9 +187,8 @@ export class OfficeWorld {
         drawShadows(g, OFFICE.furniture);
       }),
     );
-    const { tint, lights } = this.ambience;
-    const { mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(inside, tint, lights, mail.view, visitors.bubbles, air, floating, tags, urgent);
+    const { ambience, mail, visitors, floating, tags, urgent } = this;
+    this.overlays.addChild(inside, ambience.inside, mail.view, visitors.bubbles, air, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -311,8 +313,7 @@ export class OfficeWorld {
     const calm = this.calmMotion();
     this.visitors.calm = calm;
     const live = this.lifeWanted && this.crew.figures.size > 0 && !calm;
-    const { event, dark } = this.life.events;
-    this.runLife({ dt, wall, now, live, ...(live ? this.clockAt(now) : NOON), event, dark });
+    this.lifeRun.frame({ dt, wall, now }, live);
     this.shouts.update(dt);
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
@@ -335,28 +336,6 @@ export class OfficeWorld {
   /** In the canvas's own pixels, on which letters have to stand. */
   private lens() {
     return lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
-  }
-
-  private clockAt(now: number): { hour: number; minute: number } {
-    if (now - this.clockRead >= 500) {
-      this.clockRead = now;
-      this.clock = clockNow();
-    }
-    return this.clock;
-  }
-
-  private runLife(moment: Moment): void {
-    const { dt, hour, live } = moment;
-    if (this.live && !live) for (const part of this.parts) part.rest?.();
-    this.live = live;
-    this.ambience.update(dt, hour, live);
-    const call = live && takeCall();
-    if (call) this.order(call);
-    for (const part of this.parts) part.update(moment);
-  }
-
-  private order(word: string): void {
-    this.parts.some((part) => part.order?.(word));
   }
 
   private drawScreens(now: number): void {

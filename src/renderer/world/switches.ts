@@ -1,3 +1,5 @@
+import { WEATHERS, type Weather } from "./ambience/weather";
+
 /** Switches of the page's local storage, for demonstrations and tests. */
 function stored(key: string): string | null {
   try {
@@ -24,6 +26,11 @@ export function takeCall(): string | null {
 /** How many times faster than real time the staff and all that waits go. */
 export function staffSpeed(key = "qm.staffFast", fallback = 1): number {
   return Number(stored(key)) || fallback;
+}
+
+/** The weather that is set, else the one given. */
+export function weatherNow(made: Weather): Weather {
+  return WEATHERS.find((weather) => weather === stored("qm.weather")) ?? made;
 }
 
 /** Whether the system asks for reduced motion, now and later. */

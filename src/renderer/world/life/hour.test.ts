@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AgentActivity } from "../../../shared/agents";
 import type { AgentState, OfficeAgent } from "../../state/fold";
 import { rng } from "../paint";
+import type { Part } from "./part";
 
 const FRAME_MS = 100;
 const MINUTES = 60;
@@ -10,6 +11,9 @@ const SPEED = 10;
 /** Who hasn't moved for so long stands there. */
 const STANDS_MS = 1500;
 const STUCK_MS = 60_000;
+
+/** The office's clock. */
+let hour = 0;
 
 beforeEach(() => {
   // The renderer asks for these as it is loaded; nothing is drawn.
@@ -23,6 +27,7 @@ beforeEach(() => {
   }
   vi.stubGlobal("navigator", { userAgent: "" });
   vi.stubGlobal("HTMLCanvasElement", HTMLCanvasElement);
+  vi.stubGlobal("localStorage", { getItem: (key: string) => (key === "qm.clockHour" ? `${hour}` : null) });
   vi.stubGlobal("document", { createElement: () => new HTMLCanvasElement() });
   vi.useFakeTimers();
 });
@@ -78,6 +83,7 @@ async function openOffice(random: () => number) {
   const { Fleet } = await import("../cars/fleet");
   const { Shouts } = await import("../cars/shouts");
   const { officeLife } = await import("./officeLife");
+  const { LifeRun } = await import("./run");
   const layer = () => new Container();
   const layers = { yard: layer(), road: layer(), sorted: layer(), inside: layer(), air: layer() };
   const fleet = new Fleet({ doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 });
@@ -87,13 +93,14 @@ async function openOffice(random: () => number) {
     ...{ sorted: layers.sorted, overlays: layer(), tags: layer(), urgent: layer(), fleet, shouts },
     ...{ select() {}, drawing: yes, calmMotion: () => false },
   });
-  const order = (word: string) => void parts.some((part) => part.order?.(word));
+  const order = (word: string) => run.order(word);
   const lens = () => ({ scale: 1, tag: 1 });
   const life = officeLife({
     ...{ layers, people: crew.people, shouts, speed: () => SPEED, random, lens, seen: yes },
     ...{ hurry() {}, publish() {}, order },
   });
-  const parts: import("./part").Part[] = Object.values(life);
+  const parts: Part[] = Object.values(life);
+  const run = new LifeRun(parts, life.events);
   return {
     order,
     figures: crew.figures,
@@ -102,13 +109,11 @@ async function openOffice(random: () => number) {
       crew.sync(agents);
       for (const part of parts) part.sync?.(agents);
     },
-    frame(hour: number) {
+    frame() {
       const now = performance.now();
       crew.update(FRAME_MS, now, lens());
       for (const event of fleet.update(FRAME_MS)) crew.onFleet(event);
-      const { event, dark } = life.events;
-      const live = crew.figures.size > 0;
-      for (const part of parts) part.update({ dt: FRAME_MS, wall: FRAME_MS, now, live, hour, minute: 0, event, dark });
+      run.frame({ dt: FRAME_MS, wall: FRAME_MS, now }, crew.figures.size > 0);
       shouts.update(FRAME_MS);
     },
   };
@@ -135,7 +140,8 @@ test.each([1, 2])(
         office.sync(agents);
       }
       if (frame % 900 === 450) office.order(["drill", "game", "huddle", "boyplay"][Math.floor(frame / 900) % 4]!);
-      office.frame(Math.floor(frame / 300) % 24);
+      hour = Math.floor(frame / 300) % 24;
+      office.frame();
       const now = performance.now();
       for (const [key, { arrived, waiting }] of office.figures) {
         if (arrived || waiting) onTheWay.delete(key);
