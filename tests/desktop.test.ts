@@ -192,6 +192,49 @@ test("a site of any kind stands in a frame, apart from the page", async () => {
   site.close();
 });
 
+test("a page of the app's own on another host shares the zoom, can't leave and calls nobody", async () => {
+  const outside: string[] = [];
+  const site = await startSite((request, response) => {
+    outside.push(request.url ?? "");
+    response.end("elsewhere");
+  });
+  const own = running.desktop.serve("tool", (_request, response) => {
+    response.setHeader("content-type", "text/html");
+    response.end(`<a href="${site.url}/link">away</a><iframe srcdoc="inner"></iframe><script>
+      onmessage = ({ data }) => {
+        if (data === "go") document.querySelector("a").click();
+        const inner = document.querySelector("iframe").contentWindow;
+        const made = document.body.appendChild(document.createElement("iframe")).contentWindow;
+        const calls = [self, inner, made].filter((each) => each.RTCPeerConnection).length;
+        setTimeout(() => parent.postMessage({ calls, scale: devicePixelRatio }, "*"), 200);
+      };
+    </script>`);
+  });
+  const answer = await page.evaluate(async (address) => {
+    const frame = document.body.appendChild(document.createElement("iframe"));
+    frame.src = address;
+    await new Promise((done) => frame.addEventListener("load", done));
+    const ask = (what: string) =>
+      new Promise((done) => {
+        addEventListener("message", ({ data }) => done(data), { once: true });
+        frame.contentWindow?.postMessage(what, "*");
+      });
+    const first = await ask("go");
+    // Whoever answers the second time is still the same page.
+    return { first, second: await ask("stay"), scale: devicePixelRatio, zoom: frame.style.zoom };
+  }, `${own}/`);
+  const here = { calls: 0, scale: answer.scale };
+  expect(answer).toEqual({ first: here, second: here, scale: answer.scale, zoom: "" });
+  expect(outside).toEqual([]);
+  expect(
+    running.desktop
+      .windows()[0]!
+      .embedded()
+      .map((each) => each.url()),
+  ).not.toContain(`${own}/`);
+  site.close();
+});
+
 test("a local server in a frame keeps its sign-in", async () => {
   const seen: string[] = [];
   const site = await startSite((request, response) => {
@@ -291,8 +334,10 @@ test("a window that nobody sees is drawn only for its picture", async () => {
   const window = await desktop.openWindow({ size: { width: 1100, height: 700 } });
   await expect.poll(() => window.ask("hidden")).toBe(true);
   await window.focus();
-  const picture = Buffer.from(await window.capture());
-  expect(picture.readUInt32BE(16)).toBe(1100);
+  const widths = [undefined, 1100, 800].map(async (widest) =>
+    Buffer.from(await window.capture(widest)).readUInt32BE(16),
+  );
+  expect(await Promise.all(widths)).toEqual([1100, 1100, 800]);
   await expect.poll(() => window.ask("hidden")).toBe(true);
   await desktop.close();
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });

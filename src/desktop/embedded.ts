@@ -3,6 +3,7 @@ import { guardDocuments, isIn } from "./documents";
 import { createEmitter, type Emitter } from "./emitter";
 import type { FrameTold } from "./frameScript";
 import { type Frame, guardFrames, watchFrames } from "./frames";
+import { holdFrame } from "./ownFrames";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, EmbeddedEvents, EmbeddedPage, EmbeddedRules } from "./types";
 import { type Clip, createMenus, type Menus } from "./view";
@@ -17,6 +18,8 @@ export interface EmbeddedDeps {
   window: DesktopWindow;
   /** Of the app's page. */
   origin: string;
+  /** Whether the app itself serves that address, under another host name than its page's. */
+  isOwn(url: string): boolean;
   rules: EmbeddedRules;
   /** The app's zoom, which an embedded page doesn't share. */
   appZoom: number;
@@ -72,6 +75,13 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
 
   async function enter(browser: Connection, frame: Frame, within?: OwnPage): Promise<() => void> {
     const { id, session } = frame;
+    if (!within) {
+      const source = await frame.onElement<string>("function () { return this.src; }");
+      if (deps.isOwn(source)) {
+        await holdFrame(browser, frame, new URL(source).origin, log);
+        return () => {};
+      }
+    }
     const { frameTree } = await session.send("Page.getFrameTree");
     const own = within ?? createPage(deps, frame, frameTree.frame);
     // Until someone zooms it, a site is as large as in any browser.

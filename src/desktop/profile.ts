@@ -55,6 +55,8 @@ const ourSettings = (zoom: number): Settings => ({
     cookie_controls_mode: 0,
     content_settings: { exceptions: { legacy_cookie_access: LOCAL_COOKIES } },
   },
+  // A frame that may load nothing could still have names looked up and connections opened ahead.
+  net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   translate: { enabled: false },
 });

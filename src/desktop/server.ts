@@ -20,6 +20,8 @@ export interface DesktopServer {
   readonly port: number;
   readonly origin: string;
   serve(name: string, handler: HostHandler): string;
+  /** Whether the address is one of those that `serve` answers for. */
+  serves(url: string): boolean;
   close(): Promise<void>;
 }
 
@@ -73,6 +75,7 @@ export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
       hosts.set(host(name), handler);
       return `http://${host(name)}`;
     },
+    serves: (url) => URL.canParse(url) && new URL(url).origin !== origin && hosts.has(new URL(url).host),
     async close() {
       for (const socket of (await loading).clients) socket.terminate();
       await Promise.all(

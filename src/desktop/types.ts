@@ -47,6 +47,7 @@ export interface Desktop {
   /**
    * Answers requests for `http://<name>.localhost:<port>/…` with `handler`; gives that origin. A name of its own is a
    * site of its own: its pages share nothing with the app's page. The host is checked before the handler is called.
+   * In a frame of the app's page they are drawn in a process of their own, can't leave, and are no embedded web pages.
    */
   serve(name: string, handler: HostHandler): string;
   /** Hands an address to the system's program for it; `http`, `https` and `mailto` unless `schemes` says otherwise. */
@@ -138,6 +139,8 @@ export interface PageView {
 }
 
 export interface DesktopWindow extends PageView {
+  /** PNG of what it shows, made smaller when it is wider than so many pixels. */
+  capture(widest?: number): Promise<Uint8Array>;
   /** Stays the same over reloads and crashes. */
   readonly id: string;
   readonly destroyed: boolean;

@@ -69,6 +69,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
         createEmbedded({
           ...around,
           origin: server().origin,
+          isOwn: server().serves,
           rules: options.embedded ?? {},
           appZoom: options.zoom ?? ZOOM,
           log,

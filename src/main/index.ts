@@ -11,6 +11,7 @@ import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
 import { startSkills } from "./library/skills/start";
 import { startLibrary, startLibraryForAgents } from "./library/start";
+import { startLooks } from "./looks/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
@@ -59,6 +60,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("todos", startTodos)
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
+  .step("looks", startLooks)
   .step("MCP servers", startMcp)
   .step("requests as todos", startTracking)
   .step("code", startCode)

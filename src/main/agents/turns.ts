@@ -131,8 +131,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       // Without this a stopped turn would count as work until the next one ends.
       runClock(agent, "idle");
       attention.refresh();
-      push("agent-event", activityEvent(agent, "idle"));
       // Only a turn that was cut off ends without an event.
+      push("agent-event", { ...activityEvent(agent, "idle"), cutOff: true });
       deps.services.tell("turnEnded", record, { activity: "idle", interrupted: true });
     },
   };

@@ -10,6 +10,7 @@ import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
+import { tellOffice } from "./officeNews";
 import { followReaders, useReaders } from "./readers";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
@@ -24,12 +25,13 @@ function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]
   const { world, stats } = useWorld.getState();
   const figures = stats.get(id);
   const readingName = useReaders.getState().get(id);
-  const runs = useWorkflows.getState().byAgent.get(id) ?? [];
+  const { byAgent, version } = useWorkflows.getState();
+  const runs = byAgent.get(id) ?? [];
   return {
     id,
     name,
     selected: useTeam.getState().selected === id,
-    tasksDone: runs.filter(({ status }) => status === "done").length,
+    tasksDone: version ? runs.filter(({ status }) => status === "done").length : undefined,
     taskOpen: runs.some(({ status }) => status === "open"),
     contextPct: figures?.contextPct ?? null,
     state: shown(id, world.get(id) ?? ABSENT),
@@ -72,6 +74,7 @@ function feed(office: OfficeWorld): () => void {
     useWaits.subscribe(later),
     useReaders.subscribe(later),
     followReaders(),
+    tellOffice(office),
     onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
     useProjects.subscribe(() => {
       settings();

@@ -24,6 +24,8 @@ export interface AgentState {
   files: number;
   /** Rises whenever files may have been written since: when an agent sets out to write one, and when it is done. */
   workDone: number;
+  /** Its last turn was stopped. */
+  cutOff?: boolean;
   tasks?: AgentTask[];
   plan?: string | null;
   planSteps?: string[];
@@ -38,7 +40,8 @@ export interface OfficeAgent {
   id: string;
   name: string;
   selected: boolean;
-  tasksDone: number;
+  /** Unknown until the window has its tasks. */
+  tasksDone?: number;
   taskOpen: boolean;
   contextPct: number | null;
   state: AgentState;
@@ -71,7 +74,9 @@ function foldTask(tasks: AgentTask[], event: Extract<AgentEvent, { type: "task" 
 
 /** What an agent is at while its folder changes: the event that tells of a file comes before the file is written. */
 const WRITING: ReadonlySet<AgentActivity | undefined> = new Set<AgentActivity>(["implementing", "running"]);
-const RESTING: ReadonlySet<AgentActivity> = new Set<AgentActivity>(["idle", "waiting"]);
+
+/** Between turns: it has nothing to do. */
+export const isResting = (activity: AgentActivity): boolean => activity === "idle" || activity === "waiting";
 
 function foldActivity(
   state: AgentState,
@@ -81,7 +86,7 @@ function foldActivity(
   const { activity, detail, tool, subagentId, mode } = event;
   const writes = activity === "implementing" && tool !== undefined && FILE_TOOLS.has(tool);
   const before = subagentId ? interns.get(subagentId)?.activity : state.activity;
-  const done = WRITING.has(before) || (before !== activity && RESTING.has(activity));
+  const done = WRITING.has(before) || (before !== activity && isResting(activity));
   const next = {
     ...state,
     files: state.files + (writes ? 1 : 0),
@@ -91,7 +96,7 @@ function foldActivity(
     interns.set(subagentId, { type: interns.get(subagentId)?.type ?? "agent", activity, detail });
     return next;
   }
-  return { ...next, activity, detail, mode: mode || state.mode };
+  return { ...next, activity, detail, cutOff: event.cutOff, mode: mode || state.mode };
 }
 
 /** The world after one event; only the event's agent has a new entry. */
