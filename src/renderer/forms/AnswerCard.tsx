@@ -1,5 +1,6 @@
 import { useContext } from "react";
 import { parseFormAnswer } from "../../shared/formAnswer";
+import { showUnseen } from "../../shared/unseen";
 import { pendingWords } from "../chat/pending";
 import type { UserRow } from "../chat/row";
 import { JumpButtons } from "../chat/rows/JumpButtons";
@@ -36,7 +37,7 @@ export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProp
     <article className="form-answer" aria-label="Your answer to the form">
       <header>
         <OutlineIcon name="tick" size={12} />
-        <b>{title}</b>
+        <b>{showUnseen(title)}</b>
         <span className="tag">Answered</span>
       </header>
       {rows.length > 0 && (
@@ -44,8 +45,8 @@ export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProp
           {rows.map(({ label, value }, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two fields may have one name
             <div key={i}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
+              <dt>{showUnseen(label)}</dt>
+              <dd>{showUnseen(value)}</dd>
             </div>
           ))}
         </dl>
@@ -53,7 +54,7 @@ export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProp
       {raw !== undefined && (
         <details>
           <summary>What the agent got</summary>
-          <pre>{raw}</pre>
+          <pre>{showUnseen(raw)}</pre>
         </details>
       )}
     </article>
