@@ -8,14 +8,16 @@ import { type Facing, OFFICE } from "../../../src/renderer/world/layout";
 import type { Office } from "../../../src/renderer/world/life/part";
 import { People } from "../../../src/renderer/world/life/people";
 import { StaffActor } from "../../../src/renderer/world/staff/actor";
+import { CAT, CAT_COLORS } from "../../../src/renderer/world/staff/cat/art";
 import type { StaffKind } from "../../../src/renderer/world/staff/figures";
 import type { Step } from "../../../src/renderer/world/staff/performer";
 import type { Carried } from "../../../src/renderer/world/staff/things";
 import { LivePaint } from "../../../src/renderer/world/surface";
+import { Picture, pixelTexture } from "../../../src/renderer/world/textures";
 import type { Scene } from "../stage";
 
 const START = { x: 10, y: 9 };
-const CELL = { w: 32, h: 40 };
+const CELL = { w: 32, h: 34 };
 
 interface Act extends Omit<Extract<Step, { kind: "wait" }>, "kind" | "ms"> {
   carrying?: Carried;
@@ -37,6 +39,7 @@ const ACTS: [StaffKind, ...Act[]][] = [
     { pose: "wipe", prop: "cloth", face: "right" },
     { pose: "wipe", prop: "broom", face: "left" },
     { pose: "salute", face: "right" },
+    { pose: "hold", prop: "paper", face: "right" },
     { carrying: "tin", face: "down" },
   ],
   [
@@ -144,6 +147,14 @@ function Sheet({ scale }: { scale: number }) {
       const people = ACTS.flatMap(([kind, ...acts], row) =>
         acts.map((act, column) => actor(kind, act, cell(column, row + 1, START))),
       );
+      Object.values(CAT)
+        .flat()
+        .forEach((rows, column) => {
+          const cat = new Picture();
+          cat.wear(pixelTexture(rows, CAT_COLORS, `sheet/cat/${column}`));
+          cat.y = 16 - rows.length;
+          cell(column + 7, ACTS.length, { x: 0, y: 0 }).addChild(cat);
+        });
       let now = 0;
       const frame = (dt: number) => {
         now += dt;

@@ -1,4 +1,7 @@
 import { Parcels } from "../parcels/parcels";
+import { Callers } from "../staff/callers/callers";
+import { Cat } from "../staff/cat/cat";
+import { Guard } from "../staff/guard";
 import { Staff } from "../staff/staff";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
@@ -17,6 +20,9 @@ export function officeLife(office: Office) {
     events,
     parcels,
     staff,
+    guard: new Guard(office),
+    callers: new Callers(office),
+    cat: new Cat(office),
     idle,
   } satisfies Record<string, Part>;
 }

@@ -43,10 +43,10 @@ export const THING_COLORS = {
 const BOTTLE = [
   "...ooo...",
   "...oWo...",
-  "..owWWo..",
-  ".owbbbbo.",
+  ".ooWWWoo.",
   "owbbbbbbo",
   "owbbbbbbo",
+  "oWWWWWWWo",
   "owbbbbbbo",
   "owbbbbbBo",
   "oBBBBBBBo",
