@@ -120,13 +120,14 @@ function actor(kind: StaffKind, { carrying, goes, ...wait }: Act, cell: Containe
   return person;
 }
 
-function Sheet({ scale }: { scale: number }) {
+function Sheet({ scale, left = 0, top = 0 }: { scale: number; left?: number; top?: number }) {
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let timer: ReturnType<typeof setInterval>;
     const root = new Container();
     void officeCanvas(host.current!, () => {}).then((canvas) => {
       root.scale.set(scale / canvas.grainFor(scale));
+      root.position.set(-left * CELL.w * root.scale.x, -top * CELL.h * root.scale.x);
       const cell = (column: number, row: number, from: { x: number; y: number }) => {
         const made = new Container();
         made.position.set(10 + column * CELL.w - from.x * 16, 16 + row * CELL.h - from.y * 16);
@@ -139,7 +140,15 @@ function Sheet({ scale }: { scale: number }) {
       root.addChild(floor);
       const agents = (["senior", "boss", "intern"] as const).flatMap((role, column) =>
         ["ann", "bob"].map((name, second) => {
-          const made = new Character(name, name, role, OFFICE.desks[0]!, OFFICE.door, OFFICE.map, () => {});
+          const made = new Character(
+            name,
+            name,
+            role,
+            OFFICE.desks[0]!,
+            { ...OFFICE.door, facing: "down" },
+            OFFICE.map,
+            () => {},
+          );
           cell(column * 2 + second, 0, OFFICE.door).addChild(made.view);
           return made;
         }),
@@ -171,12 +180,14 @@ function Sheet({ scale }: { scale: number }) {
       timer = setInterval(() => frame(0), 500);
     });
     return () => clearInterval(timer);
-  }, [scale]);
+  }, [scale, left, top]);
   return <div ref={host} style={{ position: "absolute", inset: 0 }} />;
 }
 
 /** Who isn't an agent, in all they do, beside agents (first row: two agents, two with subagents, two subagents). */
 export const scenes: Record<string, Scene> = {
   sheet: { view: () => <Sheet scale={3} /> },
+  large1: { view: () => <Sheet scale={7} left={6} top={1} /> },
+  large2: { view: () => <Sheet scale={7} top={3.3} /> },
   small: { view: () => <Sheet scale={1} /> },
 };

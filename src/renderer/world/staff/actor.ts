@@ -28,13 +28,13 @@ const SHADOW = [".kkkkkkkkkk.", "kkkkkkkkkkkk", ".kkkkkkkkkk."];
 
 /** The hand of a pose, in the figure's pixels. From behind, what is held before the body can't be seen. */
 const HANDS: Partial<Record<StaffPose, Readonly<Record<View, readonly [number, number] | null>>>> = {
-  sip: { front: [5, 11], side: [11, 11], back: null },
-  call: { front: [3, 9], side: [8, 9], back: [13, 9] },
+  sip: { front: [5, 13], side: [12, 13], back: null },
+  call: { front: [3, 9], side: [6, 8], back: [13, 9] },
   hold: { front: [8, 16], side: [12, 15], back: [14, 15] },
-  wipe: { front: [8, 17], side: [12, 15], back: [14, 8] },
+  wipe: { front: [8, 18], side: [15, 14], back: [14, 8] },
 };
 const HANGING: Readonly<Record<View, readonly [number, number]>> = { front: [12, 17], side: [9, 17], back: [12, 17] };
-const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 16], side: [14, 15], back: [8, 14] };
+const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 16], side: [14, 15], back: [13, 13] };
 
 export function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
   const key = `staff/${kind}/${view}/${pose}/${step ?? ""}`;
@@ -65,7 +65,8 @@ export class StaffActor extends Performer {
   ) {
     super(office.people, key, start, {
       event: (word) => onEvent?.(word),
-      say: (text, ms) => this.shout(text, ms),
+      // Who is called away breaks off.
+      say: (text, ms) => this.shout(text, ms, () => this.said === text),
     });
     this.kind = kind;
     this.presence = new Presence(office.layers.sorted, ROLE[kind], { x: 0, y: STAND_Y - 2, w: CELL, h: 26 });
@@ -101,9 +102,9 @@ export class StaffActor extends Performer {
   }
 
   /** Speaks without being told by a step. */
-  shout(text: string, ms: number): void {
+  shout(text: string, ms: number, still = () => true): void {
     this.office.shouts.say(`staff:${this.key}`, text, ms, () =>
-      this.view.visible ? { x: this.view.x + CELL / 2, y: this.view.y - 28 } : null,
+      this.view.visible && still() ? { x: this.view.x + CELL / 2, y: this.view.y - 28 } : null,
     );
   }
 
