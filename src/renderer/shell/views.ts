@@ -2,6 +2,7 @@
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
+import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
@@ -35,6 +36,7 @@ export const VIEWS: readonly View[] = [
   runs,
   library,
   chat,
+  diagrams,
   agentTerminals,
   code,
   agentRuns,
