@@ -37,12 +37,16 @@ export function stamp(base: PixelRows, layer: PixelRows, top: number, keep = "")
   });
 }
 
-/** Head, torso, legs and the hair the key picks, before anyone's clothes. */
-export function bodyPixels(key: string, view: View, pose: Pose): string[] {
+/** Head, torso and legs under one of the hair styles, before anyone's clothes. */
+export function undressed(hair: number, view: View, pose: Pose): string[] {
   const side = view === "side";
   const legs = view === "back" && pose === "sit" ? LEGS.back.sit : LEGS[side ? "side" : "front"][pose];
   const body = clean([...(side ? HEAD_SIDE : HEAD_FRONT), ...(side ? TORSO_SIDE : TORSO_FRONT), ...legs]);
-  return stamp(body, clean(HAIR[view][hash(key) % HAIR[view].length]!), 0);
+  return stamp(body, clean(HAIR[view][hair % HAIR[view].length]!), 0);
+}
+
+export function bodyPixels(key: string, view: View, pose: Pose): string[] {
+  return undressed(hash(key), view, pose);
 }
 
 export function characterPixels(key: string, role: Role, view: View, pose: Pose): string[] {

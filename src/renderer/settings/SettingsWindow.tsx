@@ -1,16 +1,48 @@
+import { useState } from "react";
+import { PANE_GROUPS, settingsPanes } from "../state/settingsPanes";
+import { OutlineIcon } from "../ui/Icons";
+import { moveFocus } from "../ui/Popup";
 import { Room } from "../ui/Room";
-import { LibrarySetting } from "./LibrarySetting";
-import { TodosSetting } from "./TodosSetting";
-import { WorkflowsSetting } from "./WorkflowsSetting";
+import "./settings.css";
 
-export const SettingsWindow = ({ onClose }: { onClose(): void }) => (
-  <Room title="Settings" slim onClose={onClose}>
-    <div className="room-main settings">
-      <h3>Features</h3>
-      <p>What agents are given besides your words. Each costs some tokens; the figures say how many.</p>
-      <WorkflowsSetting asks />
-      <LibrarySetting />
-      <TodosSetting limits />
-    </div>
-  </Room>
-);
+/** The pages of all folders, by their groups. It opens at `pane`, else at the first. */
+export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): void }) {
+  const panes = settingsPanes();
+  const [picked, setPicked] = useState(pane);
+  const shown = panes.find(({ id }) => id === picked) ?? panes[0];
+  return (
+    <Room title="Settings" slim onClose={onClose}>
+      <nav
+        className="room-side pages"
+        aria-label="Settings pages"
+        onKeyDown={(event) => moveFocus(event, ".list-row:enabled")}
+      >
+        {PANE_GROUPS.map((group) => {
+          const mine = panes.filter((one) => one.group === group);
+          return (
+            mine.length > 0 && [
+              <span key={group} className="caption">
+                {group}
+              </span>,
+              ...mine.map(({ id, label, icon }) => (
+                <button
+                  key={id}
+                  type="button"
+                  className="list-row"
+                  aria-current={id === shown?.id || undefined}
+                  onClick={() => setPicked(id)}
+                >
+                  <OutlineIcon name={icon} />
+                  <span className="cut">{label}</span>
+                </button>
+              )),
+            ]
+          );
+        })}
+      </nav>
+      <div key={shown?.id} className="room-main settings">
+        {shown && <shown.Pane />}
+      </div>
+    </Room>
+  );
+}

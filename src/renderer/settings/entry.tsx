@@ -4,12 +4,23 @@ import { late } from "../ui/late";
 
 declare module "../state/open" {
   interface Openable {
-    settings: object;
+    /** It opens at this page. */
+    settings: { pane?: string };
   }
 }
 
 const SettingsWindow = late(() => import("./SettingsWindow").then((file) => file.SettingsWindow));
+const Features = late(() => import("./Features").then((file) => file.Features));
+
+const OfficeSetting = late(() => import("./OfficeSetting").then((file) => file.OfficeSetting));
 
 const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip="Settings" />;
 
-export const settings: View = { HeaderEnd: SettingsButton, windows: { settings: SettingsWindow } };
+export const settings: View = {
+  HeaderEnd: SettingsButton,
+  windows: { settings: SettingsWindow },
+  settings: [
+    { id: "features", label: "Features", group: "App", icon: "layers", Pane: Features },
+    { id: "office", label: "The office", group: "Office", icon: "office", Pane: OfficeSetting },
+  ],
+};

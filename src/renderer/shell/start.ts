@@ -18,6 +18,7 @@ import {
   setWorkspaces,
   useProjects,
 } from "../state/projects";
+import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
 import { fillBlocks } from "../text/markdown/blocks";
@@ -136,6 +137,7 @@ export function startWindow(): () => void {
 
   fillBlocks(VIEWS.map(({ blocks = {} }) => blocks));
   fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
+  fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
   load(loadWorkspaces(gone));
   load(loadAgents(gone));

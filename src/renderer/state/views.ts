@@ -4,6 +4,7 @@ import type { ListedAgent } from "../../shared/agents";
 import type { IconName } from "../ui/icons";
 import type { TabName, Tabs } from "./layout";
 import type { Openable, OpenName } from "./open";
+import type { SettingsPane } from "./settingsPanes";
 
 export interface View {
   /** A tab of the side panel. */
@@ -15,6 +16,8 @@ export interface View {
   Beside?: ComponentType;
   /** The dialogs and large windows, by the names they are opened by. */
   windows?: Windows;
+  /** Its pages of the Settings window. */
+  settings?: readonly SettingsPane[];
   /** Always there, over the window; it draws something only when there is need. */
   Over?: ComponentType;
   /** Hears the window's keys ahead of every element; whether it was one of its own. */

@@ -99,4 +99,4 @@ test("a whole list is picked, and let go only once all of it is", () => {
   expect([pick("abc", "ax"), pick("abc", "abcx"), pick("", "x")]).toEqual(["abcx", "x", "x"]);
 });
 
-test("every icon is there", () => expect(Object.keys(ICONS).length).toBe(64));
+test("every icon is there", () => expect(Object.keys(ICONS).length).toBe(65));

@@ -58,6 +58,22 @@ export class Walk {
     this.path = underWay ? [underWay, ...route] : route;
   }
 
+  /** Goes no further than the step it is in. */
+  halt(): void {
+    const underWay = this.path[0];
+    this.path = underWay ? [underWay] : [];
+    this.goal = { ...(underWay ?? this.tile), facing: this.goal.facing, ox: 0, seated: false };
+  }
+
+  /** Is there at once. */
+  jumpTo(spot: Spot): void {
+    this.path = [];
+    this.tile = { x: spot.x, y: spot.y };
+    this.goal = spot;
+    this.px = spot.x * TILE + spot.ox;
+    this.py = spot.y * TILE;
+  }
+
   /** Stands at a free point and goes through the others before its way inside. */
   appearAt(x: number, feetY: number, via: readonly Point[]): void {
     const cell = cellAt({ x, y: feetY });

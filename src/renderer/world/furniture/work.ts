@@ -145,12 +145,6 @@ export function drawCooler(g: Paint, x: number, y: number): void {
   g.rect(x + 5, y + 5, 2, 2, 0xe05a50);
   g.rect(x + 9, y + 5, 2, 2, 0x4a88d8);
   g.rect(x + 5, y + 8, 6, 3, 0x6c7488);
-  g.rect(x + 4, y - 10, 8, 12, P.ink);
-  g.rect(x + 3, y - 8, 10, 8, P.ink);
-  g.rect(x + 5, y - 9, 6, 10, 0x8fd0f0);
-  g.rect(x + 4, y - 7, 8, 6, 0x8fd0f0);
-  g.rect(x + 5, y - 8, 1, 7, 0xe4f6ff);
-  g.rect(x + 4, y - 4, 8, 1, 0x6ab4e0);
 }
 
 export function drawPrinter(g: Paint, x: number, y: number): void {

@@ -1,6 +1,7 @@
 import type { Container } from "pixi.js";
 import type { OfficeAgent } from "../../state/fold";
 import type { Shouts } from "../cars/shouts";
+import type { Lens } from "../zoom";
 import type { People } from "./people";
 
 /** Where a part draws, back to front: the light of the hour lies over the first four. */
@@ -26,10 +27,16 @@ export interface Office {
   /** How many times faster than real time everything waits (`qm.staffFast`). */
   speed: () => number;
   random: () => number;
+  /** How large the office stands on the screen, and its words. */
+  lens: () => Lens;
   /** Whether frames are drawn. What happens while nobody looks is never acted out later. */
   seen: () => boolean;
+  /** Something moves fast: the next frames come as often as the display shows them. */
+  hurry: () => void;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
+  /** Asks for something that another part acts out, as "courier" or "pigeon". */
+  order: (word: string) => void;
 }
 
 export interface Moment {
@@ -57,4 +64,9 @@ export interface Part {
   rest?(): void;
   /** What the window knows of its agents has changed; their figures are up to date. */
   sync?(agents: readonly OfficeAgent[]): void;
+  /**
+   * An order: of another part, or typed into the page's storage as `qm.officeCall` for a demonstration. Answers whether
+   * this part takes it. "pizza:" names the agent who gets it.
+   */
+  order?(word: string): boolean;
 }
