@@ -213,7 +213,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
         </div>
       )}
       {problem && (
-        <p className="mark-problem" role="alert">
+        <p className="diagram-problem" role="alert">
           {problem}
         </p>
       )}
