@@ -4,6 +4,7 @@ import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
+import { forms } from "../forms/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
@@ -38,6 +39,7 @@ export const VIEWS: readonly View[] = [
   library,
   chat,
   diagrams,
+  forms,
   agentTerminals,
   code,
   agentRuns,

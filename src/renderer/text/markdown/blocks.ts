@@ -8,7 +8,9 @@ export interface BlockProps {
   /** Its fence has an end: it isn't still being written. */
   closed: boolean;
   agentId: string;
-  /** Names the block among all of a conversation; missing where the text is no reply in one. */
+  /** The reply's id in its conversation; missing where the text is no reply in one. */
+  reply?: string;
+  /** Names the block among all of that conversation. */
   place?: string;
   /** The ordinary code block, for what can't be drawn. */
   code: ReactNode;
