@@ -3,6 +3,7 @@
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { files } from "../files/entry";
+import { forms } from "../forms/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
@@ -36,6 +37,7 @@ export const VIEWS: readonly View[] = [
   runs,
   library,
   chat,
+  forms,
   agentTerminals,
   code,
   agentRuns,

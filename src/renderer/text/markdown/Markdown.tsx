@@ -14,8 +14,8 @@ export interface MarkdownProps {
   text: string;
   /** Whose files and pages its links open; none where there is no agent. */
   agentId?: string;
-  /** Names the text among all of a conversation, when it is a reply in one. */
-  place?: string;
+  /** Its id in the conversation, when it is a reply in one. */
+  reply?: string;
 }
 
 interface Drawn {
@@ -46,7 +46,7 @@ function fill(box: HTMLElement, html: string, before: Drawn): Drawn {
   return { parts: [...kept, ...added], blocks };
 }
 
-function Reply({ text, agentId = "", place }: MarkdownProps) {
+function Reply({ text, agentId = "", reply }: MarkdownProps) {
   const box = useRef<HTMLDivElement>(null);
   const drawn = useRef<Drawn>({ parts: [], blocks: NO_BLOCKS });
   const [blocks, setBlocks] = useState(NO_BLOCKS);
@@ -81,7 +81,8 @@ function Reply({ text, agentId = "", place }: MarkdownProps) {
           <View
             text={text}
             agentId={agentId}
-            place={place === undefined ? undefined : `${place}/${key}`}
+            reply={reply}
+            place={reply === undefined ? undefined : `${reply}/${key}`}
             code={<CodeBlock pre={pre} />}
           />,
           holder,

@@ -6,7 +6,9 @@ export interface BlockProps {
   /** What stands in the block. It changes while the reply grows; the component stays. */
   text: string;
   agentId: string;
-  /** Names the block among all of a conversation; missing where the text is no reply in one. */
+  /** The reply's id in its conversation; missing where the text is no reply in one. */
+  reply?: string;
+  /** Names the block among all of that conversation. */
   place?: string;
   /** The ordinary code block, for what can't be drawn. */
   code: ReactNode;

@@ -8,7 +8,7 @@ import { Carrom } from "./game";
 
 /** Where the two stand, on both sides of the table. */
 export const SEATS: readonly [Stand, Stand] = [
-  { x: 24, y: 5, facing: "right" },
+  { x: 24, y: 6, facing: "right" },
   { x: 27, y: 6, facing: "left" },
 ];
 
