@@ -1,3 +1,4 @@
+import { Librarian } from "../library/librarian";
 import { Parcels } from "../parcels/parcels";
 import { Plant } from "../plant/plant";
 import { Staff } from "../staff/staff";
@@ -18,6 +19,7 @@ export function officeLife(office: Office) {
     events,
     parcels,
     plant: new Plant(office),
+    library: new Librarian(office),
     staff,
     idle,
   } satisfies Record<string, Part>;
