@@ -104,6 +104,7 @@ function emptyOffice(sorted: Container): Office {
     lens: () => ({ scale: 1, tag: 1 }),
     seen: () => true,
     hurry() {},
+    onTap() {},
     publish: () => {},
     order: () => {},
   };

@@ -1,4 +1,6 @@
+import { Librarian } from "../library/librarian";
 import { Parcels } from "../parcels/parcels";
+import { Plant } from "../plant/plant";
 import { Callers } from "../staff/callers/callers";
 import { Cat } from "../staff/cat/cat";
 import { Guard } from "../staff/guard";
@@ -15,10 +17,12 @@ export function officeLife(office: Office) {
   const events = new Events(office);
   const parcels = new Parcels(office);
   const staff = new Staff(office);
-  const idle = new IdleLife(office, staff.supplies, (agentId) => events.taskDone(agentId));
+  const idle = new IdleLife(office, staff, (agentId) => events.taskDone(agentId));
   return {
     events,
     parcels,
+    plant: new Plant(office),
+    library: new Librarian(office),
     staff,
     guard: new Guard(office),
     callers: new Callers(office),

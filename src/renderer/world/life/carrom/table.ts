@@ -8,7 +8,7 @@ import { Carrom } from "./game";
 
 /** Where the two stand, on both sides of the table. */
 export const SEATS: readonly [Stand, Stand] = [
-  { x: 24, y: 5, facing: "right" },
+  { x: 24, y: 6, facing: "right" },
   { x: 27, y: 6, facing: "left" },
 ];
 
@@ -41,7 +41,7 @@ export class CarromTable {
   constructor(
     private readonly office: Office,
     private readonly guestOf: (key: string) => Guest | undefined,
-    /** An agent is back from a game. */
+    /** Somebody is back from a game. */
     private readonly done: (key: string) => void,
   ) {
     const { x, y, h } = OFFICE.furniture.find(({ kind }) => kind === "carrom")!;
@@ -85,9 +85,9 @@ export class CarromTable {
       const guest = this.guestOf(key);
       const figure = people.figures.get(key);
       if (figure?.doing === "play") setDoing(figure, "");
-      if (people.planOf(key) === game) guest?.getUp();
+      guest?.getUp();
       people.finish(key, game);
-      if (!guest) this.done(key);
+      this.done(key);
     }
   }
 
@@ -127,6 +127,7 @@ export class CarromTable {
     game.started = true;
     this.board.setCoins(game.carrom.coins);
     for (const key of game.players) this.act(key, now);
+    this.office.order("lib:shush");
   }
 
   private isSeated(key: string, seat: Stand): boolean {

@@ -6,8 +6,8 @@ import { tilesAround } from "../reach";
 
 const GATHER_MS = 15_000;
 const STAY_MS = 6_000;
-/** Rows before the door, the nearest first. */
-const ROWS = [15, 14, 13];
+/** Before the door, the nearest first: so far apart that nobody hides another or a name. */
+const PLACES = tilesAround(OFFICE.map, { x: 8.5, y: 15 }).filter(({ x, y }) => x % 2 && y % 2 && x < 18 && y >= 9);
 
 /** Everybody stands before the door, also who has work, until all are there. */
 export class Drill {
@@ -27,11 +27,10 @@ export class Drill {
     if (this.on || !here.length) return;
     const plan: Plan = { binding: true, ended: () => {} };
     Object.assign(this, { plan, began: now, until: 0 });
-    const places = tilesAround(OFFICE.map, { x: 8.5, y: 15 }).filter(({ y }) => ROWS.includes(y));
     for (const figure of here) {
       people.take(figure.key, plan);
       setDoing(figure, "");
-      const place = people.claim(figure.key, places);
+      const place = people.claim(figure.key, PLACES);
       if (place) figure.goTo({ ...place, facing: "down", ox: 0, seated: false });
     }
     this.shout("FIRE DRILL!", 3200);

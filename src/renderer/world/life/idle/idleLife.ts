@@ -1,4 +1,6 @@
 import type { OfficeAgent } from "../../../state/fold";
+import type { Staff } from "../../staff/staff";
+import { BoyAtPlay } from "../carrom/boyAtPlay";
 import { CarromTable } from "../carrom/table";
 import { ritualAt } from "../clock";
 import type { Moment, Office, Part } from "../part";
@@ -7,15 +9,8 @@ import { Applause } from "./applause";
 import { Cheers } from "./cheers";
 import { Errands } from "./errands";
 import { Naps } from "./naps";
-import { type Drink, type Pastime, PastimePlanner } from "./planner";
+import { type Pastime, PastimePlanner } from "./planner";
 import { Rests } from "./rests";
-
-/** What agents drink from. */
-export interface Bar {
-  readonly water: number;
-  readonly coffee: number;
-  sip(what: Drink): void;
-}
 
 /** What can be asked for, with those who are idle; nothing while they are too few. */
 const ORDERS: Readonly<Record<string, (idle: readonly string[]) => Pastime | null>> = {
@@ -36,28 +31,30 @@ export class IdleLife implements Part {
   /** Back from an errand one stays seated for a while. */
   private readonly seatedUntil = new Map<string, number>();
   readonly table: CarromTable;
+  private readonly boy: BoyAtPlay;
   private live = false;
   /** Asked for, and waits until enough agents are idle. */
   private wanted = "";
 
   constructor(
     private readonly office: Office,
-    private readonly bar: Bar,
+    private readonly staff: Staff,
     private readonly taskDone: (agentId: string) => void,
   ) {
     this.planner = new PastimePlanner(office.random, office.speed);
     this.errands = new Errands(
       office,
-      (what) => bar.sip(what),
+      (what) => staff.supplies.sip(what),
       (key) => this.sitDown(key),
     );
     this.naps = new Naps(office, (key) => this.rests.sleepy(key, this.clock()));
     this.applause = new Applause(office);
     this.table = new CarromTable(
       office,
-      () => undefined,
-      (key) => this.sitDown(key),
+      (key) => (key === "boy" ? staff.player : undefined),
+      (key) => (key === "boy" ? this.boy.played(performance.now()) : this.sitDown(key)),
     );
+    this.boy = new BoyAtPlay(office, this.table, staff);
   }
 
   sync(agents: readonly OfficeAgent[]): void {
@@ -85,12 +82,14 @@ export class IdleLife implements Part {
   update(moment: Moment): void {
     this.live = moment.live;
     if (!moment.live) return;
+    const free = this.idle().filter((key) => moment.now >= (this.seatedUntil.get(key) ?? 0));
     if (moment.event !== "drill") {
-      this.plan(moment);
+      this.plan(moment, free);
       this.serve();
     }
     this.errands.update(moment);
     this.table.update(moment);
+    this.boy.update(moment, free, this.away);
     this.naps.update(moment);
     this.applause.update(moment.dt, moment.now);
     this.report();
@@ -100,13 +99,15 @@ export class IdleLife implements Part {
     this.live = false;
     for (const { agent } of this.errands.report()) this.office.people.callBack(agent);
     this.table.end();
+    this.boy.end();
     this.naps.end();
     this.applause.end();
   }
 
   order(word: string): boolean {
-    if (!(word in ORDERS)) return false;
-    this.wanted = word;
+    if (word === "quiet") this.boy.leaveAlone();
+    else if (word === "boyplay" || word in ORDERS) this.wanted = word;
+    else return false;
     return true;
   }
 
@@ -121,14 +122,18 @@ export class IdleLife implements Part {
     this.seatedUntil.set(key, performance.now() + (60_000 + random() * 120_000) / speed());
   }
 
-  private plan({ wall, now, hour, minute }: Moment): void {
-    const free = this.idle().filter((key) => now >= (this.seatedUntil.get(key) ?? 0));
-    const { water, coffee } = this.bar;
+  /** How many agents are away from their seats. */
+  private get away(): number {
+    return this.errands.size + this.table.agents;
+  }
+
+  private plan({ wall, hour, minute }: Moment, free: readonly string[]): void {
+    const { water, coffee } = this.staff.supplies;
     const pastime = this.planner.next(wall, free, {
       ritual: ritualAt(hour, minute),
       game: this.table.game !== null,
       huddle: this.errands.talking,
-      away: this.errands.size + this.table.agents,
+      away: this.away,
       water,
       coffee,
     });
@@ -143,7 +148,13 @@ export class IdleLife implements Part {
   }
 
   private serve(): void {
-    const pastime = ORDERS[this.wanted]?.(this.idle());
+    const idle = this.idle();
+    if (this.wanted === "boyplay" && idle.length) {
+      this.wanted = "";
+      this.table.end();
+      this.boy.join(idle);
+    }
+    const pastime = ORDERS[this.wanted]?.(idle);
     if (!pastime) return;
     if (pastime.kind === "game") this.table.end();
     this.wanted = "";
@@ -165,7 +176,8 @@ export class IdleLife implements Part {
       doing: agentsIn(this.office.people).flatMap(({ key, doing }) =>
         doing === "nap" || doing === "stretch" ? { agent: key, doing } : [],
       ),
-      coffee: Math.round(this.bar.coffee * 100) / 100,
+      boy: this.boy.report(),
+      coffee: Math.round(this.staff.supplies.coffee * 100) / 100,
     });
   }
 
