@@ -97,7 +97,7 @@ async function openOffice(random: () => number) {
   const lens = () => ({ scale: 1, tag: 1 });
   const life = officeLife({
     ...{ layers, people: crew.people, shouts, speed: () => SPEED, random, lens, seen: yes },
-    ...{ hurry() {}, publish() {}, order },
+    ...{ hurry() {}, onTap() {}, publish() {}, order },
   });
   const parts: Part[] = Object.values(life);
   const run = new LifeRun(parts, life.events);

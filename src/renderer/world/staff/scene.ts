@@ -27,11 +27,11 @@ export interface Scene {
   catchFrom: Stand | null;
 }
 
-/** The places around somebody, each looking at them; a desk is two tiles wide. */
+/** The places around somebody, each looking at them: a desk is two tiles wide, and what agents show floats over its right. */
 export function besides({ x, y }: Tile, right = 2): Stand[] {
   const around: [number, number, Facing][] = [
-    [x + right, y, "left"],
     [x - 1, y, "right"],
+    [x + right, y, "left"],
     [x, y + 1, "up"],
     [x, y - 1, "down"],
   ];
