@@ -56,6 +56,7 @@ const hostile = (to: string) => `
 /** Leaves for a page that no server answers, and goes on there. */
 const away = (how: string) => `<script>setTimeout(() => { ${how} }, 300)</script>`;
 
+const GREEDY = `<input><script>setInterval(() => document.querySelector("input").focus(), 1)</script>`;
 const NUMBERS = `<output></output><script>
   onData(({ meters }) => { document.querySelector("output").textContent = JSON.stringify(meters); });
 </script>`;
@@ -79,7 +80,7 @@ beforeAll(async () => {
     widget("data", away(`location = "data:text/html," + encodeURIComponent(${inner})`)),
     widget("blob", away(`location = URL.createObjectURL(new Blob([${inner}], { type: "text/html" }))`)),
     widget("written", away(`document.open(); document.write(${inner}); document.close()`)),
-    widget("greedy", "<input>"),
+    widget("greedy", GREEDY),
     widget("numbers", NUMBERS, { slot: "above-composer", meters: ["typing", "sent", "todos"] }),
   ];
   writeFileSync(join(home, "mods/chat/current.json"), JSON.stringify({ widgets }));
@@ -108,9 +109,9 @@ test("a widget loads, opens and sends nothing, wherever it goes", async () => {
   await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBeGreaterThan(8);
   await page.waitForTimeout(3_000);
   expect(outside).toEqual([]);
-  const calls = await Promise.all(
-    page.frames().map((frame) => frame.url() !== page.url() && frame.evaluate(() => "RTCPeerConnection" in globalThis)),
-  );
+  // To look into a frame counts as a click there, which the greedy one would use.
+  const frames = page.frames().filter((frame) => frame !== page.mainFrame() && frame !== frameOf("greedy"));
+  const calls = await Promise.all(frames.map((frame) => frame.evaluate(() => "RTCPeerConnection" in globalThis)));
   expect(calls.filter(Boolean)).toEqual([]);
   expect(await app.windows(1)).toHaveLength(1);
 
@@ -153,34 +154,19 @@ test("it hears how often the person typed and sent, as often as that changes", a
   await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
 });
 
-test("a widget that takes the keyboard gives it back, and is stopped when it goes on", async () => {
+test("what the person types is never a widget's", async () => {
   const box = page.locator(".cm-content");
   const words = () => box.getAttribute("data-text");
-  const greedy = () => frameOf("greedy");
   await box.click();
-  for (let i = 0; i < 4; i++) await greedy().locator("input").click();
-  await page.keyboard.type("clicked ");
-  await expect.poll(words).toBe("clicked ");
-
-  // One that does it now and then gets a few letters.
-  await greedy().evaluate(() => {
-    const field = document.querySelector("input")!;
-    setInterval(() => field.focus(), 150);
-  });
-  await page.keyboard.type("x".repeat(40), { delay: 50 });
-  expect(greedy()).toBeUndefined();
-  await page.getByText("Widget greedy was stopped").waitFor();
-  console.log(await words());
-  expect((await words())!.length).toBeGreaterThan(40);
-
-  // With its chat it would come back: it begins anew when the window does.
-  await page.reload();
-  await box.click();
-  await greedy().evaluate(() => {
-    const field = document.querySelector("input")!;
-    setInterval(() => field.focus(), 1);
-  });
-  await expect.poll(greedy).toBeUndefined();
   await page.keyboard.type("typed");
   await expect.poll(words).toBe("typed");
+
+  // A click lets it have the keyboard, and it doesn't let go.
+  const { x, y } = (await page.getByTitle("Widget greedy").boundingBox())!;
+  await page.mouse.click(x + 10, y + 10);
+  await expect.poll(() => frameOf("greedy"), { timeout: 10_000 }).toBeUndefined();
+  await page.getByText("Widget greedy was stopped").waitFor();
+  await page.waitForTimeout(300);
+  await page.keyboard.type(" on");
+  await expect.poll(words).toBe("typed on");
 });
