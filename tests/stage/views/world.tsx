@@ -8,7 +8,7 @@ import type { Scene } from "../stage";
 const SERVERS = ["github", "linear", "postgres"].map((name, i) => ({
   name,
   target: "",
-  health: i < 2 ? "ok" : "failed",
+  health: i < 2 ? ("ok" as const) : ("failed" as const),
   status: "",
 }));
 const HOURS = { dawn: 6, noon: 12, dusk: 18, night: 22 };
