@@ -18,9 +18,11 @@ import { useFollow } from "./log/useFollow";
 import { useSearch } from "./log/useSearch";
 import { useJumpTo, useWindow } from "./log/useWindow";
 import { Place, Readers } from "./Place";
+import { messageCardFor } from "./parts";
 import type { ChatViewProps } from "./props";
 import type { ChatRow, UserRow } from "./row";
 import type { RowActions } from "./rows/RowView";
+import { SayContext } from "./say";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useRows } from "./useRows";
@@ -90,9 +92,11 @@ export function ChatView(props: ChatViewProps) {
         const queued = latest.current.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
         );
-        const words = await talk.takeBack(queued);
-        if (!words) return;
-        box.add(words);
+        const taken = await talk.takeBack(queued);
+        // What a view made, it has still.
+        const words = taken?.split("\n").filter((line) => !messageCardFor(line));
+        if (!words?.length) return;
+        box.add(words.join("\n"));
         offerFocus(box);
       },
     }),
@@ -106,6 +110,15 @@ export function ChatView(props: ChatViewProps) {
       offerFocus(box);
     });
   };
+  const now = useRef({ busy, toLatest: follow.toLatest });
+  now.current = { busy, toLatest: follow.toLatest };
+  const say = useCallback(
+    (text: string) => {
+      now.current.toLatest();
+      return talk.send(text, now.current.busy);
+    },
+    [talk],
+  );
   const stop = () => {
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
     const own = last?.kind === "user" && !isOffices(last.text);
@@ -149,6 +162,7 @@ export function ChatView(props: ChatViewProps) {
   return (
     <AgentIdContext value={agentId}>
       <ShownContext value={visible}>
+<<<<<<< HEAD
         <section
           ref={chat}
           className={`chat ${hasBehind ? "has-behind" : ""}`}
@@ -172,45 +186,78 @@ export function ChatView(props: ChatViewProps) {
               searched={search.searched}
               onQuery={search.set}
               onClose={() => search.set(undefined)}
+=======
+        <SayContext value={say}>
+          <section
+            ref={chat}
+            className="chat"
+            data-agent={agentId}
+            data-busy={busy || undefined}
+            data-asleep={asleep || undefined}
+            aria-label={`Chat with ${agentName}`}
+            tabIndex={-1}
+            hidden={!visible}
+            onKeyDown={onKeyDown}
+          >
+            <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
+            {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
+            <div className="chat-top">
+              <Place
+                of="Top"
+                agentId={agentId}
+                agentName={agentName}
+                asleep={asleep}
+                working={working}
+                visible={visible}
+              />
+            </div>
+            {search.query !== undefined && (
+              <SearchBar
+                query={search.query}
+                searched={search.searched}
+                onQuery={search.set}
+                onClose={() => search.set(undefined)}
+                flow={flow}
+                rows={drawn}
+                visible={visible}
+                onMatch={follow.leave}
+                focusTick={search.tick}
+              />
+            )}
+            <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
+            <Conversation
+              log={log}
+>>>>>>> main
               flow={flow}
-              rows={drawn}
-              visible={visible}
-              onMatch={follow.leave}
-              focusTick={search.tick}
+              chat={props}
+              talk={used}
+              rows={rows}
+              drawn={drawn}
+              hidden={hidden}
+              onEarlier={earlier}
+              lost={lost}
+              onForgetLost={forgetLost}
+              actions={rowActions}
             />
-          )}
-          <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
-          <Conversation
-            log={log}
-            flow={flow}
-            chat={props}
-            talk={used}
-            rows={rows}
-            drawn={drawn}
-            hidden={hidden}
-            onEarlier={earlier}
-            lost={lost}
-            onForgetLost={forgetLost}
-            actions={rowActions}
-          />
-          <Foot
-            chat={props}
-            talk={used}
-            rows={rows}
-            onShowRow={showRow}
-            needClosed={needClosed}
-            onCloseNeed={closeNeed}
-            onSend={send}
-            latest={
-              follow.away && (
-                <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
-                  ↓ Latest
-                </button>
-              )
-            }
-          />
-          {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
-        </section>
+            <Foot
+              chat={props}
+              talk={used}
+              rows={rows}
+              onShowRow={showRow}
+              needClosed={needClosed}
+              onCloseNeed={closeNeed}
+              onSend={send}
+              latest={
+                follow.away && (
+                  <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
+                    ↓ Latest
+                  </button>
+                )
+              }
+            />
+            {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
+          </section>
+        </SayContext>
       </ShownContext>
     </AgentIdContext>
   );

@@ -8,9 +8,9 @@ import { folderName, folderNow, identityLine, useProjects } from "../state/proje
 import { useWaits, waitOf } from "../state/waits";
 import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
-import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
+import { tellOffice } from "./officeNews";
 import { followReaders, useReaders } from "./readers";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
@@ -74,10 +74,7 @@ function feed(office: OfficeWorld): () => void {
     useWaits.subscribe(later),
     useReaders.subscribe(later),
     followReaders(),
-    // A scooter waits for no batch.
-    qm.onAgentEvent((event) => {
-      if (event.type === "activity" && event.sent) office.life.parcels.deliver(event.agentId, event.sent);
-    }),
+    tellOffice(office),
     onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
     useProjects.subscribe(() => {
       settings();

@@ -2,7 +2,9 @@
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
+import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
+import { forms } from "../forms/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
@@ -37,6 +39,8 @@ export const VIEWS: readonly View[] = [
   runs,
   library,
   chat,
+  diagrams,
+  forms,
   agentTerminals,
   code,
   agentRuns,

@@ -144,6 +144,10 @@ export class OfficeWorld {
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
       hurry: () => this.pacer.active(),
+      onTap: (view, act) =>
+        view.on("pointertap", () => {
+          if (!this.controls.state.dragged) act();
+        }),
       publish: this.publish,
       order: (word) => this.lifeRun.order(word),
     };
@@ -174,7 +178,7 @@ export class OfficeWorld {
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
     road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view, onRoad);
-    const cover = new Container({ isRenderGroup: true, eventMode: "none" });
+    const cover = new Container({ isRenderGroup: true });
     cover.addChild(
       woods(OFFICE.map),
       // What the boards and the tanks say can be read in any weather.
@@ -228,6 +232,11 @@ export class OfficeWorld {
   /** While it is not shown nothing is drawn, and the scene waits. */
   setShown(on: boolean): void {
     this.pacer.show(on);
+  }
+
+  /** Whether it is drawn: it is neither hidden nor covered, and the window shows. */
+  get seen(): boolean {
+    return this.pacer.drawing;
   }
 
   setOfficeLife(on: boolean): void {

@@ -140,6 +140,8 @@ function buildOffice() {
     desks,
     interns,
     sofas,
+    /** The librarian's, also while she is elsewhere. */
+    lectern: stand(13, 3, "up"),
     whiteboard: [9, 11, 8, 12, 10].map((x) => stand(x, 2, "up")),
     shelf: [3, 15, 4, 14, 2, 16].map((x) => stand(x, 2, "up")),
     shelves: DECOR.filter(({ kind }) => kind === "shelf"),

@@ -104,6 +104,27 @@ export const scenes: Record<string, Scene> = {
       await wait(3000);
     },
   },
+  /** The pointer rests on the tanks. */
+  tanks: {
+    ...whole(
+      answers(undefined, {
+        "get-usage": () => ({
+          fiveHour: { pct: 93, resetsAt: Date.now() + 4_000_000 },
+          sevenDay: { pct: 41, resetsAt: Date.now() + 300_000_000 },
+        }),
+      }),
+    ),
+    async play(stage) {
+      stir(stage, 3);
+      await wait(2500);
+      const office = document.querySelector<HTMLElement>(".stage")!;
+      const { scale, x, y } = JSON.parse(office.dataset.view!);
+      const { left, top } = office.getBoundingClientRect();
+      const at = { clientX: left + x + 340 * scale, clientY: top + y - 30 * scale, bubbles: true };
+      const canvas = office.querySelector("canvas")!;
+      for (const name of ["pointerover", "pointermove"]) canvas.dispatchEvent(new PointerEvent(name, at));
+    },
+  },
   strip: strip(answers(leftBehind, mended)),
   "strip-confirm": strip(answers(leftBehind, mended), "Repair"),
   "strip-failed": strip(

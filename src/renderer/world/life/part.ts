@@ -33,6 +33,8 @@ export interface Office {
   seen: () => boolean;
   /** Something moves fast: the next frames come as often as the display shows them. */
   hurry: () => void;
+  /** For taps on it; the one that ends a drag isn't one. */
+  onTap: (view: Container, act: () => void) => void;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
   /** Asks for something that another part acts out, as "courier" or "pigeon". */

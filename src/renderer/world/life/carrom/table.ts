@@ -8,7 +8,7 @@ import { Carrom } from "./game";
 
 /** Where the two stand, on both sides of the table. */
 export const SEATS: readonly [Stand, Stand] = [
-  { x: 24, y: 5, facing: "right" },
+  { x: 24, y: 6, facing: "right" },
   { x: 27, y: 6, facing: "left" },
 ];
 
@@ -127,6 +127,7 @@ export class CarromTable {
     game.started = true;
     this.board.setCoins(game.carrom.coins);
     for (const key of game.players) this.act(key, now);
+    this.office.order("lib:shush");
   }
 
   private isSeated(key: string, seat: Stand): boolean {

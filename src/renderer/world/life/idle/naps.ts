@@ -6,6 +6,8 @@ import { agentsIn, isFree, sayAbove, setDoing } from "./agents";
 
 const STRETCH_MS = 5_000;
 const SNORE_MS = 4_500;
+/** They snore in turn, or ten sleepers would be louder than everybody at work. */
+const APART_MS = 3_000;
 /** Somebody sleepy falls asleep within about this time. */
 const DOZE_OFF_MS = 20_000;
 const AWAKE_MS = 30_000;
@@ -20,6 +22,7 @@ export class Naps {
   private readonly naps = new Map<string, Nap>();
   private readonly awakeUntil = new Map<string, number>();
   private readonly stretching = new Map<string, number>();
+  private quietUntil = 0;
   private readonly tired = new Set<string>();
 
   constructor(
@@ -70,8 +73,9 @@ export class Naps {
       this.naps.delete(key);
       this.awakeUntil.set(key, now + AWAKE_MS / this.office.speed());
       if (figure.doing === "nap") setDoing(figure, "");
-    } else if (now >= nap.snore) {
+    } else if (now >= nap.snore && now >= this.quietUntil) {
       nap.snore = now + SNORE_MS / this.office.speed();
+      this.quietUntil = now + APART_MS;
       sayAbove(this.office, key, "nap", "Zzz...", 1800);
     }
   }
