@@ -162,35 +162,10 @@ export function ChatView(props: ChatViewProps) {
   return (
     <AgentIdContext value={agentId}>
       <ShownContext value={visible}>
-<<<<<<< HEAD
-        <section
-          ref={chat}
-          className={`chat ${hasBehind ? "has-behind" : ""}`}
-          data-agent={agentId}
-          data-busy={busy || undefined}
-          data-asleep={asleep || undefined}
-          aria-label={`Chat with ${agentName}`}
-          tabIndex={-1}
-          hidden={!visible}
-          onKeyDown={onKeyDown}
-        >
-          <Place of="Behind" {...here} />
-          <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
-          {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
-          <div className="chat-top">
-            <Place of="Top" {...here} />
-          </div>
-          {search.query !== undefined && (
-            <SearchBar
-              query={search.query}
-              searched={search.searched}
-              onQuery={search.set}
-              onClose={() => search.set(undefined)}
-=======
         <SayContext value={say}>
           <section
             ref={chat}
-            className="chat"
+            className={`chat ${hasBehind ? "has-behind" : ""}`}
             data-agent={agentId}
             data-busy={busy || undefined}
             data-asleep={asleep || undefined}
@@ -199,17 +174,11 @@ export function ChatView(props: ChatViewProps) {
             hidden={!visible}
             onKeyDown={onKeyDown}
           >
+            <Place of="Behind" {...here} />
             <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
             {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
             <div className="chat-top">
-              <Place
-                of="Top"
-                agentId={agentId}
-                agentName={agentName}
-                asleep={asleep}
-                working={working}
-                visible={visible}
-              />
+              <Place of="Top" {...here} />
             </div>
             {search.query !== undefined && (
               <SearchBar
@@ -227,7 +196,6 @@ export function ChatView(props: ChatViewProps) {
             <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
             <Conversation
               log={log}
->>>>>>> main
               flow={flow}
               chat={props}
               talk={used}
