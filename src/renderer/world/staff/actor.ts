@@ -1,7 +1,8 @@
 import { Container } from "pixi.js";
+import { paintColors } from "../../pixel/canvas";
 import type { View } from "../../pixel/sprites";
 import type { Office } from "../life/part";
-import { Picture, pixelTexture } from "../textures";
+import { cached, Picture, pixelTexture } from "../textures";
 import type { StaffPose } from "./arms";
 import { STAFF_COLORS } from "./colors";
 import { type StaffKind, staffPixels } from "./figures";
@@ -38,7 +39,7 @@ const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 1
 
 export function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
   const key = `staff/${kind}/${view}/${pose}/${step ?? ""}`;
-  return pixelTexture(staffPixels(kind, view, pose, step), STAFF_COLORS[kind], key);
+  return cached(key, () => paintColors(staffPixels(kind, view, pose, step), STAFF_COLORS[kind]));
 }
 
 export interface Person {

@@ -4,6 +4,7 @@ import { PLACES, type Stand } from "../../life/places";
 import { RiderView } from "../../parcels/rider";
 import { StaffActor } from "../actor";
 import { Choice, walk } from "../choice";
+import { WORKTOP } from "../chores";
 import type { Step } from "../performer";
 import { besides } from "../scene";
 import { Trip } from "./trip";
@@ -38,7 +39,7 @@ export class Callers implements Part {
     const view = new RiderView(kind);
     this.riders.addChild(view);
     const steps = kind === "courier" ? this.bring([PLACES.printer]) : this.bring(this.beside(agentId), "Pizza!");
-    this.here.set(kind, { trip: new Trip(this.office.speed), view, steps, actor: null });
+    this.here.set(kind, { trip: new Trip(this.office.speed, this.here.size), view, steps, actor: null });
     return true;
   }
 
@@ -103,7 +104,7 @@ export class Callers implements Part {
   private beside(agentId: string): readonly Stand[] {
     const figure = this.office.people.figures.get(agentId);
     const places = figure ? besides(figure.at) : [];
-    return places.length ? places : [PLACES.counter];
+    return places.length ? places : [WORKTOP];
   }
 
   private drop(kind: Kind, { view, actor }: Caller): void {

@@ -2,8 +2,9 @@ import type { Point } from "../../agent/walk";
 import type { Ride } from "../../parcels/rider";
 
 const STREET = { left: -264, right: 744, laneY: 307, doorX: 144, doorY: 276 };
-/** A scooter stands with its front wheel at the door. */
+/** A scooter stands with its front wheel at the door, the next behind it. */
 const PARKED_X = STREET.doorX - 24;
+const BEHIND = 30;
 /** In pixels a ms. */
 const RIDE = 0.1;
 const WALK = 0.04;
@@ -16,7 +17,15 @@ export class Trip implements Ride {
   readonly rider: Point = { x: STREET.doorX, y: STREET.laneY };
   private left = 0;
 
-  constructor(private readonly speed: () => number) {}
+  private readonly parkedX: number;
+
+  constructor(
+    private readonly speed: () => number,
+    /** How many stand there already. */
+    before = 0,
+  ) {
+    this.parkedX = PARKED_X - BEHIND * before;
+  }
 
   get onScooter(): boolean {
     return this.mode === "ride" || this.mode === "park" || this.mode === "mount" || this.mode === "leave";
@@ -32,8 +41,8 @@ export class Trip implements Ride {
     const { scooter, rider } = this;
     switch (this.mode) {
       case "ride":
-        scooter.x = Math.min(PARKED_X, scooter.x + RIDE * ms);
-        if (scooter.x === PARKED_X) this.pause("park");
+        scooter.x = Math.min(this.parkedX, scooter.x + RIDE * ms);
+        if (scooter.x === this.parkedX) this.pause("park");
         return;
       case "park":
       case "mount":
