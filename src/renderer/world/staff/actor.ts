@@ -1,7 +1,9 @@
 import { Container, Rectangle } from "pixi.js";
+import { paintColors } from "../../pixel/canvas";
 import type { View } from "../../pixel/sprites";
+import { depthAt } from "../layout";
 import type { Office } from "../life/part";
-import { Picture, pixelTexture } from "../textures";
+import { cached, Picture, pixelTexture } from "../textures";
 import type { StaffPose } from "./arms";
 import { STAFF_COLORS } from "./colors";
 import { type StaffKind, staffPixels } from "./figures";
@@ -39,7 +41,7 @@ const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 1
 
 export function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
   const key = `staff/${kind}/${view}/${pose}/${step ?? ""}`;
-  return pixelTexture(staffPixels(kind, view, pose, step), STAFF_COLORS[kind], key);
+  return cached(key, () => paintColors(staffPixels(kind, view, pose, step), STAFF_COLORS[kind]));
 }
 
 export interface Person {
@@ -122,7 +124,7 @@ export class StaffActor extends Performer {
     if (!view.visible) return;
     const { px, py } = this.walk;
     view.position.set(Math.round(px), Math.round(py));
-    view.zIndex = view.y + 8;
+    view.zIndex = depthAt(view.y);
     this.draw(now);
     this.label.show(this.labelShown, this.office.lens());
   }
