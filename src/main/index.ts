@@ -6,6 +6,7 @@ import { chooseHome } from "./app/home";
 import { startDesktop, startSettings, startWindows } from "./app/start";
 import { startUp } from "./app/startUp";
 import { startChats } from "./chat/start";
+import { startDiagrams } from "./diagrams/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
@@ -51,6 +52,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("usage", startUsage)
   .step("files", startFiles)
   .step("chats", startChats)
+  .step("diagrams", startDiagrams)
   .step("agents", startAgents)
   .step("office", startOffice)
   .step("library", startLibrary)

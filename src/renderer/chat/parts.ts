@@ -48,7 +48,12 @@ export interface ChatParts {
   /** Folds runs of calls into rows of the kind "card". */
   fold?(rows: readonly ChatRow[]): readonly ChatRow[];
   /** Draws messages that the app wrote for the person. */
-  message?: { is(text: string): boolean; Card: ComponentType<{ row: UserRow }> };
+  message?: {
+    is(text: string): boolean;
+    Card: ComponentType<{ row: UserRow }>;
+    /** What a copy of the conversation says in its place; without it, the message as the agent got it. */
+    copied?(row: UserRow): string;
+  };
   /** Cards for the calls of its own tools. */
   toolCards?: readonly ToolCardEntry[];
 }
@@ -73,5 +78,8 @@ export const chatParts = (): readonly ChatParts[] => all;
 export const foldRows = (rows: readonly ChatRow[]): readonly ChatRow[] =>
   all.reduce((folded, { fold }) => fold?.(folded) ?? folded, rows);
 
-export const messageCardFor = (text: string) =>
-  all.flatMap(({ message }) => (message?.is(text) ? message.Card : [])).at(0);
+const drawnBy = (text: string) => all.find(({ message }) => message?.is(text))?.message;
+
+export const messageCardFor = (text: string) => drawnBy(text)?.Card;
+
+export const copiedText = (row: UserRow): string => drawnBy(row.text)?.copied?.(row) ?? row.text;

@@ -132,7 +132,8 @@ export async function press(
   const draft = draftOf(useForms.getState(), key);
   if (draft.sending !== undefined) return;
   change(key, { sending: buttonId });
-  // The chat says why it failed.
-  await say(actionText(surface, buttonId, filledIn(surface, draft))).catch(() => {});
+  const send = () => say(actionText(surface, buttonId, filledIn(surface, draft)));
+  // Another window may be sending it. Why it failed is said by the chat.
+  await navigator.locks.request(`form ${key}`, { ifAvailable: true }, (free) => free && send()).catch(() => {});
   change(key, { sending: undefined });
 }

@@ -2,6 +2,7 @@
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
+import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { forms } from "../forms/entry";
 import { handoff } from "../handoff/entry";
@@ -37,6 +38,7 @@ export const VIEWS: readonly View[] = [
   runs,
   library,
   chat,
+  diagrams,
   forms,
   agentTerminals,
   code,
