@@ -73,6 +73,21 @@ test("what is filled in stands in every view, outlives what happens around it, a
   expect(await form(1).getByRole("button", { name: "Release it" }).getAttribute("aria-pressed")).toBe("true");
 });
 
+test("another window that sends it keeps this one from sending", async () => {
+  const own = await stage.open("forms/twice");
+  const [other] = await Promise.all([own.waitForEvent("popup"), own.evaluate(() => void window.open(location.href))]);
+  await other.waitForSelector("html[data-ready]", { state: "attached" });
+  const sends = (window: Page) =>
+    window.evaluate(
+      () => (globalThis as unknown as Held).stage.asked.filter(({ channel }) => channel === "chat:send").length,
+    );
+  await own.evaluate(() => (window as unknown as Held).live.hold());
+  for (const window of [own, other]) await window.getByRole("button", { name: "Release it" }).first().click();
+  await soon(() => other.locator(".form [role=status]").count()).toBe(0);
+  expect([await sends(own), await sends(other)]).toEqual([1, 0]);
+  await own.close();
+});
+
 test("an answer that was stopped opens the form again, and leaves no text behind", async () => {
   const text = ((await sent()) as string[])[1]!;
   await page.evaluate((text) => {

@@ -1,5 +1,6 @@
 import { useContext } from "react";
-import { type FormAnswer, parseFormAnswer } from "../../shared/formAnswer";
+import { parseFormAnswer } from "../../shared/formAnswer";
+import { showUnseen } from "../../shared/unseen";
 import { pendingWords } from "../chat/pending";
 import type { UserRow } from "../chat/row";
 import { JumpButtons } from "../chat/rows/JumpButtons";
@@ -7,15 +8,28 @@ import { OutlineIcon } from "../ui/Icons";
 import { AgentIdContext } from "../ui/links";
 import { type AnswerWords, describeAnswer, textOf, withoutSecrets } from "./answer";
 import { useForms } from "./forms";
+import type { A2uiSurface } from "./surface";
 import "./forms.css";
-
-const byKeys = ({ context }: FormAnswer): AnswerWords => ({
-  rows: Object.entries(context).map(([label, value]) => ({ label, value: textOf(value) })),
-});
 
 interface FormAnswerCardProps extends AnswerWords {
   /** As the agent got it. */
   raw?: string;
+}
+
+/** Only the form says what was hidden while it was typed. While it may stand further up, nothing is shown. */
+function readAnswer({ text }: UserRow, surface: A2uiSurface | undefined, whole: boolean): FormAnswerCardProps {
+  const answer = parseFormAnswer(text);
+  if (!answer || !(surface || whole)) return { rows: [] };
+  const { sourceComponentId, context, raw } = surface ? withoutSecrets(surface, answer) : answer;
+  if (surface) return { ...describeAnswer(surface, sourceComponentId, context), raw };
+  return { rows: Object.entries(context).map(([label, value]) => ({ label, value: textOf(value) })), raw };
+}
+
+/** The answer for a copy of the conversation. */
+export function copiedAnswer(row: UserRow): string {
+  const chat = Object.values(useForms.getState().chats).find(({ answered }) => answered.has(row.id));
+  const { title = "Form", rows } = readAnswer(row, chat?.answered.get(row.id), false);
+  return [title, ...rows.map(({ label, value }) => `- ${label}: ${value}`)].join("\n");
 }
 
 export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProps) {
@@ -23,7 +37,7 @@ export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProp
     <article className="form-answer" aria-label="Your answer to the form">
       <header>
         <OutlineIcon name="tick" size={12} />
-        <b>{title}</b>
+        <b>{showUnseen(title)}</b>
         <span className="tag">Answered</span>
       </header>
       {rows.length > 0 && (
@@ -31,8 +45,8 @@ export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProp
           {rows.map(({ label, value }, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two fields may have one name
             <div key={i}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
+              <dt>{showUnseen(label)}</dt>
+              <dd>{showUnseen(value)}</dd>
             </div>
           ))}
         </dl>
@@ -40,7 +54,7 @@ export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProp
       {raw !== undefined && (
         <details>
           <summary>What the agent got</summary>
-          <pre>{raw}</pre>
+          <pre>{showUnseen(raw)}</pre>
         </details>
       )}
     </article>
@@ -52,19 +66,10 @@ export function AnswerCard({ row }: { row: UserRow }) {
   const agentId = useContext(AgentIdContext);
   const surface = useForms(({ chats }) => chats[agentId]?.answered.get(row.id));
   const whole = useForms(({ chats }) => chats[agentId]?.whole) ?? false;
-  const answer = parseFormAnswer(row.text);
-  if (!answer) return null;
-  const shown = surface ? withoutSecrets(surface, answer) : answer;
-  const { title, rows } = surface
-    ? describeAnswer(surface, answer.sourceComponentId, shown.context)
-    : whole
-      ? byKeys(answer)
-      : { title: undefined, rows: [] };
   return (
     <div className={`msg user ${row.pending ? "pending" : ""}`} data-user-msg="" data-row={row.id}>
       <JumpButtons />
-      {/* Only the form says what was hidden while it was typed, and it may stand further up. */}
-      <FormAnswerCard title={title} rows={rows} raw={surface || whole ? shown.raw : undefined} />
+      <FormAnswerCard {...readAnswer(row, surface, whole)} />
       {row.pending && <p className="pending-line">{pendingWords(row)}</p>}
     </div>
   );

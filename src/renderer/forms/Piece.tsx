@@ -1,5 +1,6 @@
 import { createElement, Fragment, type ReactNode, useId } from "react";
 import { isObject } from "../../shared/formAnswer";
+import { showUnseen } from "../../shared/unseen";
 import { Check, Labelled } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { textOf } from "./answer";
@@ -35,6 +36,9 @@ const ALIGN: Readonly<Record<string, string>> = {
 const wordIn = (words: Readonly<Record<string, string>>, word: unknown) =>
   typeof word === "string" && Object.hasOwn(words, word) ? words[word] : undefined;
 
+/** What the person answers reads as what it is. */
+const words = (given: unknown, data: Data) => showUnseen(textOf(resolve(given, data)));
+
 const numberOr = (value: unknown, other: number): number => {
   const number = typeof value === "string" && value.trim() ? Number(value) : value;
   return typeof number === "number" && Number.isFinite(number) ? number : other;
@@ -53,7 +57,7 @@ function Choices({ component, data, set }: PieceProps) {
   const options = (Array.isArray(component.options) ? component.options : []).filter(isObject);
   return (
     <fieldset className="form-choices">
-      <legend>{textOf(resolve(component.label, data))}</legend>
+      <legend>{words(component.label, data)}</legend>
       {options.map((option, i) => {
         const own = textOf(option.value);
         const change = (on: boolean) =>
@@ -64,7 +68,7 @@ function Choices({ component, data, set }: PieceProps) {
             key={i}
             type={several ? "checkbox" : "radio"}
             name={name}
-            label={textOf(resolve(option.label, data))}
+            label={words(option.label, data)}
             checked={chosen.includes(own)}
             disabled={!isBound(value)}
             onChange={change}
@@ -83,7 +87,7 @@ function Slider({ component, data, set }: PieceProps) {
   return (
     <label className="labelled">
       <span className="name">
-        {textOf(resolve(label, data))} <b>{now}</b>
+        {words(label, data)} <b>{now}</b>
       </span>
       <input
         type="range"
@@ -104,7 +108,6 @@ export function Piece(props: PieceProps) {
   const { component, data, draw, set, press, sent } = props;
   const { id, value } = component;
   const variant = String(component.variant ?? "");
-  const text = (given: unknown) => textOf(resolve(given, data));
   const children = childrenOf(component).map((child, i) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a child may stand there twice
     <Fragment key={i}>{draw(child)}</Fragment>
@@ -112,7 +115,11 @@ export function Piece(props: PieceProps) {
   switch (component.component) {
     case "Text": {
       const level = /^h([1-6])$/.test(variant) ? variant : "p";
-      return createElement(level, { className: variant === "caption" ? "note" : undefined }, text(component.text));
+      return createElement(
+        level,
+        { className: variant === "caption" ? "note" : undefined },
+        words(component.text, data),
+      );
     }
     case "Row":
     case "Column": {
@@ -139,17 +146,17 @@ export function Piece(props: PieceProps) {
           onClick={() => press(id)}
         >
           {sent === id && <OutlineIcon name="tick" size={12} />}
-          {children}
+          {children.length ? children : id}
         </button>
       );
     case "TextField":
       return (
-        <Labelled label={text(component.label)}>
+        <Labelled label={words(component.label, data)}>
           <input
             className="field"
             type={INPUT[variant] ?? "text"}
             autoComplete={variant === "obscured" ? "new-password" : "off"}
-            value={text(value)}
+            value={textOf(resolve(value, data))}
             readOnly={!isBound(value)}
             onChange={(event) => set(value, event.target.value)}
           />
@@ -158,7 +165,7 @@ export function Piece(props: PieceProps) {
     case "CheckBox":
       return (
         <Check
-          label={text(component.label)}
+          label={words(component.label, data)}
           checked={resolve(value, data) === true}
           disabled={!isBound(value)}
           onChange={(on) => set(value, on)}

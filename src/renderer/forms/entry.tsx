@@ -2,7 +2,7 @@ import { useLayoutEffect } from "react";
 import { parseFormAnswer } from "../../shared/formAnswer";
 import type { ReadAlong } from "../chat/parts";
 import type { View } from "../state/views";
-import { AnswerCard } from "./AnswerCard";
+import { AnswerCard, copiedAnswer } from "./AnswerCard";
 import { FormBlock } from "./FormBlock";
 import { LANGUAGE, readForms } from "./forms";
 
@@ -14,5 +14,8 @@ function Reads({ agentId, rows, whole }: ReadAlong) {
 
 export const forms: View = {
   blocks: { [LANGUAGE]: FormBlock },
-  chat: { Reads, message: { is: (text) => parseFormAnswer(text) !== undefined, Card: AnswerCard } },
+  chat: {
+    Reads,
+    message: { is: (text) => parseFormAnswer(text) !== undefined, Card: AnswerCard, copied: copiedAnswer },
+  },
 };

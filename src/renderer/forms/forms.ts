@@ -54,7 +54,8 @@ const said = new WeakMap<ChatRow, FormAnswer | false>();
 function formsOf(row: AssistantRow) {
   let forms = shown.get(row);
   if (!forms) {
-    forms = [...row.text.matchAll(BLOCK)].flatMap(([, , text]) => parseSurface(text!) ?? []);
+    const blocks = row.text.includes(LANGUAGE) ? [...row.text.matchAll(BLOCK)] : [];
+    forms = blocks.flatMap(([, , text]) => parseSurface(text!) ?? []);
     shown.set(row, forms);
   }
   return forms;
@@ -132,7 +133,8 @@ export async function press(
   const draft = draftOf(useForms.getState(), key);
   if (draft.sending !== undefined) return;
   change(key, { sending: buttonId });
-  // The chat says why it failed.
-  await say(actionText(surface, buttonId, filledIn(surface, draft))).catch(() => {});
+  const send = () => say(actionText(surface, buttonId, filledIn(surface, draft)));
+  // Another window may be sending it. Why it failed is said by the chat.
+  await navigator.locks.request(`form ${key}`, { ifAvailable: true }, (free) => free && send()).catch(() => {});
   change(key, { sending: undefined });
 }

@@ -85,6 +85,26 @@ const answer = (surfaceId: string, context: object) =>
 
 const given = { tag: "v2.4.0-rc.1", token: "s3cret", where: ["all"], checks: ["unit", "backup"], share: 35 };
 
+const LONG = "Warteschlangenverwaltungsbenutzeroberflächenkomponente\u202egnihton";
+
+const odd = [
+  { id: "root", component: "Column", children: ["h1", "h2", "cards", "fixed", "slim", "ends", "long"] },
+  { id: "h1", component: "Text", variant: "h1", text: "<b>Bold</b> & **stars** 🚢" },
+  { id: "h2", component: "Text", variant: "h5", text: bound("/title") },
+  { id: "cards", component: "Row", justify: "stretch", align: "stretch", children: ["one", "two"] },
+  { id: "one", component: "Card", children: ["h2", "check"] },
+  { id: "two", component: "Card", children: ["inner"] },
+  { id: "inner", component: "Card", children: ["number"] },
+  { id: "check", component: "CheckBox", label: LONG, value: bound("/on") },
+  { id: "number", component: "TextField", variant: "number", label: "How many?", value: bound("/count") },
+  { id: "fixed", component: "TextField", label: "Written out, so it stays", value: LONG },
+  { id: "slim", component: "Slider", label: "Share", min: 0, max: 1, value: bound("/share") },
+  { id: "ends", component: "Row", justify: "spaceBetween", children: ["bare", "yes"] },
+  { id: "bare", component: "Button" },
+  { id: "yes", component: "Button", variant: "primary", child: "long", action: { event: { name: "go" } } },
+  { id: "long", component: "Text", text: `${LONG} ${LONG} and then all the other things` },
+];
+
 const withForms = (scene: Scene): Scene => ({
   ...scene,
   view(): ReactNode {
@@ -107,6 +127,15 @@ export const scenes: Record<string, Scene> = {
     ),
   }),
   open: withForms(chatScene(asked().items)),
+  odd: withForms(
+    chatScene(
+      talker()
+        .says(block("odd", odd, { title: "Left open", count: "3", share: 0.5 }))
+        .you("Ask me again.")
+        .says(block("odd", odd, { title: "Asked again", on: true, share: 0.25 }))
+        .says(`What can't be drawn stays code:\n\n${block("no", [{ id: "root", component: "Video" }], {})}`).items,
+    ),
+  ),
   answered: withForms(
     chatScene(
       asked()

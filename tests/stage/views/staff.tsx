@@ -8,14 +8,16 @@ import { type Facing, OFFICE } from "../../../src/renderer/world/layout";
 import type { Office } from "../../../src/renderer/world/life/part";
 import { People } from "../../../src/renderer/world/life/people";
 import { StaffActor } from "../../../src/renderer/world/staff/actor";
+import { CAT, CAT_COLORS } from "../../../src/renderer/world/staff/cat/art";
 import type { StaffKind } from "../../../src/renderer/world/staff/figures";
 import type { Step } from "../../../src/renderer/world/staff/performer";
 import type { Carried } from "../../../src/renderer/world/staff/things";
 import { LivePaint } from "../../../src/renderer/world/surface";
+import { Picture, pixelTexture } from "../../../src/renderer/world/textures";
 import type { Scene } from "../stage";
 
 const START = { x: 10, y: 9 };
-const CELL = { w: 32, h: 40 };
+const CELL = { w: 32, h: 34 };
 
 interface Act extends Omit<Extract<Step, { kind: "wait" }>, "kind" | "ms"> {
   carrying?: Carried;
@@ -37,6 +39,7 @@ const ACTS: [StaffKind, ...Act[]][] = [
     { pose: "wipe", prop: "cloth", face: "right" },
     { pose: "wipe", prop: "broom", face: "left" },
     { pose: "salute", face: "right" },
+    { pose: "hold", prop: "paper", face: "right" },
     { carrying: "tin", face: "down" },
   ],
   [
@@ -118,13 +121,14 @@ function actor(kind: StaffKind, { carrying, goes, ...wait }: Act, cell: Containe
   return person;
 }
 
-function Sheet({ scale }: { scale: number }) {
+function Sheet({ scale, left = 0, top = 0 }: { scale: number; left?: number; top?: number }) {
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let timer: ReturnType<typeof setInterval>;
     const root = new Container();
     void officeCanvas(host.current!, () => {}).then((canvas) => {
       root.scale.set(scale / canvas.grainFor(scale));
+      root.position.set(-left * CELL.w * root.scale.x, -top * CELL.h * root.scale.x);
       const cell = (column: number, row: number, from: { x: number; y: number }) => {
         const made = new Container();
         made.position.set(10 + column * CELL.w - from.x * 16, 16 + row * CELL.h - from.y * 16);
@@ -137,7 +141,15 @@ function Sheet({ scale }: { scale: number }) {
       root.addChild(floor);
       const agents = (["senior", "boss", "intern"] as const).flatMap((role, column) =>
         ["ann", "bob"].map((name, second) => {
-          const made = new Character(name, name, role, OFFICE.desks[0]!, OFFICE.door, OFFICE.map, () => {});
+          const made = new Character(
+            name,
+            name,
+            role,
+            OFFICE.desks[0]!,
+            { ...OFFICE.door, facing: "down" },
+            OFFICE.map,
+            () => {},
+          );
           cell(column * 2 + second, 0, OFFICE.door).addChild(made.view);
           return made;
         }),
@@ -145,6 +157,14 @@ function Sheet({ scale }: { scale: number }) {
       const people = ACTS.flatMap(([kind, ...acts], row) =>
         acts.map((act, column) => actor(kind, act, cell(column, row + 1, START))),
       );
+      Object.values(CAT)
+        .flat()
+        .forEach((rows, column) => {
+          const cat = new Picture();
+          cat.wear(pixelTexture(rows, CAT_COLORS, `sheet/cat/${column}`));
+          cat.y = 16 - rows.length;
+          cell(column + 7, ACTS.length, { x: 0, y: 0 }).addChild(cat);
+        });
       let now = 0;
       const frame = (dt: number) => {
         now += dt;
@@ -161,12 +181,14 @@ function Sheet({ scale }: { scale: number }) {
       timer = setInterval(() => frame(0), 500);
     });
     return () => clearInterval(timer);
-  }, [scale]);
+  }, [scale, left, top]);
   return <div ref={host} style={{ position: "absolute", inset: 0 }} />;
 }
 
 /** Who isn't an agent, in all they do, beside agents (first row: two agents, two with subagents, two subagents). */
 export const scenes: Record<string, Scene> = {
   sheet: { view: () => <Sheet scale={3} /> },
+  large1: { view: () => <Sheet scale={7} left={6} top={1} /> },
+  large2: { view: () => <Sheet scale={7} top={3.3} /> },
   small: { view: () => <Sheet scale={1} /> },
 };

@@ -1,6 +1,9 @@
 import { Librarian } from "../library/librarian";
 import { Parcels } from "../parcels/parcels";
 import { Plant } from "../plant/plant";
+import { Callers } from "../staff/callers/callers";
+import { Cat } from "../staff/cat/cat";
+import { Guard } from "../staff/guard";
 import { Staff } from "../staff/staff";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
@@ -21,6 +24,9 @@ export function officeLife(office: Office) {
     plant: new Plant(office),
     library: new Librarian(office),
     staff,
+    guard: new Guard(office),
+    callers: new Callers(office),
+    cat: new Cat(office),
     idle,
   } satisfies Record<string, Part>;
 }
