@@ -13,6 +13,7 @@ import { startHandoffs } from "./handoffs/start";
 import { startSkills } from "./library/skills/start";
 import { startLibrary, startLibraryForAgents } from "./library/start";
 import { startLooks } from "./looks/start";
+import { startWidgets } from "./looks/widgets/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
@@ -63,6 +64,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
   .step("looks", startLooks)
+  .step("widgets", startWidgets)
   .step("MCP servers", startMcp)
   .step("requests as todos", startTracking)
   .step("code", startCode)

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Jump } from "../state/layout";
+import { useChatMod } from "../state/looks";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
@@ -47,6 +48,7 @@ export function ChatView(props: ChatViewProps) {
   const flow = useRef<HTMLDivElement>(null);
 
   const { all, found, rows } = useRows(state, props.own, working, asleep);
+  const hasBehind = useChatMod().widgets.some(({ slot }) => slot === "chat-behind");
   const search = useSearch();
   const searching = search.searched !== "";
   const atEnd = useRef<() => boolean>(() => true);
@@ -156,13 +158,14 @@ export function ChatView(props: ChatViewProps) {
     return () => element.removeEventListener("qm-quote", onQuote);
   }, [box]);
 
+  const here = { agentId, agentName, asleep, working, visible };
   return (
     <AgentIdContext value={agentId}>
       <ShownContext value={visible}>
         <SayContext value={say}>
           <section
             ref={chat}
-            className="chat"
+            className={`chat ${hasBehind ? "has-behind" : ""}`}
             data-agent={agentId}
             data-busy={busy || undefined}
             data-asleep={asleep || undefined}
@@ -171,17 +174,11 @@ export function ChatView(props: ChatViewProps) {
             hidden={!visible}
             onKeyDown={onKeyDown}
           >
+            <Place of="Behind" {...here} />
             <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
             {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
             <div className="chat-top">
-              <Place
-                of="Top"
-                agentId={agentId}
-                agentName={agentName}
-                asleep={asleep}
-                working={working}
-                visible={visible}
-              />
+              <Place of="Top" {...here} />
             </div>
             {search.query !== undefined && (
               <SearchBar

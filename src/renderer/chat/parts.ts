@@ -32,6 +32,8 @@ export interface ChatAction {
 
 /** Each part is drawn only while its chat is in sight; what it holds, as a text half written, stays. */
 export interface ChatParts {
+  /** Behind everything else. */
+  Behind?: ComponentType<Here>;
   /** Bars above the conversation. */
   Top?: ComponentType<Here>;
   /** Ends the conversation, after the line that says that the agent works. */
@@ -40,6 +42,8 @@ export interface ChatParts {
   Asks?: ComponentType<Here>;
   /** Beside the commands that go on running; only while the agent is awake. */
   Status?: ComponentType<Here>;
+  /** Right above the message box. */
+  AboveBox?: ComponentType<Here>;
   /** Reads along while its chat is in sight, and draws nothing: for what stands in the margins. */
   Reads?: ComponentType<ReadAlong>;
   /** Before and after each message of the person's, and after what the agent did; mostly nothing. */

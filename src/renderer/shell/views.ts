@@ -10,6 +10,7 @@ import { hire } from "../hire/entry";
 import { library } from "../library/entry";
 import { agentLibrary } from "../library/slips/entry";
 import { looks } from "../looks/entry";
+import { widgets } from "../looks/widgets/entry";
 import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
@@ -53,4 +54,5 @@ export const VIEWS: readonly View[] = [
   shortcuts,
   settings,
   looks,
+  widgets,
 ];

@@ -133,11 +133,15 @@ export class Ambience implements Part {
     this.lights.alpha = 1 - dark;
     this.banner.show(event, now);
     this.pigeon.update(moment);
-    this.ledge.update(dt);
+    if (live) this.ledge.update(dt);
     this.panes.forEach((picture, i) => {
       picture.wear(paneTexture(phase, weather, this.ledge.pane === i, now));
     });
     this.office.publish("ambience", { hour, event, phase, weather, pigeon: this.pigeon.flying });
+  }
+
+  rest(): void {
+    this.pigeon.leave();
   }
 
   order(word: string): boolean {
