@@ -1,9 +1,9 @@
 import type { Frame } from "../app/start";
-import { usageRequests } from "./requests";
+import { ledgerRequests } from "./requests";
 import { createUsage } from "./usage";
 
 export function startUsage({ home, dispatch }: Frame) {
   const usage = createUsage(home);
-  dispatch.handle(usageRequests(usage));
+  dispatch.handle({ "get-usage": usage.limits, ...ledgerRequests(usage) });
   return { usage };
 }

@@ -1,9 +1,11 @@
 // What the agents' programs spend and how much of each allowance is left.
 import { join } from "node:path";
 import type { AccountLimits } from "../../shared/events";
-import { type LedgerEvent, ledgerEvent } from "../../shared/ledger";
-import { jsonLog, readJson, writeJson } from "../base/files";
-import { logReader } from "../base/logReader";
+import type { LedgerEvent } from "../../shared/ledger";
+import type { Spending } from "../../shared/workflows/spend";
+import { readJson, writeJson } from "../base/files";
+import type { Books } from "./books";
+import { createLedger } from "./ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
 
@@ -11,8 +13,10 @@ const PRIVATE = 0o600;
 
 export interface Usage {
   record(event: LedgerEvent): void;
-  /** Everything recorded, oldest first. */
-  events(): Promise<readonly LedgerEvent[]>;
+  /** Everything recorded, added up by day. */
+  books(): Promise<Books>;
+  /** The same by agent and moment. */
+  spending(): Promise<Spending>;
   /** Keeps a login's reading; gives the tightest of all logins. */
   noteLimits(account: string, limits: AccountLimits): AccountLimits;
   /** The tightest allowance over all logins. */
@@ -24,26 +28,14 @@ export interface Usage {
 /** Keeps its files in the app's home folder. */
 export function createUsage(home: string): Usage {
   const limitsFile = join(home, "usage.json");
-  const ledgerFile = join(home, "ledger.jsonl");
   const book = LimitsBook.from(readJson(limitsFile));
   const rates = cleanRates(readJson(join(home, "prices.json")));
-  const log = jsonLog(ledgerFile, PRIVATE);
-  const ledger = logReader(ledgerFile, ledgerEvent);
-  /** What a full disk kept out of the file. */
-  const unsaved: LedgerEvent[] = [];
+  const ledger = createLedger(join(home, "ledger.jsonl"), PRIVATE);
 
   return {
-    record(event) {
-      try {
-        log.append(event);
-      } catch {
-        unsaved.push(event);
-      }
-    },
-    async events() {
-      const saved = await ledger.read();
-      return unsaved.length > 0 ? [...saved, ...unsaved] : saved;
-    },
+    record: ledger.record,
+    books: async () => (await ledger.read()).books,
+    spending: async () => (await ledger.read()).spending,
     noteLimits(account, limits) {
       book.record(account, limits);
       try {
