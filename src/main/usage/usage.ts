@@ -19,6 +19,8 @@ export interface Usage {
   spending(): Promise<Spending>;
   /** Keeps a login's reading; gives the tightest of all logins. */
   noteLimits(account: string, limits: AccountLimits): AccountLimits;
+  /** A login's last reading, and when it came while the app runs. */
+  limitsOf(account: string): { limits: AccountLimits; at?: number };
   /** The tightest allowance over all logins. */
   limits(): AccountLimits;
   /** Dollars for the tokens, or null when the model has no price. */
@@ -30,6 +32,7 @@ export function createUsage(home: string): Usage {
   const limitsFile = join(home, "usage.json");
   const book = LimitsBook.from(readJson(limitsFile));
   const rates = cleanRates(readJson(join(home, "prices.json")));
+  const notedAt = new Map<string, number>();
   const ledger = createLedger(join(home, "ledger.jsonl"), PRIVATE);
 
   return {
@@ -38,6 +41,7 @@ export function createUsage(home: string): Usage {
     spending: async () => (await ledger.read()).spending,
     noteLimits(account, limits) {
       book.record(account, limits);
+      notedAt.set(account, Date.now());
       try {
         writeJson(limitsFile, book, PRIVATE);
       } catch {
@@ -45,6 +49,7 @@ export function createUsage(home: string): Usage {
       }
       return book.tightest();
     },
+    limitsOf: (account) => ({ limits: book.of(account), at: notedAt.get(account) }),
     limits: () => book.tightest(),
     estimate: (model, input, output) => estimateUsd(model, input, output, rates),
   };
