@@ -12,12 +12,14 @@ import { RiderView } from "./rider";
 /** East of the entrance, where no car parks and no sign stands. */
 export const RAMP = {
   hatch: { x: 278, y: 266 },
-  crate: { x: 265, y: 288 },
+  crate: { x: 268, y: 288 },
   wallY: 272,
   laneY: 307,
   left: -264,
   right: 744,
 };
+
+const KINDS: readonly Parcel[] = ["commit", "push", "pr"];
 
 const parcelTexture = (kind: Parcel) =>
   cached(`parcel/${kind}`, () => paintedCanvas({ x: 0, y: 0, ...WRAPPED[kind] }, WRAPPED[kind].draw));
@@ -69,6 +71,13 @@ export class Parcels implements Part {
 
   rest(): void {
     this.ramp.clear();
+  }
+
+  order(word: string): boolean {
+    const kind = KINDS.find((each) => word === `gitcourier:${each}`);
+    const sender = [...this.office.people.figures.keys()].find((key) => !key.includes("/"));
+    if (kind && sender) this.deliver(sender, kind);
+    return kind !== undefined;
   }
 
   private draw({ parcels, scooters }: RampFrame, now: number): void {
