@@ -1,7 +1,6 @@
 import { Container } from "pixi.js";
 import type { Parcel } from "../../../shared/events";
 import { TILE } from "../layout";
-import { agentsIn } from "../life/idle/agents";
 import type { Moment, Office, Part } from "../life/part";
 import { paintedCanvas, still } from "../surface";
 import { cached, Picture } from "../textures";
@@ -51,14 +50,6 @@ export class Parcels implements Part {
     const desk = this.office.people.figures.get(agentId)?.home;
     if (!desk || !this.live || !this.office.seen()) return;
     this.ramp.add(kind, { x: desk.x * TILE + 16, y: (desk.y - 1) * TILE - 6 }, this.clock);
-  }
-
-  order(word: string): boolean {
-    const [what, kind] = word.split(":");
-    if (what !== "gitcourier" || !kind || !Object.hasOwn(WRAPPED, kind)) return false;
-    const [first] = agentsIn(this.office.people);
-    if (first) this.deliver(first.key, kind as Parcel);
-    return true;
   }
 
   update({ dt, now, live }: Moment): void {
