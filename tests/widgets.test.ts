@@ -170,3 +170,18 @@ test("what the person types is never a widget's", async () => {
   await page.keyboard.type(" on");
   await expect.poll(words).toBe("typed on");
 });
+
+test("one that never comes to rest doesn't hold the window up", async () => {
+  await frameOf("numbers").evaluate(
+    () =>
+      void setTimeout(() => {
+        for (;;);
+      }),
+  );
+  await page.locator(".cm-content").click();
+  await page.keyboard.type(", further");
+  await expect.poll(() => page.locator(".cm-content").getAttribute("data-text")).toBe("typed on, further");
+  // It can still be pictured, as the app does it.
+  const session = await page.context().newCDPSession(page);
+  expect((await session.send("Page.captureScreenshot", { format: "png" })).data.length).toBeGreaterThan(10_000);
+});
