@@ -127,6 +127,25 @@ test("a diagram comes when its fence is closed, and stays as it is while the rep
   expect(await page.locator(".md pre").innerText()).toContain("A[ -->");
 });
 
+test("a diagram that takes too long stays code, and the next one is drawn in a new frame", async () => {
+  const other = await stage.open("diagrams/live");
+  await other.clock.install();
+  let stuck = true;
+  await other.route(/\/\/diagrams\./, (route) => (stuck ? undefined : route.continue()));
+  const show = (text: string) =>
+    other.evaluate((words) => (window as unknown as { draw(text: string): void }).draw(words), text);
+  const frames = other.locator("iframe");
+  await show(fenced(FLOW));
+  await frames.waitFor({ state: "attached" });
+  await other.clock.runFor(21_000);
+  await expect.poll(() => frames.count()).toBe(0);
+  expect(await other.locator(".md pre").innerText()).toContain("API");
+  stuck = false;
+  await show(fenced("flowchart LR\n  A[Next]"));
+  await other.locator(".diagram-drawing").getByText("Next").waitFor();
+  await other.close();
+});
+
 test("what is picked goes into the message with the diagram", async () => {
   await draw(fenced(FLOW));
   const box = async (words: string) => (await drawn().locator(".rough-node", { hasText: words }).boundingBox())!;

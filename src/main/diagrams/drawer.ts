@@ -42,6 +42,8 @@ export function drawer(config: MermaidConfig, look: Look): void {
         else element.setAttribute(name, value);
       }
       element.removeAttribute("style");
+      // As long as the lines that it describes once more.
+      element.removeAttribute("data-points");
     }
     for (const sheet of svg.querySelectorAll("style")) sheet.remove();
     // Hand-drawn lines come with more digits than a screen has points.
@@ -62,7 +64,7 @@ export function drawer(config: MermaidConfig, look: Look): void {
       const drawing = document.querySelector("svg")!;
       centreStates(drawing);
       flatten(drawing);
-      parent.postMessage({ svg: new XMLSerializer().serializeToString(drawing) }, "*");
+      parent.postMessage({ svg: drawing.outerHTML }, "*");
     } catch (error) {
       parent.postMessage({ error: String(error) }, "*");
     }

@@ -54,7 +54,8 @@ const said = new WeakMap<ChatRow, FormAnswer | false>();
 function formsOf(row: AssistantRow) {
   let forms = shown.get(row);
   if (!forms) {
-    forms = [...row.text.matchAll(BLOCK)].flatMap(([, , text]) => parseSurface(text!) ?? []);
+    const blocks = row.text.includes(LANGUAGE) ? [...row.text.matchAll(BLOCK)] : [];
+    forms = blocks.flatMap(([, , text]) => parseSurface(text!) ?? []);
     shown.set(row, forms);
   }
   return forms;

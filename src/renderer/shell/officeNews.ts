@@ -6,7 +6,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { useTeam } from "../state/agents";
 import { open, openNow } from "../state/open";
 import { useProjects } from "../state/projects";
-import { keep, recall, recallSlots } from "../ui/memory";
+import { keep, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
 import type { Server } from "../world/library/marks";
 import { freshItems } from "../world/library/shelves";
@@ -31,7 +31,7 @@ function fillTanks(office: OfficeWorld): Stop {
   const fill = () => {
     const { providers = [], prefs } = useProjects.getState();
     const ready = providers.filter(({ detection }) => detection.state === "ready").map(({ id }) => id);
-    const filled = banks(claudeWindows(limits), ready.length ? ready : [DEFAULT_PROVIDER]);
+    const filled = banks(claudeWindows(limits), ready.length ? ready : [DEFAULT_PROVIDER], Date.now());
     const colored = (id: string) => accountColor(prefs?.accounts ?? [], id);
     office.life.plant.setBanks(
       filled.map((bank) => ({ ...bank, logins: bank.logins.map((login) => ({ ...login, color: colored(login.id) })) })),
@@ -85,7 +85,8 @@ function whileSeen(office: OfficeWorld, ask: () => Promise<void> | null, { first
 }
 
 function seenBefore(): Record<string, number> | null {
-  return recall(SEEN) === null ? null : recallSlots<number>(SEEN);
+  const seen = recallSlots<number>(SEEN);
+  return Object.keys(seen).length > 0 ? seen : null;
 }
 
 function fillShelves(office: OfficeWorld): Stop {
@@ -110,23 +111,24 @@ function fillShelves(office: OfficeWorld): Stop {
 }
 
 /** To list its tools an agent's program starts, and with it all its servers. What was found outlives the office's picture. */
-const found: { servers: Server[]; at: number | null } = { servers: [], at: null };
+const found = { servers: [] as Server[], at: Number.NEGATIVE_INFINITY, show: (_servers: Server[]) => {} };
+
+async function listServers(agentId: string): Promise<void> {
+  found.at = performance.now();
+  const { mcp } = await qm.listTools(agentId);
+  found.servers = mcp.map(({ name, health }) => ({ name, health }));
+  found.show(found.servers);
+}
 
 function plugServers(office: OfficeWorld): Stop {
-  const { library } = office.life;
-  const list = async (agentId: string) => {
-    found.at = performance.now();
-    const { mcp } = await qm.listTools(agentId);
-    found.servers = mcp.map(({ name, health }) => ({ name, health }));
-    library.connected(found.servers);
-  };
   const look = () => {
     const agent = useTeam.getState().all.find(({ online }) => online);
-    return agent && !openNow("library") ? list(agent.id) : null;
+    return agent && !openNow("library") ? listServers(agent.id) : null;
   };
-  library.connected(found.servers);
-  const first = found.at === null ? 5_000 : Math.max(0, found.at + 15 * MINUTE - performance.now());
-  return whileSeen(office, look, { first, every: 15 * MINUTE }).stop;
+  found.show = (servers) => office.life.library.connected(servers);
+  found.show(found.servers);
+  const every = 15 * MINUTE;
+  return whileSeen(office, look, { first: Math.max(5_000, found.at + every - performance.now()), every }).stop;
 }
 
 export function tellOffice(office: OfficeWorld): Stop {

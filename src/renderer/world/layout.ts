@@ -175,6 +175,11 @@ export function retinueSpot(desk: Tile, n: number): Spot | null {
   return offset ? { ...offset, x: desk.x + offset.x, y: desk.y + offset.y } : null;
 }
 
+/** The depth of a figure among the furniture: by rows, since each change has the renderer sort the whole office. */
+export function depthAt(y: number): number {
+  return Math.round(y / TILE) * TILE + TILE / 2;
+}
+
 export function sameTile(a: Tile, b: Tile): boolean {
   return a.x === b.x && a.y === b.y;
 }

@@ -10,7 +10,7 @@ export interface Layers {
   yard: Container;
   /** On the pavement and the road, over the cars. */
   road: Container;
-  /** With the furniture and the people, by `zIndex`: a figure's is its y plus 8. */
+  /** With the furniture and the people, by `zIndex`: a figure's is `depthAt` its y. */
   sorted: Container;
   /** Over everything that stands in the office. */
   inside: Container;

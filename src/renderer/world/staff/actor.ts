@@ -1,6 +1,7 @@
 import { Container } from "pixi.js";
 import { paintColors } from "../../pixel/canvas";
 import type { View } from "../../pixel/sprites";
+import { depthAt } from "../layout";
 import type { Office } from "../life/part";
 import { cached, Picture, pixelTexture } from "../textures";
 import type { StaffPose } from "./arms";
@@ -116,7 +117,7 @@ export class StaffActor extends Performer {
     const { view } = this;
     const { px, py } = this.walk;
     view.position.set(Math.round(px), Math.round(py));
-    view.zIndex = view.y + 8;
+    view.zIndex = depthAt(view.y);
     this.draw(now);
   }
 

@@ -1,5 +1,5 @@
 import { Walk } from "../../agent/walk";
-import { OFFICE, type Spot, type Tile } from "../../layout";
+import { depthAt, OFFICE, type Spot, type Tile } from "../../layout";
 import type { Moment, Office, Part } from "../../life/part";
 import { PLACES } from "../../life/places";
 import { reachable } from "../../life/reach";
@@ -108,6 +108,6 @@ export class Cat implements Part {
     picture.position.set(flip ? CELL : 0, CELL - picture.height);
     shadow.visible = state !== "desk";
     view.position.set(Math.round(walk.px) + onDesk.x, Math.round(walk.py) + onDesk.y);
-    view.zIndex = Math.round(walk.py) + (state === "desk" ? 34 : 7);
+    view.zIndex = depthAt(walk.py) + (state === "desk" ? 26 : -1);
   }
 }
