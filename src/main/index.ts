@@ -23,6 +23,7 @@ import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startTodos, startTracking } from "./todos/start";
 import { startUsage } from "./usage/start";
+import { startStorage } from "./usage/storage/start";
 import { startBuilder } from "./workflows/builder/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -51,6 +52,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("terminals", startTerminals)
   .step("agent programs", startPrograms)
   .step("usage", startUsage)
+  .step("storage", startStorage)
   .step("files", startFiles)
   .step("chats", startChats)
   .step("diagrams", startDiagrams)

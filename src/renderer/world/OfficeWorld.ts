@@ -29,6 +29,7 @@ import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
+import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
 import { still } from "./surface";
 import { motionSetting, staffSpeed } from "./switches";
@@ -367,6 +368,7 @@ export class OfficeWorld {
     const { ratio } = this.canvas.stage();
     const { scale, x, y } = this.placed;
     this.publish("view", { scale: scale / ratio, x: x / ratio, y: y / ratio });
+    this.publish("power", this.onStage(PLANT.x + PLANT.w / 2, PLANT.y + PLANT.h / 2));
     this.publish(
       "books",
       this.items.bookCorners().map((book) => {
