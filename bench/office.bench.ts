@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { officePages } from "../tests/office/page";
+import { type OfficePages, officePages } from "../tests/office/page";
 import type { Figure } from "./measure";
 
 const SETTLE_MS = 3_000;
@@ -47,6 +47,7 @@ export default async function measure(): Promise<Figure[]> {
       rounds.push({ focused, away, ratio: away.perSecond / focused.perSecond });
     }
     const { focused, away, ratio } = rounds.sort((a, b) => a.ratio - b.ratio)[1]!;
+    const life = await lifeCost(pages);
     return [
       {
         name: "script time of a frame, 20 working agents / 1",
@@ -60,10 +61,34 @@ export default async function measure(): Promise<Figure[]> {
         limit: 0.34,
         detail: `${away.perSecond.toFixed(1)} ms a second, focused ${focused.perSecond.toFixed(1)} ms`,
       },
+      {
+        name: "script time of a frame, 20 resting agents, with office life and rain / without",
+        ratio: life.on / life.off,
+        limit: 1.5,
+        detail: `${life.on.toFixed(2)} ms, without ${life.off.toFixed(2)} ms`,
+      },
     ];
   } finally {
     await pages.close();
   }
+}
+
+async function lifeCost(pages: OfficePages): Promise<{ on: number; off: number }> {
+  const page = await pages.open(SMALL);
+  await page.evaluate(() => {
+    localStorage.setItem("qm.weather", "rain");
+    window.harness.world.sync(window.harness.crowd(20, "idle"));
+  });
+  const rounds: { on: number; off: number }[] = [];
+  for (let round = 0; round < 3; round++) {
+    const costWith = async (life: boolean) => {
+      await page.evaluate((on) => window.harness.world.setOfficeLife(on), life);
+      return (await scriptCost(page)).perFrame;
+    };
+    rounds.push({ on: await costWith(true), off: await costWith(false) });
+  }
+  await page.close();
+  return rounds.sort((a, b) => a.on / a.off - b.on / b.off)[1]!;
 }
 
 /** By the median frame: other work on the machine makes single ones look dear. */

@@ -334,8 +334,10 @@ test("a window that nobody sees is drawn only for its picture", async () => {
   const window = await desktop.openWindow({ size: { width: 1100, height: 700 } });
   await expect.poll(() => window.ask("hidden")).toBe(true);
   await window.focus();
-  const picture = Buffer.from(await window.capture());
-  expect(picture.readUInt32BE(16)).toBe(1100);
+  const widths = [undefined, 1100, 800].map(async (widest) =>
+    Buffer.from(await window.capture(widest)).readUInt32BE(16),
+  );
+  expect(await Promise.all(widths)).toEqual([1100, 1100, 800]);
   await expect.poll(() => window.ask("hidden")).toBe(true);
   await desktop.close();
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });

@@ -1,4 +1,5 @@
 import type { Clipboard } from "./types";
+import { dataUrlOf } from "./view";
 import type { OwnWindow } from "./window";
 
 /** The system's clipboard is reached through a page, and only through the one that has the focus. */
@@ -12,7 +13,6 @@ export function createClipboard(windows: () => OwnWindow[]): Clipboard {
   return {
     readText: async () => String(await page().tool("readText")),
     writeText: async (text) => void (await page().tool("writeText", text)),
-    writeImage: async (png) =>
-      void (await page().tool("writeImage", `data:image/png;base64,${Buffer.from(png).toString("base64")}`)),
+    writeImage: async (png) => void (await page().tool("writeImage", dataUrlOf(png))),
   };
 }

@@ -32,6 +32,8 @@ export interface PageTools {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   writeImage(dataUrl: string): Promise<void>;
+  /** The picture at that width, as a PNG. */
+  scaled(dataUrl: string, width: number): Promise<string>;
 }
 
 export interface PageScriptConfig extends GuardConfig {
@@ -76,6 +78,18 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
         tell({ kind: "path", id: lastFile });
       }),
   };
+  async function painted(dataUrl: string, width?: number): Promise<HTMLCanvasElement> {
+    const image = new Image();
+    image.src = dataUrl;
+    await image.decode();
+    const canvas = document.createElement("canvas");
+    canvas.width = width ?? image.naturalWidth;
+    canvas.height = Math.round((image.naturalHeight * canvas.width) / image.naturalWidth);
+    const context = canvas.getContext("2d")!;
+    context.imageSmoothingQuality = "high";
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
+    return canvas;
+  }
   const tools: PageTools = {
     fileOf: (id) => files.get(id)?.file,
     pathIs(id, path) {
@@ -92,14 +106,9 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
     },
     readText: () => navigator.clipboard.readText(),
     writeText: (text) => navigator.clipboard.writeText(text),
+    scaled: async (dataUrl, width) => (await painted(dataUrl, width)).toDataURL(),
     async writeImage(dataUrl) {
-      const image = new Image();
-      image.src = dataUrl;
-      await image.decode();
-      const canvas = document.createElement("canvas");
-      canvas.width = image.naturalWidth;
-      canvas.height = image.naturalHeight;
-      canvas.getContext("2d")?.drawImage(image, 0, 0);
+      const canvas = await painted(dataUrl);
       const png = new Promise<Blob>((resolve, reject) =>
         canvas.toBlob((blob) => (blob ? resolve(blob) : reject(new Error("The picture is empty.")))),
       );

@@ -139,6 +139,8 @@ export interface PageView {
 }
 
 export interface DesktopWindow extends PageView {
+  /** PNG of what it shows, made smaller when it is wider than so many pixels. */
+  capture(widest?: number): Promise<Uint8Array>;
   /** Stays the same over reloads and crashes. */
   readonly id: string;
   readonly destroyed: boolean;

@@ -27,6 +27,11 @@ export async function capture(session: Session, clip?: Clip): Promise<Uint8Array
   }
 }
 
+/** A PNG tells its width right after its signature. */
+export const widthOf = (png: Uint8Array): number => Buffer.from(png.buffer, png.byteOffset).readUInt32BE(16);
+
+export const dataUrlOf = (png: Uint8Array): string => `data:image/png;base64,${Buffer.from(png).toString("base64")}`;
+
 export interface Menus extends Pick<PageView, "edit" | "copyImageAt"> {
   /** A right click happened in one of the page's frames. */
   opened(session: Session, at: ContextMenu): void;

@@ -11,7 +11,7 @@ import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { type Clip, capture, createMenus } from "./view";
+import { type Clip, capture, createMenus, dataUrlOf, widthOf } from "./view";
 
 const BINDING = "__desktopTell";
 /** Where the window begins, and where its screen ends. */
@@ -197,7 +197,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await page.browser.send("Target.closeTarget", { targetId: page.target });
       await closed;
     },
-    capture: () => picture(),
+    async capture(widest = Number.POSITIVE_INFINITY) {
+      const png = await picture();
+      if (widthOf(png) <= widest) return png;
+      const scaled = (await own.tool("scaled", dataUrlOf(png), widest)) as string;
+      return Buffer.from(scaled.slice(scaled.indexOf(",") + 1), "base64");
+    },
     edit: menus.edit,
     copyImageAt: menus.copyImageAt,
     embedded: () => embedded.all(),

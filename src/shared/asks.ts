@@ -1,10 +1,14 @@
-// What the main process asks a page to show in place of the system's own menus and dialogs, and what the page answers.
+// What the main process asks a page: to show what the system's own menus and dialogs would, and how it looks itself.
 
 export interface PageAsks {
   /** A menu at `at`, else where the pointer is. The index of the chosen entry, or null. */
   "pop-up-menu": (entries: MenuEntry[], at?: Point) => number | null;
   /** One look into a folder; asked again for each folder the person looks into, until one is chosen. */
   "choose-folder": (view: FolderView) => FolderAnswer;
+  /** The page's elements as indented lines. */
+  outline: (selector: string, depth: number) => string;
+  /** Answers once all shows that the page was told until now. */
+  drawn: () => void;
 }
 
 /** A label, one that can't be chosen now, or null for a separator. */

@@ -15,6 +15,9 @@ export interface AskQuestion {
 
 export type TaskStatus = "pending" | "in_progress" | "completed" | "deleted";
 
+/** What an agent sends out of its folder. */
+export type Parcel = "commit" | "push" | "pr";
+
 interface EventBase {
   agentId: string;
   sessionId: string;
@@ -32,6 +35,8 @@ export interface ActivityEvent extends EventBase {
   subagentId?: string;
   /** What goes on although the turn is over; its end begins another turn. */
   background?: BackgroundWork;
+  /** Its own command has just done that. */
+  sent?: Parcel;
   /** The turn didn't end by itself: the person stopped it. */
   cutOff?: true;
 }

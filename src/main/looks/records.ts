@@ -17,7 +17,7 @@ export function metaIn(value: unknown): VersionMeta | undefined {
 
 export const unsignedMeta = (n: number, at: number): VersionMeta => ({ n, by: "", why: "", at, name: "" });
 
-export const isNumber = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) > 0;
+const isNumber = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) > 0;
 
 export function outcomesIn(value: unknown): LookOutcome[] {
   if (!Array.isArray(value)) return [];

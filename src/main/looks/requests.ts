@@ -1,12 +1,14 @@
 import type { Handlers } from "../../bridge/table";
+import type { Shots } from "./shots";
 import type { LookStore } from "./store";
 
-export const lookRequests = ({ state, keep, undo, loadData, switchTo, rename, remove }: LookStore): Handlers => ({
-  "chatmod:state": state,
-  "chatmod:keep": (_asker, draftId) => keep(String(draftId)),
-  "chatmod:undo": (_asker, draftId) => undo(String(draftId)),
-  "chatmod:loadData": (_asker, draftId) => loadData(String(draftId)),
-  "chatmod:switch": (_asker, to) => (to === "system" || Number.isInteger(to)) && switchTo(to),
-  "chatmod:rename": (_asker, n, name) => Number.isInteger(n) && typeof name === "string" && rename(n, name),
-  "chatmod:remove": (_asker, n) => Number.isInteger(n) && remove(n),
+export const lookRequests = (looks: LookStore, shots: Shots): Handlers => ({
+  "chatmod:state": looks.state,
+  "chatmod:keep": (_asker, draftId) => looks.keep(String(draftId)),
+  "chatmod:undo": (_asker, draftId) => looks.undo(String(draftId)),
+  "chatmod:loadData": (_asker, draftId) => looks.loadData(String(draftId)),
+  "chatmod:switch": (_asker, to) => (to === "system" || Number.isInteger(to)) && looks.switchTo(to),
+  "chatmod:rename": (_asker, n, name) => Number.isInteger(n) && typeof name === "string" && looks.rename(n, name),
+  "chatmod:remove": (_asker, n) => Number.isInteger(n) && looks.remove(n),
+  "shot:answer": (_asker, id, allowed) => shots.answer(String(id), allowed === true),
 });

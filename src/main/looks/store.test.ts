@@ -125,6 +125,13 @@ it("loses nothing of a look that today's checks refuse", () => {
   looks.rename(1, "Old");
   expect(json("history", "000001.json")).toMatchObject({ ...refused, meta: { n: 1, by: "Ada", name: "Old" } });
   expect(() => looks.switchTo(1)).toThrow("can't be shown any more");
+  looks.write({ reset: true });
+  restart();
+  expect(looks.state().draft).toEqual(EMPTY_MOD);
+  draft("c{}");
+  writeFileSync(at("draft.css"), refused.css);
+  restart();
+  expect(looks.state().draft).toBeNull();
   keep("c{}");
   expect(json("history", "000002.json")).toMatchObject({ css: "b{}", widgets: refused.widgets });
 });

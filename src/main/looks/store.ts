@@ -10,7 +10,7 @@ import type { Stop } from "../base/timers";
 import { edited, editProblems, type LookEdit } from "./edit";
 import { lookFiles, type StoredLook } from "./files";
 import { MOST_OUTCOMES, metaIn, nameIn, outcomeSentence, outcomesIn, reasonIn, unsignedMeta } from "./records";
-import { about, createVersions, modIn } from "./versions";
+import { about, createVersions, holdsNothing, modIn } from "./versions";
 
 export interface LookInput extends LookEdit {
   /** Asks for the system look, whatever else is given. */
@@ -74,7 +74,10 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
     const stored = files.draft();
     if (!stored) return undefined;
     const { by, why } = stored;
-    return { id: randomUUID(), mod: modIn(stored), by: nameIn(by) || null, why: reasonIn(why), data: false };
+    const mod = modIn(stored);
+    // An empty draft asks for the system look, and this one doesn't.
+    if (isEmptyMod(mod) && !holdsNothing(stored)) return undefined;
+    return { id: randomUUID(), mod, by: nameIn(by) || null, why: reasonIn(why), data: false };
   }
 
   function changed(): void {

@@ -16,15 +16,22 @@ type About = Omit<LookVersion, "active">;
 export const modIn = ({ layout, css, widgets }: StoredLook): ChatMod =>
   checkMod({ layout: isRecord(layout) ? layout.rules : undefined, css, widgets }).mod;
 
-export const about = ({ css, layout, widgets }: ChatMod, meta: VersionMeta): About => ({
+/** What is told of a version. Its checks take their time, and wait until somebody wants to see it. */
+export const about = (look: StoredLook, meta: VersionMeta): About => ({
   ...meta,
-  cssBytes: css.length,
-  rules: layout.rules.length,
-  widgets: widgets.length,
-  swatch: swatchOf(css),
+  ...sizesOf(look),
+  swatch: swatchOf(sheetOf(look)),
 });
 
-export type Versions = ReturnType<typeof createVersions>;
+const sheetOf = ({ css }: StoredLook) => (typeof css === "string" ? css : "");
+const countOf = (value: unknown) => (Array.isArray(value) ? value.length : 0);
+const sizesOf = (look: StoredLook) => ({
+  cssBytes: sheetOf(look).length,
+  rules: countOf(isRecord(look.layout) && look.layout.rules),
+  widgets: countOf(look.widgets),
+});
+
+export const holdsNothing = (look: StoredLook): boolean => Object.values(sizesOf(look)).every((size) => size === 0);
 
 export function createVersions(files: LookFiles) {
   /** By their numbers. */
@@ -32,7 +39,7 @@ export function createVersions(files: LookFiles) {
   for (const file of files.versions()) {
     const look = files.version(file);
     const meta = look && (metaIn(look.meta) ?? unsignedMeta(Number.parseInt(file, 10), files.versionTime(file)));
-    if (look && meta && meta.n > 0 && !kept.has(meta.n)) kept.set(meta.n, { file, about: about(modIn(look), meta) });
+    if (look && meta && meta.n > 0 && !kept.has(meta.n)) kept.set(meta.n, { file, about: about(look, meta) });
   }
 
   function remove(n: number): boolean {
@@ -51,7 +58,7 @@ export function createVersions(files: LookFiles) {
       return version && files.version(version.file);
     },
     add(look: StoredLook, meta: VersionMeta): void {
-      kept.set(meta.n, { file: files.writeVersion(meta.n, { ...look, meta }), about: about(modIn(look), meta) });
+      kept.set(meta.n, { file: files.writeVersion(meta.n, { ...look, meta }), about: about(look, meta) });
     },
     rename(n: number, name: string): boolean {
       const version = kept.get(n);

@@ -78,11 +78,11 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
   const umbrella = useTodoBrief(task)?.parent;
   const look = run.result?.isError ? "bad" : toolOf(run) === "library_skip" ? "skip" : "";
   return (
-    <li className={`office-call ${look}`} data-row={run.id}>
-      <div className="office-call-line">
+    <li className={`of-item ${look}`} data-row={run.id}>
+      <div className="of-row">
         <button type="button" className="steps-head" aria-expanded={open} onClick={() => setOpen(!open)}>
           <OutlineIcon name={iconOf(run)} size={14} />
-          <span className="grow">
+          <span className="grow of-txt">
             {umbrella && (
               <>
                 <UmbrellaLink id={umbrella} />
@@ -96,7 +96,7 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
         {task && <TaskButton id={task} />}
       </div>
       {open && (
-        <div className="office-open">
+        <div className="of-card">
           <Outcome run={run} onImage={onImage} />
         </div>
       )}
@@ -109,25 +109,25 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
   const { area, text, calls, bad, running } = row;
   const failed = bad > 0 && `${bad} failed`;
   return (
-    <section className={`steps office-area ${failed ? "bad" : ""}`} data-area={area}>
+    <section className={`steps of-area ${failed ? "bad" : ""}`} data-area={area}>
       <button
         type="button"
-        className="steps-head"
+        className="steps-head of-head"
         aria-expanded={open}
         aria-label={`${area}: ${text}${failed ? `, ${failed}` : ""}`}
         onClick={() => setOpen(!open)}
       >
-        <span className="office-caret" aria-hidden="true">
+        <span className="of-caret" aria-hidden="true">
           {open ? "▾" : "▸"}
         </span>
         <OutlineIcon name={AREA_ICON[area]} size={14} />
-        <b>{area}</b>
-        <span className={open ? "grow" : "grow cut"}>{text}</span>
+        <b className="of-nm">{area}</b>
+        <span className={`grow of-sum ${open ? "" : "cut"}`}>{text}</span>
         {failed && <span className="failed">{failed}</span>}
       </button>
       {running && <span className="spinner" role="status" aria-label="Working" />}
       {open && (
-        <ul className="steps-body">
+        <ul className="steps-body of-list">
           {calls.map((call) => (
             <CallItem key={call.id} call={call} onImage={onImage} />
           ))}
@@ -145,7 +145,7 @@ export const OfficeLine = memo(function OfficeLine({ calls, live, onImage }: Car
   // biome-ignore lint/correctness/useExhaustiveDependencies: the words name the tasks by their paths
   const areas = useMemo(() => areasOf(calls, live), [calls, live, paths]);
   return (
-    <div className="office-rows">
+    <div className="of">
       {areas.map((row) => (
         <AreaView key={row.area} row={row} onImage={onImage} />
       ))}

@@ -12,10 +12,15 @@ declare module "../state/open" {
 const SettingsWindow = late(() => import("./SettingsWindow").then((file) => file.SettingsWindow));
 const Features = late(() => import("./Features").then((file) => file.Features));
 
+const OfficeSetting = late(() => import("./OfficeSetting").then((file) => file.OfficeSetting));
+
 const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip="Settings" />;
 
 export const settings: View = {
   HeaderEnd: SettingsButton,
   windows: { settings: SettingsWindow },
-  settings: [{ id: "features", label: "Features", group: "App", icon: "layers", Pane: Features }],
+  settings: [
+    { id: "features", label: "Features", group: "App", icon: "layers", Pane: Features },
+    { id: "office", label: "The office", group: "Office", icon: "office", Pane: OfficeSetting },
+  ],
 };

@@ -19,6 +19,7 @@ import { OutlineIcon } from "../ui/Icons";
 import { keysOf } from "../ui/shortcuts";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { openOffice } from "./office";
+import { PlantTip } from "./PlantTip";
 
 function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {
   const agents = useAgentsHere();
@@ -143,6 +144,7 @@ export function Stage({ noOffice, behind, windowWidth }: StageProps) {
   return (
     <div className={`stage-wrap ${noOffice ? "off" : ""}`}>
       <div ref={stage} className="stage" onDragOver={(event) => event.preventDefault()} onDrop={onDrop} />
+      <PlantTip office={noOffice || behind ? null : office} stage={stage.current} />
       {!noOffice && <Controls office={office} bottom={covered + 10} />}
       <Drawer noOffice={noOffice} windowWidth={windowWidth} />
     </div>

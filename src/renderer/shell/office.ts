@@ -10,6 +10,7 @@ import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
 import type { OfficeWorld } from "../world/OfficeWorld";
+import { tellOffice } from "./officeNews";
 import { followReaders, useReaders } from "./readers";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
@@ -73,6 +74,7 @@ function feed(office: OfficeWorld): () => void {
     useWaits.subscribe(later),
     useReaders.subscribe(later),
     followReaders(),
+    tellOffice(office),
     onFlight((from, to) => (to === null ? office.sendMailToDoor(from) : office.sendMail(from, to))),
     useProjects.subscribe(() => {
       settings();

@@ -74,7 +74,9 @@ function foldTask(tasks: AgentTask[], event: Extract<AgentEvent, { type: "task" 
 
 /** What an agent is at while its folder changes: the event that tells of a file comes before the file is written. */
 const WRITING: ReadonlySet<AgentActivity | undefined> = new Set<AgentActivity>(["implementing", "running"]);
-const RESTING: ReadonlySet<AgentActivity> = new Set<AgentActivity>(["idle", "waiting"]);
+
+/** Between turns: it has nothing to do. */
+export const isResting = (activity: AgentActivity): boolean => activity === "idle" || activity === "waiting";
 
 function foldActivity(
   state: AgentState,
@@ -84,7 +86,7 @@ function foldActivity(
   const { activity, detail, tool, subagentId, mode } = event;
   const writes = activity === "implementing" && tool !== undefined && FILE_TOOLS.has(tool);
   const before = subagentId ? interns.get(subagentId)?.activity : state.activity;
-  const done = WRITING.has(before) || (before !== activity && RESTING.has(activity));
+  const done = WRITING.has(before) || (before !== activity && isResting(activity));
   const next = {
     ...state,
     files: state.files + (writes ? 1 : 0),

@@ -1,13 +1,20 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useReducer, useRef, useState } from "react";
 import type { PageAsks, Point } from "../../shared/asks";
 import type { PageLine } from "../../shared/line";
 import { FolderChooser } from "./FolderChooser";
+import { outlineOf } from "./outline";
 import { PointerMenu } from "./PointerMenu";
 
-/** Shows what the main process asks of this page: menus at the pointer and the folder chooser. */
+/** Answers what the main process asks of this page; menus at the pointer and the folder chooser are shown for it. */
 export function Asks({ line }: { line: Pick<PageLine, "answer"> }) {
   const [menu, setMenu] = useState<ReactNode>();
   const [chooser, setChooser] = useState<ReactNode>();
+  const undrawn = useRef<(() => void)[]>([]);
+  const [, draw] = useReducer((times: number) => times + 1, 0);
+  // What the page was told before is drawn together with this.
+  useLayoutEffect(() => {
+    for (const done of undrawn.current.splice(0)) done();
+  });
 
   useEffect(() => {
     let pointer: Point = { x: 0, y: 0 };
@@ -51,6 +58,11 @@ export function Asks({ line }: { line: Pick<PageLine, "answer"> }) {
           }}
         />
       )),
+      line.answer("outline", (selector: string, depth: number) => outlineOf(document, selector, depth)),
+      line.answer("drawn", () => {
+        draw();
+        return new Promise<void>((done) => undrawn.current.push(done));
+      }),
       () => removeEventListener("pointerdown", follow, true),
       () => removeEventListener("contextmenu", follow, true),
     ];

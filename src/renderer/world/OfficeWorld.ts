@@ -20,7 +20,8 @@ import { drawFurniture, drawShadows } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
 import { OFFICE, seatKey, TILE } from "./layout";
 import { officeLife } from "./life/officeLife";
-import type { Layers, Moment, Part } from "./life/part";
+import type { Layers, Office, Part } from "./life/part";
+import { LifeRun } from "./life/run";
 import { drawGarden } from "./outside/garden";
 import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
@@ -28,8 +29,9 @@ import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
+import { gatheredIn, visitsOf } from "./report";
 import { still } from "./surface";
-import { clockNow, motionSetting, staffSpeed } from "./switches";
+import { motionSetting, staffSpeed } from "./switches";
 import { lensFor } from "./zoom";
 
 export interface OfficeHandlers {
@@ -42,7 +44,6 @@ export interface OfficeHandlers {
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 const COFFEE_SPOUT = { x: 407, y: 227 };
 const FRAME_MS = 100;
-const NOON = { hour: 12, minute: 0 };
 const INSIDE = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
 
 /** The office scene on its element: who is in it, what they do, and the view of it. */
@@ -65,11 +66,12 @@ export class OfficeWorld {
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
-  private readonly ambience = new Ambience();
+  private readonly ambience: Ambience;
   private readonly calmMotion = motionSetting();
   /** What goes on beside the agents' work. */
   readonly life: ReturnType<typeof officeLife>;
   private readonly parts: readonly Part[];
+  private readonly lifeRun: LifeRun;
   private readonly crew: Crew;
   private readonly items: DeskItems;
   private readonly mail: Mail;
@@ -85,10 +87,7 @@ export class OfficeWorld {
   private placed: Placed = { scale: 1, x: 0, y: 0 };
   private grain = 1;
   private lifeWanted = true;
-  private live = false;
   private last: number | null = null;
-  private clock = clockNow();
-  private clockRead = Number.NEGATIVE_INFINITY;
   private gathered = "";
 
   /** Draws the office into an element; a click on a figure selects its agent. */
@@ -135,9 +134,8 @@ export class OfficeWorld {
     const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, this.sorted, COFFEE_SPOUT);
     this.screens = furnished.screens;
     this.ambient = furnished.ambient;
-    this.sorted.addChild(this.notes.board, this.notes.books, this.ambience.windows);
-    this.buildLayers();
-    this.life = officeLife({
+    this.sorted.addChild(this.notes.board, this.notes.books);
+    const office: Office = {
       layers: this.layers,
       people: this.crew.people,
       shouts: this.shouts,
@@ -145,9 +143,15 @@ export class OfficeWorld {
       random: Math.random,
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
+      hurry: () => this.pacer.active(),
       publish: this.publish,
-    });
-    this.parts = Object.values(this.life);
+      order: (word) => this.lifeRun.order(word),
+    };
+    this.ambience = new Ambience(office);
+    this.buildLayers();
+    this.life = officeLife(office);
+    this.parts = [this.ambience, ...Object.values(this.life)];
+    this.lifeRun = new LifeRun(this.parts, this.life.events);
     this.camera = new Camera(canvas.stage, (placed) => this.moveTo(placed));
     this.controls = bindControls(canvas.element, {
       touched: () => this.pacer.active(),
@@ -170,9 +174,11 @@ export class OfficeWorld {
     const road = new Container({ isRenderGroup: true, eventMode: "none" });
     const lamps = still(lampArea(OFFICE.map), drawLampPosts);
     road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view, onRoad);
-    const cover = new Container({ isRenderGroup: true, eventMode: "none" });
+    const cover = new Container({ isRenderGroup: true });
     cover.addChild(
       woods(OFFICE.map),
+      // What the boards and the tanks say can be read in any weather.
+      this.ambience.rain,
       this.signs.view,
       yard,
       this.ambience.outside,
@@ -181,9 +187,8 @@ export class OfficeWorld {
         drawShadows(g, OFFICE.furniture);
       }),
     );
-    const { tint, lights } = this.ambience;
-    const { mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(inside, tint, lights, mail.view, visitors.bubbles, air, floating, tags, urgent);
+    const { ambience, mail, visitors, floating, tags, urgent } = this;
+    this.overlays.addChild(inside, ambience.inside, mail.view, visitors.bubbles, air, floating, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
@@ -308,13 +313,13 @@ export class OfficeWorld {
     const calm = this.calmMotion();
     this.visitors.calm = calm;
     const live = this.lifeWanted && this.crew.figures.size > 0 && !calm;
-    this.runLife({ dt, wall, now, live, ...(live ? this.clockAt(now) : NOON), event: "", dark: 0 });
+    this.lifeRun.frame({ dt, wall, now }, live);
     this.shouts.update(dt);
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
     this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().length, this.crewSeats()]);
+    const gathered = JSON.stringify([this.items.bookCorners().length, gatheredIn(this.crew)]);
     if (gathered !== this.gathered) {
       this.gathered = gathered;
       this.publishView();
@@ -333,22 +338,6 @@ export class OfficeWorld {
     return lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
   }
 
-  private clockAt(now: number): { hour: number; minute: number } {
-    if (now - this.clockRead >= 500) {
-      this.clockRead = now;
-      this.clock = clockNow();
-    }
-    return this.clock;
-  }
-
-  private runLife(moment: Moment): void {
-    const { dt, hour, live } = moment;
-    if (this.live && !live) for (const part of this.parts) part.rest?.();
-    this.live = live;
-    this.ambience.update(dt, hour, live);
-    for (const part of this.parts) part.update(moment);
-  }
-
   private drawScreens(now: number): void {
     const sitting = new Map<string, Parameters<Screen["draw"]>[0]>();
     for (const figure of this.crew.figures.values())
@@ -361,34 +350,8 @@ export class OfficeWorld {
       "shouts",
       this.shouts.active().map(({ text }) => text),
     );
-    const { visits } = this.fleet;
-    const rider = (key: string) => {
-      const figure = this.crew.figures.get(key);
-      return !figure ? "none" : figure.waiting ? "in the car" : figure.arrived ? "inside" : "rushing";
-    };
-    const list = [...visits.values()].map(({ key, phase, slot, pose }) => ({
-      key,
-      phase,
-      rider: rider(key),
-      slot,
-      x: Math.round(pose.x),
-      y: Math.round(pose.y),
-      h: Math.round(pose.h * 100) / 100,
-    }));
+    const list = visitsOf(this.fleet, this.crew);
     this.publish("visits", list, list.map(({ key, phase, rider }) => `${key}/${phase}/${rider}`).join());
-  }
-
-  /** The subagents gathered at their agents' desks. */
-  private crewSeats() {
-    const { figures, seats } = this.crew;
-    return [...seats.retinue].flatMap(([key, seat]) => {
-      const figure = figures.get(key);
-      const lead = figures.get(key.slice(0, key.indexOf("/")));
-      if (!figure) return [];
-      const { x, y, facing } = figure.home;
-      const desk = lead ? { x: lead.home.x, y: lead.home.y } : null;
-      return [{ key, seat, x, y, facing, desk, subagents: lead?.subagents ?? 0 }];
-    });
   }
 
   private publishView(): void {
@@ -402,6 +365,6 @@ export class OfficeWorld {
         return { agentId: book.agentId, x: Math.round(corner.x), y: Math.round(corner.y) };
       }),
     );
-    this.publish("crew", this.crewSeats());
+    this.publish("crew", gatheredIn(this.crew));
   }
 }

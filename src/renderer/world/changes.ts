@@ -1,4 +1,4 @@
-import { type Container, Sprite } from "pixi.js";
+import { type Container, Sprite, TilingSprite } from "pixi.js";
 
 /** Finer steps than these aren't seen. */
 const ALPHAS = 64;
@@ -22,7 +22,7 @@ function sumOf(root: Container): number {
     add(node.alpha * ALPHAS);
     add(node.tint);
     add(node.zIndex);
-    if (node instanceof Sprite) add(node.texture.uid);
+    if (node instanceof Sprite || node instanceof TilingSprite) add(node.texture.uid);
     add(node.children.length);
     for (const child of node.children) visit(child);
   };

@@ -1,3 +1,5 @@
+import { WEATHERS, type Weather } from "./ambience/weather";
+
 /** Switches of the page's local storage, for demonstrations and tests. */
 function stored(key: string): string | null {
   try {
@@ -14,9 +16,21 @@ export function clockNow(now = new Date()): { hour: number; minute: number } {
   return { hour, minute: minute || 0 };
 }
 
+/** The order that somebody left for the office; it is served once. */
+export function takeCall(): string | null {
+  const call = stored("qm.officeCall");
+  if (call !== null) localStorage.removeItem("qm.officeCall");
+  return call;
+}
+
 /** How many times faster than real time the staff and all that waits go. */
 export function staffSpeed(key = "qm.staffFast", fallback = 1): number {
   return Number(stored(key)) || fallback;
+}
+
+/** The weather that is set, else the one given. */
+export function weatherNow(made: Weather): Weather {
+  return WEATHERS.find((weather) => weather === stored("qm.weather")) ?? made;
 }
 
 /** Whether the system asks for reduced motion, now and later. */

@@ -4,7 +4,7 @@ import { type FetchEntry, METERS, type Meter, SLOTS, type Slot, type Widget } fr
 import { checkSeries } from "./readings";
 
 export const MAX_HTML = 100_000;
-export const MOST_WIDGETS = 6;
+const MOST_WIDGETS = 6;
 const MOST_FETCHES = { widget: 4, look: 8 };
 const WIDGET_ID = /^[a-z0-9][a-z0-9-]{0,29}$/;
 const FETCH_ID = /^[a-z][a-z0-9-]{0,19}$/;

@@ -89,10 +89,9 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       showPanel();
       await wait(500);
-      for (const head of document.querySelectorAll<HTMLElement>(".office-area > .steps-head")) head.click();
+      for (const head of document.querySelectorAll<HTMLElement>(".of-area > .steps-head")) head.click();
       await wait(100);
-      for (const line of [...document.querySelectorAll<HTMLElement>(".office-call .steps-head")].slice(0, 2))
-        line.click();
+      for (const line of [...document.querySelectorAll<HTMLElement>(".of-item .steps-head")].slice(0, 2)) line.click();
     },
   },
   /** An agent reads an item of the library, and goes to the shelf for it. */
@@ -103,6 +102,27 @@ export const scenes: Record<string, Scene> = {
       await wait(2500);
       stage.push("library-use", "agent-0", "fetched", "house-style");
       await wait(3000);
+    },
+  },
+  /** The pointer rests on the tanks. */
+  tanks: {
+    ...whole(
+      answers(undefined, {
+        "get-usage": () => ({
+          fiveHour: { pct: 93, resetsAt: Date.now() + 4_000_000 },
+          sevenDay: { pct: 41, resetsAt: Date.now() + 300_000_000 },
+        }),
+      }),
+    ),
+    async play(stage) {
+      stir(stage, 3);
+      await wait(2500);
+      const office = document.querySelector<HTMLElement>(".stage")!;
+      const { scale, x, y } = JSON.parse(office.dataset.view!);
+      const { left, top } = office.getBoundingClientRect();
+      const at = { clientX: left + x + 340 * scale, clientY: top + y - 30 * scale, bubbles: true };
+      const canvas = office.querySelector("canvas")!;
+      for (const name of ["pointerover", "pointermove"]) canvas.dispatchEvent(new PointerEvent(name, at));
     },
   },
   strip: strip(answers(leftBehind, mended)),

@@ -30,6 +30,10 @@ const runs = titles.map((title, i) =>
 
 export const scenes: Record<string, Scene> = {
   features: scene(),
+  office: scene(undefined, () => {
+    const pages = [...document.querySelectorAll<HTMLElement>(".pages .list-row")];
+    pages.find(({ textContent }) => textContent === "The office")?.click();
+  }),
   todos: scene(
     { "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), todoTracking: "full", todoListLimit: 12 }) },
     () => document.querySelector(".list-limit")?.scrollIntoView(),

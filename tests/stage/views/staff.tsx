@@ -100,7 +100,9 @@ function emptyOffice(sorted: Container): Office {
     random: () => 0.5,
     lens: () => ({ scale: 1, tag: 1 }),
     seen: () => true,
+    hurry() {},
     publish: () => {},
+    order: () => {},
   };
 }
 

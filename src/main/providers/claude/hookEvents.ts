@@ -1,6 +1,14 @@
 // What one hook call of the program means to the office.
 import type { AgentActivity } from "../../../shared/agents";
-import type { ActivityEvent, AgentEvent, AskQuestion, BackgroundWork, TaskStatus } from "../../../shared/events";
+import type {
+  ActivityEvent,
+  AgentEvent,
+  AskQuestion,
+  BackgroundWork,
+  Parcel,
+  TaskStatus,
+} from "../../../shared/events";
+import { sentOff } from "../shared/sentOff";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
 type WithoutAgent<E> = E extends unknown ? Omit<E, "agentId"> : never;
@@ -84,7 +92,7 @@ export function normalize(payload: Json): HookEvent | null {
   const mode = wordOf(payload.permission_mode);
   const input = recordOf(payload.tool_input);
 
-  type More = Partial<Pick<ActivityEvent, "tool" | "detail" | "target" | "background">>;
+  type More = Partial<Pick<ActivityEvent, "tool" | "detail" | "target" | "background" | "sent">>;
   const activity = (word: AgentActivity, more: More = {}): HookEvent => {
     const said = Object.fromEntries(Object.entries({ ...more, mode, subagentId }).filter(([, value]) => value));
     return { type: "activity", sessionId, activity: word, ...said };
@@ -104,7 +112,7 @@ export function normalize(payload: Json): HookEvent | null {
     case "PostToolUse":
       if (payload.tool_name === "TaskCreate") return taskMade(sessionId, input, recordOf(payload.tool_response));
       if (payload.tool_name === "TaskUpdate") return taskChanged(sessionId, input, recordOf(payload.tool_response));
-      return activity("thinking");
+      return activity("thinking", { sent: subagentId ? undefined : sentBy(payload) });
     case "PostToolUseFailure":
     case "UserPromptSubmit":
       return activity("thinking");
@@ -131,6 +139,14 @@ export function normalize(payload: Json): HookEvent | null {
     default:
       return null;
   }
+}
+
+/** Only a command that has ended well tells: one in the background has only begun. */
+function sentBy({ tool_name, tool_input, tool_response }: Json): Parcel | undefined {
+  const { interrupted, backgroundTaskId } = recordOf(tool_response);
+  const command = textOf(recordOf(tool_input).command);
+  if (tool_name !== "Bash" || command === undefined || interrupted === true || backgroundTaskId) return undefined;
+  return sentOff(command);
 }
 
 function taskMade(sessionId: string, input: Json, response: Json): HookEvent | null {

@@ -32,6 +32,27 @@ describe("hook events", () => {
     ],
   ])("a tool call %j", (call, expected) => expect(event("PreToolUse", call)).toMatchObject(expected));
 
+  const ran = (command: string, more = {}) => {
+    const done = event("PostToolUse", { tool_name: "Bash", tool_input: { command }, ...more }) as ActivityEvent;
+    return done.sent;
+  };
+  test.each([
+    ["git commit -m 'Round once, then git push'", "commit"],
+    [`git add ${"src/cart/total.ts ".repeat(9)} && git commit -m x`, "commit"],
+    ['git commit -m x && git -C "My shop" push -u origin totals', "push"],
+    ["git push && gh pr create --fill", "pr"],
+    ["git commit-tree HEAD; git status; git pushd", undefined],
+  ])("%s sends off: %s", (command, sent) => expect(ran(command)).toBe(sent));
+
+  test("only the agent's own command, once it has ended well, sends something off", () => {
+    const unfinished = [{ backgroundTaskId: "b1" }, { interrupted: true }].map((answer) =>
+      ran("git push", { tool_response: answer }),
+    );
+    expect([...unfinished, ran("git push", { agent_id: "sub" })]).toEqual([undefined, undefined, undefined]);
+    const call = { tool_name: "Bash", tool_input: { command: "git push" } };
+    for (const hook of ["PreToolUse", "PostToolUseFailure"]) expect(event(hook, call)).not.toHaveProperty("sent");
+  });
+
   const task = (type: string, status = "running") => ({ id: "b1", type, status });
   test.each([
     ["Stop", { background_tasks: [task("shell"), task("subagent"), task("subagent", "completed")] }, "1 1"],

@@ -114,9 +114,9 @@ export class Character {
     return { x: this.x, y: this.y + this.top, w: 16, h: 24 };
   }
 
-  /** The face of one who sits towards the reader: no name should lie on it, unless names are larger than faces. */
+  /** The face of one who sits or is busy towards the reader: no name should lie on it, unless names are larger. */
   get face(): Area | null {
-    return this.seated && this.walk.goal.facing !== "up" && this.lens.tag === ownSize(this.lens.scale)
+    return (this.seated || this.doing) && this.walk.goal.facing !== "up" && this.lens.tag === ownSize(this.lens.scale)
       ? { x: this.x + 3, y: this.y + this.top + 4, w: 10, h: 7 }
       : null;
   }
@@ -241,7 +241,7 @@ export class Character {
     const tap = types ? Math.floor(t / (this.activity === "researching" ? 420 : 110)) % 2 : 0;
     const wave = asks ? Math.floor(t / 260) % 2 : 0;
     const age = t - this.doingAt;
-    const beat = this.doing ? Math.floor(age / 50) : 0;
+    const beat = this.doing ? Math.floor(age / (this.doing === "nap" ? 200 : 50)) : 0;
     const key = `${this.role}/${types}${tap}/${asks}${wave}/${this.doing}${beat}/${this.top}/${view}${flip}${facing}`;
     this.arms.redraw(key, (g) => {
       if (types) typing(g, this.top, this.colors, tap);

@@ -6,6 +6,12 @@ import type { Paint } from "../paint";
 export type Doing = "" | "sip" | "coffee" | "play" | "cheer" | "clap" | "draw" | "eat" | "nap" | "stretch";
 
 const WIDTH = 16;
+const Z = [
+  [0, 0, 4],
+  [2, 1, 1],
+  [1, 2, 1],
+  [0, 3, 4],
+] as const;
 
 /** Draws for a figure that faces right or the reader; mirrored within its cell for one that faces left. */
 function mirrored(g: Paint, flip: boolean): Paint {
@@ -84,6 +90,14 @@ export function drawDoing(paint: Paint, { doing, age, top, side, flip, facing }:
       const [x, y] = [11 + ([-1, 0, 1, 0][phase] ?? 0), top + (phase % 2)];
       raised(g, x, y, 12, colors);
       g.rect(x, y - 2, 2, 2, 0xd83a3a);
+      return;
+    }
+    case "nap": {
+      // Two of them rise from the head in turn.
+      for (const rise of [0, 6].map((ahead) => (Math.floor(age / 200) + ahead) % 12)) {
+        const [x, y] = [13 + [0, 1, 1, 0][rise % 4]!, top - rise];
+        for (const [dx, dy, w] of Z) g.rect(x + dx, y + dy, w, 1, 0xf4f4f8, 1 - rise / 14);
+      }
       return;
     }
     case "clap": {

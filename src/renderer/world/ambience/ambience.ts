@@ -1,46 +1,23 @@
 import { Container, Sprite, Texture } from "pixi.js";
-import { INK } from "../../pixel/palette";
 import { frontLights } from "../furniture/front";
 import { OFFICE, TILE } from "../layout";
+import type { Moment, Office, Part } from "../life/part";
 import { drawLampGlows, groundsArea, lampArea, NEAR_LAMPS } from "../outside/grounds";
-import { ellipse, type Paint } from "../paint";
-import { LivePaint, still } from "../surface";
-import { lightStrength, outsideLight, type Phase, phaseOf, tintFor } from "./light";
+import { type Area, ellipse, type Paint } from "../paint";
+import { still } from "../surface";
+import { weatherNow } from "../switches";
+import { Picture } from "../textures";
+import { Banner } from "./banner";
+import { type Light, lightStrength, outsideLight, phaseOf, tintFor } from "./light";
+import { paneTexture } from "./pane";
+import { Ledge, Pigeon } from "./pigeon";
+import { Rain } from "./rain";
+import { Spells, type Weather } from "./weather";
 
 const FAR = 2400;
+const GROUNDS = groundsArea(OFFICE.map);
 const WARM = 0xf6d27a;
 const RINGS = 8;
-const PANE = { w: 12, h: 20 };
-
-const SKY: Record<Phase, [number, number]> = {
-  dawn: [0x5a4a7a, 0xd89a78],
-  day: [0x6aaee0, 0xbfe4f6],
-  dusk: [0x4a3a7a, 0xe0805a],
-  night: [0x10122a, 0x2a2a5a],
-};
-
-function drawPane(g: Paint, x: number, y: number, phase: Phase): void {
-  const [upper, lower] = SKY[phase];
-  g.rect(x, y, PANE.w, PANE.h, INK);
-  g.rect(x + 1, y + 1, 10, 8, upper);
-  g.rect(x + 1, y + 9, 10, 7, lower);
-  if (phase === "night") {
-    for (const [sx, sy] of [
-      [2, 3],
-      [8, 5],
-      [6, 2],
-      [9, 11],
-    ] as const)
-      g.rect(x + sx, y + sy, 1, 1, 0xf4f4ff);
-    g.rect(x + 8, y + 3, 2, 2, 0xf8f0c8);
-  } else if (phase === "day") g.rect(x + 7, y + 3, 3, 3, 0xffe27a);
-  else g.rect(x + (phase === "dusk" ? 4 : 3), y + 11, 4, 3, 0xffc860);
-  g.rect(x + 5, y + 1, 1, 15, INK);
-  g.rect(x + 1, y + 8, 10, 1, INK);
-  g.rect(x - 1, y + 17, PANE.w + 2, 3, INK);
-  g.rect(x, y + 17, PANE.w, 2, 0xc89460);
-  g.rect(x, y + 17, PANE.w, 1, 0xe8bc80);
-}
 
 /** The pools of light that lie over the desks, the table, the lounge and the kitchen. */
 function drawPools(g: Paint, strength: number): void {
@@ -85,7 +62,7 @@ function drawSunbeams(g: Paint): void {
 class Sheet extends Sprite {
   private shown = 0;
 
-  constructor(x: number, y: number, w: number, h: number) {
+  constructor({ x, y, w, h }: Area) {
     super(Texture.WHITE);
     this.position.set(x, y);
     this.scale.set(w, h);
@@ -94,11 +71,15 @@ class Sheet extends Sprite {
     this.visible = false;
   }
 
-  drift(light: { color: number; alpha: number } | null, dtMs: number, ms: number): void {
+  drift(light: Light | null, dtMs: number, ms: number, flicker = 1): void {
     const target = light?.alpha ?? 0;
     this.shown += (target - this.shown) * Math.min(1, dtMs / ms);
-    if (light) this.tint = light.color;
-    const alpha = this.shown <= 0.004 ? 0 : Math.round(this.shown * 250) / 250;
+    this.show(light?.color ?? this.tint, this.shown * flicker);
+  }
+
+  show(color: number, strength: number): void {
+    this.tint = color;
+    const alpha = strength <= 0.004 ? 0 : Math.round(strength * 250) / 250;
     if (alpha === this.alpha) return;
     this.alpha = alpha;
     // A sheet that shows nothing would still be painted over everything.
@@ -106,41 +87,79 @@ class Sheet extends Sprite {
   }
 }
 
-/** Lights the office and its grounds by the hour. */
-export class Ambience {
+const OUTDOORS = { x: GROUNDS.x - FAR, y: GROUNDS.y - FAR, w: GROUNDS.w + 2 * FAR, h: GROUNDS.h + 2 * FAR };
+const INDOORS = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
+
+/** The light of the hour, the weather, and what befalls the whole office. */
+export class Ambience implements Part {
   /** Over the grounds and the street, under the office. */
   readonly outside = new Container({ eventMode: "none", interactiveChildren: false });
-  readonly windows = new LivePaint();
-  readonly tint = new Sheet(0, 0, OFFICE.map.w * TILE, OFFICE.map.h * TILE);
-  readonly lights = new Container({ eventMode: "none", interactiveChildren: false });
-  private readonly add: Sheet;
-  private readonly dim: Sheet;
-  private readonly glow: Sprite;
+  readonly rain = new Rain(OUTDOORS);
+  /** Over all that stands in the office. */
+  readonly inside = new Container({ eventMode: "none", interactiveChildren: false });
+  private readonly tint = new Sheet(INDOORS);
+  private readonly alarm = new Sheet(INDOORS);
+  private readonly lights = new Container();
+  private readonly add = new Sheet(OUTDOORS);
+  private readonly dim = new Sheet(OUTDOORS);
+  private readonly glow = still(lampArea(OFFICE.map), drawLampGlows);
+  private readonly panes: Picture[];
+  private readonly banner = new Banner();
+  private readonly pigeon: Pigeon;
+  private readonly ledge: Ledge;
+  private readonly spells: Spells;
   private lit = "";
 
-  constructor() {
-    const grounds = groundsArea(OFFICE.map);
-    const { x, y, w, h } = grounds;
-    this.add = new Sheet(x - FAR, y - FAR, w + 2 * FAR, h + 2 * FAR);
-    this.dim = new Sheet(x - FAR, y - FAR, w + 2 * FAR, h + 2 * FAR);
+  constructor(private readonly office: Office) {
+    this.spells = new Spells(office.random);
+    this.pigeon = new Pigeon(office);
     this.add.blendMode = "add";
-    this.glow = still(lampArea(OFFICE.map), drawLampGlows);
     this.outside.addChild(this.add, this.dim, this.glow);
-    this.windows.zIndex = 1;
+    this.inside.addChild(this.tint, this.lights, this.alarm);
+    this.panes = OFFICE.decor.flatMap(({ kind, x }) => (kind === "window" ? [pane(x * TILE + 1)] : []));
+    this.ledge = new Ledge(office, this.panes.length);
+    office.layers.sorted.addChild(...this.panes);
+    office.layers.air.addChild(this.banner);
   }
 
-  /** `live` is off while the office's life rests: then it looks like a clear noon inside. */
-  update(dtMs: number, hour: number, live: boolean): void {
-    this.tint.drift(tintFor(hour), dtMs, 600);
-    const light = live ? outsideLight(hour) : null;
-    this.add.drift(light?.add ?? null, dtMs, 800);
-    this.dim.drift(light?.dim ?? null, dtMs, 800);
-    this.glow.visible = light?.lamps ?? false;
+  update(moment: Moment): void {
+    const { dt, wall, now, live, hour, event, dark } = moment;
+    if (live) this.spells.tick(wall * this.office.speed());
+    const weather = live ? weatherNow(this.spells.now) : "clear";
     const phase = phaseOf(hour);
-    this.windows.redraw(phase, (g) => {
-      for (const { kind, x } of OFFICE.decor) if (kind === "window") drawPane(g, x * TILE + 2, 5, phase);
+    this.lightInside(moment);
+    this.lightOutside(moment, weather);
+    this.light(live ? lightStrength(hour) : 0, live && phase === "day" && weather === "clear");
+    this.lights.alpha = 1 - dark;
+    this.banner.show(event, now);
+    this.pigeon.update(moment);
+    this.ledge.update(dt);
+    this.panes.forEach((picture, i) => {
+      picture.wear(paneTexture(phase, weather, this.ledge.pane === i, now));
     });
-    this.light(live ? lightStrength(hour) : 0, live && phase === "day");
+    this.office.publish("ambience", { hour, event, phase, weather, pigeon: this.pigeon.flying });
+  }
+
+  order(word: string): boolean {
+    if (word !== "pigeon") return false;
+    this.pigeon.fly(performance.now());
+    return true;
+  }
+
+  private lightInside({ dt, now, hour, event, dark }: Moment): void {
+    const { color, alpha } = tintFor(hour);
+    const flickers = dark > 0 && dark < 1 && Math.floor(now / 110) % 3 === 0;
+    const light = { color: dark > 0 ? 0x000010 : color, alpha: alpha + (0.64 - alpha) * dark };
+    this.tint.drift(light, dt, 600, flickers ? 0.5 : 1);
+    this.alarm.show(0xe02020, event === "drill" ? 0.1 + 0.08 * Math.sin(now / 160) : 0);
+  }
+
+  private lightOutside({ dt, now, hour, live }: Moment, weather: Weather): void {
+    const light = live ? outsideLight(hour, weather) : null;
+    this.add.drift(light?.add ?? null, dt, 800);
+    this.dim.drift(light?.dim ?? null, dt, 800);
+    this.glow.visible = light?.lamps ?? false;
+    this.rain.fall(weather === "rain", now);
   }
 
   private light(strength: number, sun: boolean): void {
@@ -148,13 +167,20 @@ export class Ambience {
     if (key === this.lit) return;
     this.lit = key;
     for (const old of this.lights.removeChildren()) old.destroy({ texture: true, textureSource: true });
-    const inside = { x: TILE, y: 0, w: (OFFICE.map.w - 2) * TILE, h: OFFICE.map.h * TILE };
+    const floor = { x: TILE, y: 0, w: (OFFICE.map.w - 2) * TILE, h: OFFICE.map.h * TILE };
     const shone: Sprite[] = [];
-    if (strength) shone.push(still(inside, (g) => drawPools(g, strength)));
+    if (strength) shone.push(still(floor, (g) => drawPools(g, strength)));
     if (sun) shone.push(still({ x: 60, y: 2 * TILE, w: 80, h: 34 }, drawSunbeams));
     for (const sprite of shone) {
       sprite.blendMode = "add";
       this.lights.addChild(sprite);
     }
   }
+}
+
+function pane(x: number): Picture {
+  const picture = new Picture();
+  picture.position.set(x, 5);
+  picture.zIndex = 1;
+  return picture;
 }

@@ -1,7 +1,9 @@
+import type { Weather } from "./weather";
+
 /** The light of the hour, inside and out. */
 export type Phase = "dawn" | "day" | "dusk" | "night";
 
-interface Light {
+export interface Light {
   color: number;
   alpha: number;
 }
@@ -38,17 +40,21 @@ export function lightStrength(hour: number): number {
   return LIGHTS[phaseOf(hour)];
 }
 
+/** Laid over the grounds. */
+const GREY: Record<Weather, number> = { clear: 0, cloud: 0.12, rain: 0.26 };
+const NIGHT: Light = { color: 0x10182e, alpha: 0.18 };
+
 export interface Outside {
   add: Light | null;
   dim: Light;
   lamps: boolean;
 }
 
-export function outsideLight(hour: number): Outside {
+export function outsideLight(hour: number, weather: Weather): Outside {
   const phase = phaseOf(hour);
   return {
     add: ADDS[phase],
-    dim: phase === "night" ? { color: 0x10182e, alpha: 0.18 } : { color: 0x6a7488, alpha: 0 },
+    dim: phase === "night" ? NIGHT : { color: 0x6a7488, alpha: GREY[weather] },
     lamps: phase !== "day",
   };
 }

@@ -1,16 +1,16 @@
 import type { Container } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Role } from "../../pixel/sprites";
-import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
+import { isResting, type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
 import { Character } from "../agent/character";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";
 import type { Shouts } from "../cars/shouts";
-import { OFFICE, type Spot, seatKey, type Tile } from "../layout";
+import { OFFICE, type Spot, type Tile } from "../layout";
 import { People } from "../life/people";
 import { CAR_COLORS } from "../outside/car";
 import type { Lens } from "../zoom";
-import { isDesk, Seats } from "./seats";
+import { hasPlace, isDesk, Seats } from "./seats";
 
 /** How much faster than a walk a subagent moves between its car and its seat. */
 const RUSH = 2.2;
@@ -48,10 +48,6 @@ interface Call {
   detail?: string;
   mode?: string;
   reading?: boolean;
-}
-
-export function resting(activity: AgentActivity): boolean {
-  return activity === "idle" || activity === "waiting";
 }
 
 function carColor(key: string): number {
@@ -200,7 +196,7 @@ export class Crew {
     this.places.set(figure.key, placeFor(activity, intern, mode, reading));
     const plan = this.people.planOf(figure.key);
     if (!plan) this.sendBack(figure.key);
-    else if (!plan.binding && !resting(activity)) this.people.callBack(figure.key);
+    else if (!plan.binding && !isResting(activity)) this.people.callBack(figure.key);
   }
 
   private sendBack(key: string): void {
@@ -219,9 +215,8 @@ export class Crew {
     return home;
   }
 
-  /** With more agents than places, one that works takes the desk of one that rests rather than stand on a colleague. */
+  /** With more agents than places, one that works takes the place of one that rests rather than stand about. */
   private makeRoom(agents: readonly OfficeAgent[]): void {
-    const used = new Set<string>();
     const crowded: Character[] = [];
     const resting: Character[] = [];
     for (const { id, state, reading } of agents) {
@@ -235,16 +230,14 @@ export class Crew {
       }
       if (place !== "desk") {
         // Its subagents would stay behind.
-        if (!state.interns.size) resting.push(figure);
-      } else if (used.has(seatKey(figure.home))) crowded.push(figure);
-      else used.add(seatKey(figure.home));
+        if (!state.interns.size && hasPlace(figure.home)) resting.push(figure);
+      } else if (!hasPlace(figure.home)) crowded.push(figure);
     }
     for (const figure of crowded) {
-      const owner = resting.find(({ home }) => !used.has(seatKey(home)));
+      const owner = resting.shift();
       if (!owner) return;
       this.seats.trade(figure.key, owner.key);
       [figure.home, owner.home] = [owner.home, figure.home];
-      used.add(seatKey(figure.home));
       this.reseat(figure);
     }
   }

@@ -5,12 +5,12 @@ import { spread } from "./spread";
 
 const at = ({ x, y }: { x: number; y: number }) => `${x},${y}`;
 
-test("desks go in the plan's order, then the aisle, and only past the last place do people share", () => {
+test("desks go in the plan's order, then the aisle, then the floor", () => {
   const seats = new Seats();
   const spots = Array.from({ length: 17 }, (_, i) => at(seats.claim(`a${i}`, "desk")));
   expect([spots[0], spots[7], spots[8]]).toEqual(["2,4", "14,8", "3,5"]);
-  expect(new Set(spots.slice(0, 15)).size).toBe(15);
-  expect(spots.slice(14)).toEqual(["15,5", "15,5", "15,5"]);
+  expect(new Set(spots).size).toBe(17);
+  expect(spots[14]).toBe("15,5");
   expect(Object.values(POOLS).map((pool) => pool.length)).toEqual([15, 10, 17, 12, 13]);
 });
 
@@ -40,7 +40,7 @@ test("a sofa place kept for one at its desk is given away when there is no other
   const places = Array.from({ length: 17 }, (_, i) => seats.claim(`a${i}`, "lounge"));
   seats.goHome("a4");
   expect(seats.claim("b", "lounge")).toBe(places[4]);
-  expect(seats.claim("a4", "lounge")).toBe(places[16]);
+  expect(places).not.toContain(seats.claim("a4", "lounge"));
 });
 
 test("a clone sits as near as possible to whom it was cloned from, at a real desk while there is one", () => {

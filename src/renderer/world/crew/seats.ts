@@ -1,4 +1,5 @@
 import { OFFICE, RETINUE_SIZE, retinueSpot, type Spot, sameTile, type Tile } from "../layout";
+import { tilesAround } from "../life/reach";
 
 export type Purpose = "desk" | "intern" | "lounge" | "whiteboard" | "shelf";
 
@@ -21,6 +22,11 @@ const OWN: ReadonlySet<Held> = new Set(["desk", "intern", "gathered", "errand"])
 
 export function isDesk(spot: Tile): boolean {
   return desks.some((desk) => sameTile(desk, spot));
+}
+
+/** Not merely somewhere on the floor. */
+export function hasPlace(home: Tile): boolean {
+  return POOLS.desk.some((spot) => sameTile(spot, home));
 }
 
 function nearest(spots: readonly Spot[], { x, y }: Tile): Spot | undefined {
@@ -51,11 +57,18 @@ export class Seats {
     const pool = POOLS[purpose];
     const taken = [...(this.claims.get(purpose)?.values() ?? [])];
     const open = pool.filter((spot) => !taken.some((other) => sameTile(other, spot)));
-    const free = this.preferEmpty(open, (spot) => spot);
+    const free = open.filter((spot) => !this.taken(spot, key));
     const real = purpose === "desk" ? free.filter(isDesk) : free;
-    const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? this.takeOver(purpose) ?? pool.at(-1)!;
-    this.hold(key, purpose, spot);
-    return spot;
+    const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? this.takeOver(purpose);
+    const place = spot ?? this.standAbout(key, pool.at(-1)!);
+    this.hold(key, purpose, place);
+    return place;
+  }
+
+  /** For whom no place is left there is still the floor. */
+  private standAbout(key: string, last: Spot): Spot {
+    const tile = tilesAround(OFFICE.map, last).find((each) => !this.taken(each, key));
+    return tile ? { ...last, ...tile, seated: false } : last;
   }
 
   /** Who goes back to its own seat keeps its sofa place, until there is no other for somebody else. */
@@ -95,22 +108,12 @@ export class Seats {
     this.claims.set(purpose, held.set(key, spot));
   }
 
-  /** Some tiles serve several purposes: those that nobody holds for any, unless that leaves none. */
-  private preferEmpty<T>(places: readonly T[], at: (place: T) => Tile): readonly T[] {
-    const taken = [...this.claims.values()].flatMap((held) => [...held.values()]);
-    const empty = places.filter((place) => !taken.some((other) => sameTile(other, at(place))));
-    return empty.length ? empty : places;
-  }
-
   /** The next free seat around an agent's desk; an agent without a real desk gathers nobody. */
   gather(parentId: string, parentHome: Tile | undefined, key: string): Spot | null {
     if (!parentHome || !isDesk(parentHome)) return null;
     const taken = new Set([...this.retinue].filter(([other]) => other.startsWith(`${parentId}/`)).map(([, n]) => n));
     const open = Array.from({ length: RETINUE_SIZE }, (_, n) => ({ n, spot: retinueSpot(parentHome, n)! }));
-    const [seat] = this.preferEmpty(
-      open.filter(({ n }) => !taken.has(n)),
-      ({ spot }) => spot,
-    );
+    const seat = open.find(({ n, spot }) => !taken.has(n) && !this.taken(spot, key));
     if (!seat) return null;
     this.retinue.set(key, seat.n);
     this.hold(key, "gathered", seat.spot);

@@ -3,12 +3,15 @@ import { lampPost, NEAR_LAMPS } from "../outside/grounds";
 import { type Area, box, type Paint } from "../paint";
 import { P } from "./tones";
 
+/** Here is an opening for parcels instead of a window. */
+const HATCH_X = 264;
+
 /** The panes and lamps of the front that shine after dark. */
 export function frontLights(map: TileMap): Area[] {
   const top = (map.h - 1) * TILE;
   const door = map.spots("E")[0]!.x * TILE;
   const windows = Array.from({ length: 9 }, (_, i) => 24 + i * 48)
-    .filter((x) => x < door - 30 || x > door + 40)
+    .filter((x) => (x < door - 30 || x > door + 40) && x !== HATCH_X)
     .map((x) => ({ x: x + 1, y: top + 6, w: 16, h: 7 }));
   return [...windows, ...[door - 5, door + 2 * TILE + 3].map((x) => ({ x, y: top + 6, w: 2, h: 4 }))];
 }

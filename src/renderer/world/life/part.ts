@@ -31,8 +31,12 @@ export interface Office {
   lens: () => Lens;
   /** Whether frames are drawn. What happens while nobody looks is never acted out later. */
   seen: () => boolean;
+  /** Something moves fast: the next frames come as often as the display shows them. */
+  hurry: () => void;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
+  /** Asks for something that another part acts out, as "courier" or "pigeon". */
+  order: (word: string) => void;
 }
 
 export interface Moment {
@@ -60,4 +64,9 @@ export interface Part {
   rest?(): void;
   /** What the window knows of its agents has changed; their figures are up to date. */
   sync?(agents: readonly OfficeAgent[]): void;
+  /**
+   * An order: of another part, or typed into the page's storage as `qm.officeCall` for a demonstration. Answers whether
+   * this part takes it. "pizza:" names the agent who gets it.
+   */
+  order?(word: string): boolean;
 }

@@ -25,6 +25,13 @@ export function standsBy({ x, y, w, h }: Pick<Piece, "x" | "y" | "w" | "h">, pre
 const pieces = (kind: string): Piece[] => furniture.filter((piece) => piece.kind === kind);
 const hung = (kind: string): Decor[] => decor.filter((piece) => piece.kind === kind);
 
+/** Seen from the side one can tell what somebody does there. */
+const sideways = (piece: Piece): Stand[] => {
+  const stands = standsBy(piece);
+  const sides = stands.filter(({ facing }) => facing === "left" || facing === "right");
+  return (sides.length ? sides : stands).slice(0, 1);
+};
+
 function by(kind: string, prefer?: Facing): Stand {
   const [piece] = pieces(kind);
   return (piece && standsBy(piece, prefer)[0]) ?? stand(door.x, door.y, "up");
@@ -48,13 +55,13 @@ function buildPlaces() {
     fridge: by("fridge", "right"),
     outside: open([stand(door.x, door.y - 1, "down"), stand(door.x + 1, door.y - 1, "down")]),
     corner: standsBy({ x: 21, y: 12, w: 1, h: 1 })[0] ?? stand(door.x, door.y, "up"),
-    plants: pieces("plant").flatMap((plant) => standsBy(plant).slice(0, 1)),
+    plants: pieces("plant").flatMap(sideways),
     /** Not behind a desk, where one would see but a head. */
     shelves: open(
       OFFICE.shelf.filter(({ x, y }) => map.walkable({ x, y: y + 1 })).map(({ x, y }) => stand(x, y, "up")),
     ),
     paintings: open(hung("frame").map(({ x }) => stand(x, 2, "up"))),
-    tables: ["meeting", "bistro", "coffee-table"].flatMap((kind) => (pieces(kind).length ? [by(kind)] : [])),
+    tables: ["meeting", "bistro", "coffee-table"].flatMap((kind) => pieces(kind).flatMap(sideways)),
     kanban: open(OFFICE.whiteboard.map(({ x, y }) => stand(x, y, "up"))),
     phone: open([stand(20, 6, "right"), stand(27, 9, "left"), stand(4, 6, "right")]),
     sweep: open(

@@ -37,10 +37,15 @@ export function drawTree(g: Paint, x: number, y: number, s: number): void {
     g.rect(Math.round(x + dx * s), Math.round(y + dy * s), 2, 1, 0x3f8a4c, 0.8);
 }
 
-function hedge(g: Paint, { x, w }: Area, top: number, tall: number, strip: [number, number]): void {
-  g.rect(x, strip[0], w, strip[1] - strip[0] + 1, HEDGE.dark);
+/** Kept free on the north lawn: the tanks stand here. */
+const YARD = { from: 304, to: 472 };
+const inYard = (x: number, reach = 0) => x + reach > YARD.from && x - reach < YARD.to;
+
+function hedge(g: Paint, { x, w }: Area, top: number, tall: number, free = false): void {
   for (let i = 0; i * 6 < w; i++) {
     const [cx, cy] = [x + i * 6, top + (i % 2)];
+    if (free && inYard(cx + 3, 3)) continue;
+    g.rect(cx, top + 2, 6, tall - 1, HEDGE.dark);
     g.rect(cx, cy, 5, tall, i % 3 ? HEDGE.leaf : HEDGE.lit);
     g.rect(cx + 1, cy, 2, 1, 0x4c9a58);
     g.rect(cx + 5, cy + 2, 1, tall - 2, HEDGE.dark);
@@ -92,8 +97,8 @@ export function drawGrounds(g: Paint, map: TileMap): void {
     const ty = y0 + Math.floor(rand() * h);
     g.rect(tx, ty, 1, 2, TUFTS[Math.floor(rand() * 2)]!);
   }
-  for (let i = 0; i < 8; i++) flowerBed(g, 12 + i * 60, -12, rand);
-  hedge(g, area, -32, 9, [-30, -23]);
+  for (let i = 0; i < 5; i++) flowerBed(g, 12 + i * 60, -12, rand);
+  hedge(g, area, -32, 9, true);
   pavement(g, area, 280, 20);
   road(g, area);
   const door = map.spots("E")[0]!.x * TILE;
@@ -101,11 +106,12 @@ export function drawGrounds(g: Paint, map: TileMap): void {
   g.rect(door, 272, 32, 2, INK, 0.5);
   g.rect(door, 279, 32, 1, 0x9a9ab0);
   pavement(g, area, 344, 14);
-  hedge(g, area, 364, 12, [376, 377]);
+  hedge(g, area, 364, 12);
   for (let i = 0; i < 27; i++) {
     const x = x0 + 16 + i * 34 + Math.floor(rand() * 10);
     const y = -42 + Math.floor(rand() * 8);
-    drawTree(g, x, y, 1 + rand() * 0.4);
+    const size = 1 + rand() * 0.4;
+    if (!inYard(x, 12)) drawTree(g, x, y, size);
   }
   for (const [x, y] of [
     [x0 + 10, 40],
@@ -122,7 +128,7 @@ export function drawGrounds(g: Paint, map: TileMap): void {
 }
 
 /** They stand before the front, which paints them; the second beside the door, not in it. */
-export const NEAR_LAMPS = [20, 168, 292, 428];
+export const NEAR_LAMPS = [20, 168, 342, 428];
 const FAR_LAMPS = Array.from({ length: 8 }, (_, i) => -GROUNDS.west + 60 + i * 120);
 
 export function lampPost(g: Paint, x: number, y: number): void {

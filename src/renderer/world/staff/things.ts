@@ -1,7 +1,7 @@
 import type { PixelRows } from "../../pixel/sprites";
 
 /** What staff hold for a moment, and what they carry about. */
-export type Prop = "cup" | "phone" | "book" | "can" | "tin" | "cloth" | "broom";
+export type Prop = "cup" | "phone" | "book" | "can" | "tin" | "cloth" | "broom" | "paper";
 export type Carried = "jar" | "old-jar" | "bag" | "parcel" | "pizza" | "tin" | "tray";
 
 export interface Thing {
@@ -136,6 +136,11 @@ export const PROPS: Readonly<Record<Prop, Thing>> = {
     ],
   },
   tin: { beat: 1000, grip: [2, 4], frames: [[".ooo.", "oWWWo", "obbbo", "owwwo", "obbbo", ".ooo."]] },
+  paper: {
+    beat: 1000,
+    grip: [1, 4],
+    frames: [["ooooooo.", "owwwwwoo", "owllwwwo", "owwwwwwo", "owlllwwo", "owwwwwwo", "oooooooo"]],
+  },
   cloth: {
     beat: 1000,
     grip: [3, 1],

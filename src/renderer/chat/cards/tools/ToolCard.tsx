@@ -47,7 +47,7 @@ function Frame({ run, state, look, bad, head, children, onImage }: FrameProps) {
   return (
     <article className={`tc ${look ?? ""} ${bad || state === "failed" ? "failed" : state}`} data-row={run.id}>
       {head}
-      {children && <div className="tc-body">{children}</div>}
+      {children && <div className="tc-sec">{children}</div>}
       {run.images?.map((src, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a result's pictures never move
         <Picture key={i} src={src} label={`${run.name} result`} onOpen={(address) => onImage(address)} />
@@ -126,7 +126,7 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
       onImage={onImage}
       head={
         <div className="tc-head">
-          {sheet && <span className="tc-tab">{sheet.name}</span>}
+          {sheet && <span className="tc-name">{sheet.name}</span>}
           <span className="tc-line">{head}</span>
           {sheet && state !== "failed" ? (
             <span className="tc-state">

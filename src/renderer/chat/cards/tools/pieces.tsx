@@ -50,7 +50,7 @@ export function Output({ text: raw, error }: { text: string; error?: boolean }) 
   const head = lines.slice(0, OUTPUT_LINES).map((line) => (line.length > LINE ? `${line.slice(0, LINE)}…` : line));
   const more = lines.length > OUTPUT_LINES || lines.some((line) => line.length > LINE);
   return (
-    <div className={`tc-output ${error ? "is-error" : ""}`}>
+    <div className={`tc-result ${error ? "is-error" : ""}`}>
       <pre>{open ? text : head.join("\n")}</pre>
       {more && <More open={open} count={lines.length} onToggle={() => setOpen(!open)} />}
       <Copy text={text} label="Copy output" />

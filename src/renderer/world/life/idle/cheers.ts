@@ -45,7 +45,8 @@ export class Cheers {
     return cheer;
   }
 
-  forget(key: string): void {
-    this.records.delete(key);
+  /** Forgets all others. */
+  keep(here: ReadonlySet<string>): void {
+    for (const key of this.records.keys()) if (!here.has(key)) this.records.delete(key);
   }
 }

@@ -26,8 +26,9 @@ export class Rests {
     return now - (this.idleSince.get(key) ?? now) >= SLEEPY_MS;
   }
 
-  forget(key: string): void {
-    this.idleSince.delete(key);
-    this.workSince.delete(key);
+  /** Forgets all others. */
+  keep(here: ReadonlySet<string>): void {
+    for (const kept of [this.idleSince, this.workSince])
+      for (const key of kept.keys()) if (!here.has(key)) kept.delete(key);
   }
 }

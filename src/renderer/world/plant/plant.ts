@@ -1,0 +1,217 @@
+import { Container, Rectangle, type Sprite } from "pixi.js";
+import { type LimitView, limitView } from "../../../shared/allowance";
+import type { LimitReading } from "../../../shared/events";
+import { INK } from "../../pixel/palette";
+import type { Moment, Office, Part } from "../life/part";
+import { type Area, box, type Paint, write, writeCentred } from "../paint";
+import { LivePaint, still } from "../surface";
+import { drawMoons, type PlantLogin } from "./moons";
+import { drawMotion, drawTank, stateOf, type Tank } from "./tank";
+
+/** What is left for one agent program; the logins are listed when there are several. */
+export interface PlantBank {
+  provider: string;
+  five: LimitReading | null;
+  week: LimitReading | null;
+  logins: readonly PlantLogin[];
+}
+
+/** The tightest allowances of all programs. */
+export interface PlantViews {
+  five: LimitView;
+  week: LimitView;
+}
+
+/** On the lawn behind the house. */
+export const PLANT = { x: 310, y: -68, w: 156, h: 67 };
+/** Over the tanks is room for the moons. */
+const MOONS = 13;
+const PICTURE: Area = { x: 0, y: -MOONS, w: PLANT.w, h: PLANT.h };
+const BRAND: Readonly<Record<string, number>> = { claude: 0xe08a5a, agy: 0x6ad0e0 };
+const BLINK_MS = 350;
+const NOTHING: PlantBank[] = [{ provider: "claude", five: null, week: null, logins: [] }];
+
+interface Placed extends PlantBank {
+  /** Where its moons may stand. */
+  over: { x: number; w: number; span: number };
+  tanks: [Tank, Tank];
+}
+
+function placed(banks: readonly PlantBank[], now: number): Placed[] {
+  return banks.map((bank, i) => {
+    const plate = BRAND[bank.provider] ?? BRAND.claude!;
+    const tank = (label: string, reading: LimitReading | null, x: number, y: number, w: number): Tank => ({
+      ...{ label, plate, x, y, w, h: 46 - y },
+      state: stateOf(reading, now),
+    });
+    if (banks.length === 1)
+      return {
+        ...bank,
+        over: { x: 4, w: 96, span: 96 },
+        tanks: [tank("week", bank.week, 6, 12, 44), tank("5h", bank.five, 58, 18, 38)],
+      };
+    const w = Math.floor((100 - 4 * (banks.length - 1)) / banks.length);
+    const x = 4 + i * (w + 4);
+    const half = Math.floor((w - 2) / 2);
+    return {
+      ...bank,
+      over: { x, w, span: w + 4 },
+      tanks: [tank("week", bank.week, x, 16, half), tank("5h", bank.five, x + half + 2, 22, half)],
+    };
+  });
+}
+
+/** The least that is left in any tank; null without a reading. */
+function lowest(banks: readonly Placed[]): number | null {
+  const lefts = banks.flatMap(({ tanks }) => tanks.flatMap(({ state }) => state.left ?? []));
+  return lefts.length ? Math.min(...lefts) : null;
+}
+
+function controlWord(low: number | null): { word: string; color: number; lamp: number } {
+  if (low === null) return { word: "wait", color: 0x7a8aa0, lamp: 0x5a6a80 };
+  if (low <= 10) return { word: low <= 0 ? "out" : "low", color: 0xff8a7a, lamp: 0xff6a5a };
+  if (low <= 30) return { word: "ok", color: 0xf2c230, lamp: 0xf2b830 };
+  return { word: "ok", color: 0x7ae09a, lamp: 0x5fd07a };
+}
+
+function drawPipes(g: Paint): void {
+  for (const [from, to] of [
+    [50, 58],
+    [96, 106],
+  ] as const) {
+    g.rect(from, 39, to - from, 4, INK);
+    g.rect(from, 40, to - from, 2, 0x8a92a8);
+    box(g, Math.floor((from + to) / 2) - 2, 36, 5, 4, 0xd83a3a);
+  }
+}
+
+function drawControls(g: Paint, low: number | null): void {
+  const { word, color } = controlWord(low);
+  g.rect(128, 13, 2, 12, INK);
+  box(g, 106, 23, 46, 24, 0x4c5468);
+  g.rect(107, 24, 44, 1, 0x7a829a);
+  box(g, 109, 26, 40, 13, 0x0c1418);
+  writeCentred(g, word, 129, 28, color, 2);
+  for (const dx of [0, 4, 8]) g.rect(135 + dx, 41, 2, 3, 0x2c3244);
+  // A bolt.
+  for (const [x, y, w] of [
+    [112, 40, 2],
+    [111, 41, 2],
+    [111, 42, 3],
+    [112, 43, 2],
+    [111, 44, 2],
+  ] as const)
+    g.rect(x, y, w, 1, 0xf2c230);
+}
+
+/** Large where there is room: one reads it from afar. */
+function drawShare(g: Paint, { x, y, w, h, state }: Tank, large: boolean): void {
+  if (state.left === null) return;
+  const text = `${Math.round(state.left)}%`;
+  if (!large) {
+    write(g, text, x + 3, 48, state.color);
+    return;
+  }
+  const [cx, top] = [x + w / 2, y + Math.floor(h / 2) - 5];
+  for (const [dx, dy] of [
+    [-1, 0],
+    [1, 0],
+    [0, -1],
+    [0, 1],
+    [1, 1],
+  ] as const)
+    writeCentred(g, text, cx + dx, top + dy, INK, 2);
+  writeCentred(g, text, cx, top, 0xffffff, 2);
+}
+
+function paintPlant(g: Paint, banks: readonly Placed[], now: number): void {
+  g.rect(0, 46, PLANT.w, 8, INK);
+  g.rect(1, 46, PLANT.w - 2, 7, 0x161a24);
+  g.rect(1, 46, PLANT.w - 2, 1, 0x5c6478);
+  if (banks.length === 1) drawPipes(g);
+  for (const { provider, over, logins, tanks } of banks) {
+    drawMoons(g, over, logins, BRAND[provider] ?? BRAND.claude!, now);
+    for (const tank of tanks) {
+      drawTank(g, tank);
+      drawShare(g, tank, banks.length === 1);
+    }
+  }
+  drawControls(g, lowest(banks));
+}
+
+/** Tanks behind the house show how much is left of the person's allowances. */
+export class Plant implements Part {
+  /** The pointer is on the plant, in the page's pixels, or has left it. */
+  onHover: (over: { views: PlantViews; x: number; y: number } | null) => void = () => {};
+  private readonly view = new Container({ x: PLANT.x, y: PLANT.y + MOONS, eventMode: "static", cursor: "help" });
+  private readonly motion = new LivePaint();
+  private picture: Sprite | null = null;
+  private given: readonly PlantBank[] = NOTHING;
+  private banks: readonly Placed[] = [];
+  private looked = 0;
+  private drawn = "";
+
+  constructor({ layers }: Office) {
+    this.view.hitArea = new Rectangle(PICTURE.x, PICTURE.y, PICTURE.w, PICTURE.h);
+    this.view.interactiveChildren = false;
+    this.view.addChild(this.motion);
+    for (const name of ["pointerover", "pointermove"] as const)
+      this.view.on(name, ({ clientX, clientY }) => {
+        this.onHover({ views: this.views(), x: clientX, y: clientY });
+      });
+    this.view.on("pointerout", () => this.onHover(null));
+    layers.yard.addChild(this.view);
+  }
+
+  setBanks(banks: readonly PlantBank[]): void {
+    this.given = banks.length ? banks : NOTHING;
+    this.looked = 0;
+  }
+
+  update({ now, live }: Moment): void {
+    const wallClock = Date.now();
+    // An allowance may be reset at any time.
+    if (Math.abs(wallClock - this.looked) >= 1000) this.look(wallClock);
+    const beat = live ? Math.floor(now / 70) : 0;
+    this.motion.redraw(`${this.drawn}/${beat}`, (g) => this.move(g, beat * 70, live));
+  }
+
+  private look(now: number): void {
+    this.looked = now;
+    this.banks = placed(this.given, now);
+    const states = (logins: readonly PlantLogin[]) =>
+      logins.map(({ five, week, color }) => [stateOf(five, now), stateOf(week, now), color]);
+    const key = JSON.stringify(this.banks.map(({ provider, tanks, logins }) => [provider, tanks, states(logins)]));
+    if (key === this.drawn) return;
+    this.drawn = key;
+    this.picture?.destroy({ texture: true, textureSource: true });
+    this.picture = still(PICTURE, (g) => paintPlant(g, this.banks, now));
+    this.view.addChildAt(this.picture, 0);
+  }
+
+  private move(g: Paint, now: number, live: boolean): void {
+    if (live)
+      this.banks.forEach(({ tanks: [week, five] }, i) => {
+        drawMotion(g, week, 3 + i, now);
+        drawMotion(g, five, 1 + i, now);
+      });
+    const low = lowest(this.banks);
+    const { lamp } = controlWord(low);
+    const isDark = low !== null && low <= 10 && live && Math.floor(now / BLINK_MS) % 2 === 0;
+    const color = isDark ? 0x8a2020 : lamp;
+    g.rect(119, 40, 8, 5, color, 0.25);
+    g.rect(121, 41, 4, 3, color);
+    g.rect(125, 10, 8, 5, INK);
+    g.rect(126, 11, 6, 3, color);
+    g.rect(124, 9, 10, 7, color, 0.2);
+  }
+
+  private views(): PlantViews {
+    const now = Date.now();
+    const tightest = (kind: "five" | "week") =>
+      this.given
+        .map((bank) => limitView(bank[kind], now))
+        .reduce((best, view) => ((view.pct ?? -1) > (best.pct ?? -1) ? view : best));
+    return { five: tightest("five"), week: tightest("week") };
+  }
+}

@@ -1,0 +1,60 @@
+import { WORKING } from "../../../shared/agents";
+import { isResting } from "../../state/fold";
+import type { Character } from "../agent/character";
+import { type Facing, OFFICE, type Tile } from "../layout";
+import { agentsIn } from "../life/idle/agents";
+import type { People } from "../life/people";
+import type { Stand } from "../life/places";
+import { reachable } from "../life/reach";
+
+/** An agent, and where one can stand beside it. */
+export interface Beside {
+  agent: string;
+  places: Stand[];
+}
+
+/** What the staff's plans are made from. */
+export interface Scene {
+  working: readonly Beside[];
+  /** Who would take a cup of tea. */
+  free: readonly Beside[];
+  /** Where the office boy is. */
+  boy: Tile;
+  /** He has something in his hands, or somebody else has taken him over. */
+  boyBusy: boolean;
+  ritual: "lunch" | "chai" | "night" | null;
+  /** From where the supervisor may catch the boy at play. */
+  catchFrom: Stand | null;
+}
+
+/** The places around somebody, each looking at them; a desk is two tiles wide. */
+export function besides({ x, y }: Tile, right = 2): Stand[] {
+  const around: [number, number, Facing][] = [
+    [x + right, y, "left"],
+    [x - 1, y, "right"],
+    [x, y + 1, "up"],
+    [x, y - 1, "down"],
+  ];
+  return around.map(([px, py, facing]) => ({ x: px, y: py, facing })).filter((place) => reachable(OFFICE.map, place));
+}
+
+/** How many agents drink from the cooler. */
+export function countResting({ figures }: People): number {
+  let count = 0;
+  for (const { key, leaving, activity } of figures.values())
+    if (!leaving && isResting(activity) && !key.includes("/")) count++;
+  return count;
+}
+
+function beside(figure: Character): Beside {
+  return { agent: figure.key, places: besides(figure.at) };
+}
+
+export function lookAround(people: People): Pick<Scene, "working" | "free"> {
+  const here = agentsIn(people).filter(({ waiting, arrived }) => !waiting && arrived);
+  const resting = here.filter(({ activity }) => isResting(activity));
+  return {
+    working: here.filter(({ activity }) => WORKING.has(activity)).map(beside),
+    free: resting.filter(({ key, doing }) => !people.planOf(key) && (!doing || doing === "nap")).map(beside),
+  };
+}

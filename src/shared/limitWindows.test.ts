@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { banks, claudeWindows, type LimitWindow } from "./limitWindows";
+
+const AT = Date.UTC(2027, 0, 4);
+
+test("each program shows the least that is left, and its logins when there are several", () => {
+  const left = (account: string, kind: LimitWindow["kind"], remainingPct: number): LimitWindow => ({
+    provider: "claude",
+    group: "Claude Code",
+    kind,
+    remainingPct,
+    resetsAt: new Date(AT).toISOString(),
+    account,
+  });
+  const [claude, agy] = banks(
+    [left("", "weekly", 60), left("work", "weekly", 25), left("work", "five_hour", 90)],
+    ["claude", "agy"],
+  );
+  const used = (pct: number) => ({ pct, resetsAt: AT });
+  expect(claude).toEqual({
+    provider: "claude",
+    five: used(10),
+    week: used(75),
+    logins: [
+      { id: "", five: null, week: used(40) },
+      { id: "work", five: used(10), week: used(75) },
+    ],
+  });
+  expect(agy).toEqual({ provider: "agy", five: null, week: null, logins: [] });
+});
+
+test("a reading of one login becomes windows and comes back the same", () => {
+  const [bank] = banks(claudeWindows({ fiveHour: { pct: 104, resetsAt: AT }, sevenDay: { pct: 30, resetsAt: AT } }), [
+    "claude",
+  ]);
+  expect(bank).toMatchObject({ five: { pct: 100, resetsAt: AT }, week: { pct: 30, resetsAt: AT }, logins: [] });
+});

@@ -1,0 +1,55 @@
+// The allowances of all logins as a flat list of windows, and what of them is shown together.
+import type { AccountLimits, LimitReading } from "./events";
+
+export interface LimitWindow {
+  provider: string;
+  /** What it counts for, as "Claude Code". */
+  group: string;
+  kind: "five_hour" | "weekly";
+  /** In percent. */
+  remainingPct: number;
+  /** ISO 8601. */
+  resetsAt: string;
+  /** Empty or missing for the program's own login. */
+  account?: string;
+}
+
+/** The tightest window of each kind. */
+interface Tightest {
+  five: LimitReading | null;
+  week: LimitReading | null;
+}
+
+/** What is left for one agent program. */
+export interface Bank extends Tightest {
+  provider: string;
+  /** Each login by itself, if there are several. */
+  logins: (Tightest & { id: string })[];
+}
+
+/** Claude Code's reading of one login. */
+export function claudeWindows({ fiveHour, sevenDay }: AccountLimits): LimitWindow[] {
+  const window = (kind: LimitWindow["kind"], reading: LimitReading | null): LimitWindow[] => {
+    if (!reading) return [];
+    const resetsAt = new Date(reading.resetsAt).toISOString();
+    return [{ provider: "claude", group: "Claude Code", kind, remainingPct: Math.max(0, 100 - reading.pct), resetsAt }];
+  };
+  return [...window("five_hour", fiveHour), ...window("weekly", sevenDay)];
+}
+
+function tightest(windows: readonly LimitWindow[]): Tightest {
+  const of = (kind: LimitWindow["kind"]): LimitReading | null => {
+    const [least] = windows.filter((each) => each.kind === kind).sort((a, b) => a.remainingPct - b.remainingPct);
+    return least ? { pct: 100 - least.remainingPct, resetsAt: Date.parse(least.resetsAt) } : null;
+  };
+  return { five: of("five_hour"), week: of("weekly") };
+}
+
+export function banks(windows: readonly LimitWindow[], providers: readonly string[]): Bank[] {
+  return providers.map((provider) => {
+    const own = windows.filter((window) => window.provider === provider);
+    const ids = [...new Set(own.map(({ account = "" }) => account))];
+    const login = (id: string) => ({ id, ...tightest(own.filter(({ account = "" }) => account === id)) });
+    return { provider, ...tightest(own), logins: ids.length > 1 ? ids.map(login) : [] };
+  });
+}
