@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Jump } from "../state/layout";
+import { useChatMod } from "../state/looks";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
@@ -22,6 +23,7 @@ import type { ChatRow, UserRow } from "./row";
 import type { RowActions } from "./rows/RowView";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
+import { useLayoutRules } from "./useLayoutRules";
 import { useRows } from "./useRows";
 import { useTalk } from "./useTalk";
 import { useClosedNeed } from "./Waiting";
@@ -47,11 +49,14 @@ export function ChatView(props: ChatViewProps) {
   const { all, found, rows } = useRows(state, props.own, working, asleep);
   const search = useSearch();
   const searching = search.searched !== "";
+  const { layout } = useChatMod();
+  const [sought, setSought] = useState("");
+  const shown = useLayoutRules(found, rows, searching ? undefined : layout, sought);
   const atEnd = useRef<() => boolean>(() => true);
   const { drawn, hidden, setShown, showEarlier } = useWindow({
     talk,
     more,
-    rows,
+    rows: shown,
     whole: searching,
     atEnd: () => atEnd.current(),
   });
@@ -74,6 +79,7 @@ export function ChatView(props: ChatViewProps) {
     log,
     follow,
     setShown,
+    onFound: setSought,
   });
 
   const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
@@ -188,7 +194,7 @@ export function ChatView(props: ChatViewProps) {
             flow={flow}
             chat={props}
             talk={used}
-            rows={rows}
+            rows={shown}
             drawn={drawn}
             hidden={hidden}
             onEarlier={earlier}

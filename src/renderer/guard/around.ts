@@ -15,10 +15,13 @@ const SEEN = `
 /** The elements from the window down to a chat's message box, with how each lays out what it holds. */
 const AROUND = `
   .walled::before, .walled::after, .wall-host::before, .wall-host::after { content: none !important; }
+  [popover]::backdrop { display: none !important; }
   html, body, #root, .app { display: block !important; }
   .window, .window > main, main > aside:not([hidden]), .chat:not([hidden]), .chat-foot { display: flex !important; }
   html, body, #root, .app, .window, .window > main, main > aside, .chat, .chat-foot {
-    content-visibility: visible !important; zoom: 1 !important; interactivity: auto !important;
+    content-visibility: visible !important; contain: none !important; zoom: 1 !important;
+    interactivity: auto !important;
+    transform: none !important; translate: none !important; scale: none !important; rotate: none !important;
   }`;
 
 /** Looks may shape the message box, in the colours of their theme. */

@@ -67,6 +67,8 @@ const INSISTS_PX = 220;
 
 /** The message box keeps to the window's lower part, so that a prompt always has room over it. */
 const LOWER = "40vh";
+/** And a prompt keeps off the top, where the bar of a draft begins. */
+const HEAD_PX = 130;
 
 const boxes = new WeakMap<Element, string>();
 /** The name by which a chat's prompt finds its message box. No look can know it. */
@@ -113,9 +115,9 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
     // A hidden chat has no size.
     if (!whole) return;
     fix(place, { flex: `0 ${isBox ? 99 : 1} ${whole}px`, "min-height": `${Math.min(least, whole)}px` });
-    const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, INSISTS_PX / 2));
+    const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, isBox ? INSISTS_PX / 2 : INSISTS_PX));
     const lowest = isBox ? "0px" : `anchor(${box} top, 0px) + 8px`;
-    const highest = isBox ? `${LOWER} - ${height}px` : `100vh - ${height}px`;
+    const highest = isBox ? `${LOWER} - ${height}px` : `100vh - ${height + HEAD_PX}px`;
     fix(element, { "max-height": `${height}px`, bottom: `clamp(${lowest}, anchor(bottom, 16px), ${highest})` });
   };
   const letGo = holdOnTop(element, level);

@@ -2,7 +2,7 @@ import { watchLooks } from "../guard/guarded";
 import { followLooks } from "../state/looks";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
-import { LookStyle } from "./LookStyle";
+import { Over } from "./Over";
 
 const LooksPane = late(() => import("./pane/LooksPane").then((file) => file.LooksPane));
 
@@ -14,7 +14,7 @@ function start(): () => void {
 }
 
 export const looks: View = {
-  Over: LookStyle,
+  Over,
   settings: [{ id: "looks", label: "Looks", group: "Office", icon: "looks", Pane: LooksPane }],
   start,
 };
