@@ -28,6 +28,12 @@ const QUIET = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
+  `--enable-features=${[
+    // `<link rel="prerender">` loads a page ahead past every policy, and past the setting that ends the other guesses.
+    "NoStatePrefetchHoldback",
+    // A frame takes the keyboard only when the person clicked in it.
+    "BlockingFocusWithoutUserActivation",
+  ].join()}`,
   "--hide-crash-restore-bubble",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",

@@ -6,12 +6,14 @@ import { chooseHome } from "./app/home";
 import { startDesktop, startSettings, startWindows } from "./app/start";
 import { startUp } from "./app/startUp";
 import { startChats } from "./chat/start";
+import { startDiagrams } from "./diagrams/start";
 import { startFiles, startPages } from "./files/start";
 import { startCode, startGit, startSpecifications } from "./git/start";
 import { startHandoffs } from "./handoffs/start";
 import { startSkills } from "./library/skills/start";
 import { startLibrary, startLibraryForAgents } from "./library/start";
 import { startLooks } from "./looks/start";
+import { startWidgets } from "./looks/widgets/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
@@ -51,6 +53,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("usage", startUsage)
   .step("files", startFiles)
   .step("chats", startChats)
+  .step("diagrams", startDiagrams)
   .step("agents", startAgents)
   .step("office", startOffice)
   .step("library", startLibrary)
@@ -61,6 +64,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("workflows", startWorkflows)
   .step("landing", startFinish)
   .step("looks", startLooks)
+  .step("widgets", startWidgets)
   .step("MCP servers", startMcp)
   .step("requests as todos", startTracking)
   .step("code", startCode)

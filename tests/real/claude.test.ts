@@ -161,6 +161,29 @@ test("permissions are held until decided, and edits that have to wait are refuse
   ]);
 });
 
+test("what an agent sends off is told once its command has succeeded", async () => {
+  await launch();
+  const sent = () => events.flatMap((event) => (event.type === "activity" && event.sent) || []);
+  /** Each with a person who decides. */
+  const run = async (command: string, decision: "allow" | "deny") => {
+    const before = cards.length;
+    events.length = 0;
+    await send(`call Bash ${JSON.stringify({ command, description: "git" })}\nthen\nsay done`);
+    const card = await vi.waitFor(() => cards[before] ?? Promise.reject(new Error("no card")), 15_000);
+    hooks.decide(card.id, decision);
+    await vi.waitFor(() => expect(settled).toHaveLength(before + 1));
+    await terminal.until(ui.inputReady);
+    if (decision === "allow") await seen(events, isIdle);
+    return sent();
+  };
+  const identity = "-c user.name=bob -c user.email=bob@example.com";
+  const commit = `git init -q -b main . && git init -q --bare ../taken.git && git ${identity} commit -q --allow-empty -m 'git push later'`;
+  expect(await run(commit, "allow")).toEqual(["commit"]);
+  expect(await run("git push -q ../taken.git main", "allow")).toEqual(["push"]);
+  expect(await run("git push -q ../nowhere.git main", "allow")).toEqual([]);
+  expect(await run("git push -q ../taken.git main", "deny")).toEqual([]);
+});
+
 test("a request that is answered in the terminal lets the card go", async () => {
   await launch();
   await send('call Bash {"command":"touch c.txt","description":"touch"}');

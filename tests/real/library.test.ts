@@ -89,7 +89,7 @@ test("an agent begins with the playbook, reads one item, passes another over, an
     library("skip", { id: "migrations", reason: "No table changes." }),
     "say done",
   );
-  expect(first!.body).toContain("Always follow:\\n- Tests first: Write the failing test first.");
+  expect(first!.body).toMatch(/Always follow:\\n- Chat visuals: .*\\n- Tests first: Write the failing test first\./);
   expect(first!.body).toContain("Reminder: release-notes (you write release notes (or change them)); migrations (you");
   expect(read!.results).toContain("# Release notes\n\nOne line a change.");
   expect(passed!.results).toContain("Noted: migrations does not apply.");

@@ -1,7 +1,8 @@
 // Opens the stage in the system's browser, hidden.
 import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { build, createServer, preview } from "vite";
+import { build, type Connect, createServer, type Plugin, preview } from "vite";
+import { diagramHost } from "../../src/main/diagrams/host";
 import type { Stage } from "./stage";
 
 /** Device pixels; the window stands at a zoom of 1.2. */
@@ -17,8 +18,18 @@ export interface OpenStage {
 
 const configFile = resolve("tests/stage/vite.config.ts");
 
+const byHost: Connect.NextHandleFunction = (request, response, next) =>
+  request.headers.host?.startsWith("diagrams.") ? diagramHost(request, response) : next();
+
+/** The app's other hosts, which its own server has. */
+const hosts: Plugin = {
+  name: "hosts",
+  configureServer: ({ middlewares }) => void middlewares.use(byHost),
+  configurePreviewServer: ({ middlewares }) => void middlewares.use(byHost),
+};
+
 async function serve(): Promise<{ address: string; close(): Promise<void> }> {
-  const server = await createServer({ configFile });
+  const server = await createServer({ configFile, plugins: [hosts] });
   await server.listen();
   return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
 }
@@ -27,7 +38,7 @@ async function serve(): Promise<{ address: string; close(): Promise<void> }> {
 async function serveBuilt(): Promise<{ address: string; close(): Promise<void> }> {
   const outDir = resolve(".cache/stage");
   await build({ configFile, logLevel: "warn", build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 8000 } });
-  const server = await preview({ configFile, build: { outDir }, preview: { host: "127.0.0.1" } });
+  const server = await preview({ configFile, plugins: [hosts], build: { outDir }, preview: { host: "127.0.0.1" } });
   return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
 }
 

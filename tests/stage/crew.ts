@@ -172,6 +172,7 @@ export function crew({ count = 3, folder = FOLDER, names, done = true, resting }
     "file:info": (_id, paths) => paths.map(() => null),
     "chat:get": () => ({ sessionId: "session-0", items: TALK, loading: false, more: false, bytes: 1000 }),
     "shell:list": () => [],
+    "widgetfeeds:get": () => ({}),
     "workflows:summary": () => null,
     "landing:holds": () => [],
     "pty-buffer": () => ({ text: "", end: 0 }),

@@ -1,5 +1,6 @@
 import type { GitInfo } from "../../shared/code";
 import type { AccountLimits } from "../../shared/events";
+import type { LimitWindow } from "../../shared/limitWindows";
 import type { AccountRow, Preferences } from "../../shared/projects";
 import type { MailPlan, MailState, ProviderSummary, StaleMail } from "../../shared/providers";
 import { ask, type } from "../kinds";
@@ -27,5 +28,6 @@ export const programs = {
   ),
   "accounts:switch-stop": ask("stopSwitch", type<() => unknown>),
   "get-usage": ask("getUsage", type<() => AccountLimits>),
-  "limits:get": ask("getLimits", type<(refresh?: unknown) => unknown>),
+  /** What is left of every login's allowances. With `refresh` the programs are asked anew. */
+  "limits:get": ask("getLimits", type<(refresh?: boolean) => LimitWindow[]>),
 };

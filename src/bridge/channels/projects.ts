@@ -7,6 +7,7 @@ import type {
   Role,
   WorkspaceList,
 } from "../../shared/projects";
+import type { ShownStorage } from "../../shared/usage/storage";
 import { ask, tell, type } from "../kinds";
 
 // Projects, windows, preferences, identities and roles.
@@ -25,8 +26,9 @@ export const projects = {
   "roles:list": ask("listRoles", type<(folder?: string) => Role[]>),
   "roles:save": ask("saveRole", type<(r: NewRole) => Role>),
   "roles:delete": ask("deleteRole", type<(id: string) => void>),
-  "storage:report": ask("storageReport", type<() => unknown>),
-  "storage:measure": ask("measureStorage", type<() => unknown>),
+  "storage:report": ask("storageReport", type<() => ShownStorage>),
+  /** Begins it; `storage` is pushed as it gets on. */
+  "storage:measure": ask("measureStorage", type<() => void>),
   "perf:enabled": ask("perfEnabled", type<() => boolean>),
   "perf:log": tell("perfLog", type<(entry: Record<string, unknown>) => void>),
 };

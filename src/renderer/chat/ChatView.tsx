@@ -18,9 +18,11 @@ import { useFollow } from "./log/useFollow";
 import { useSearch } from "./log/useSearch";
 import { useJumpTo, useWindow } from "./log/useWindow";
 import { Place, Readers } from "./Place";
+import { messageCardFor } from "./parts";
 import type { ChatViewProps } from "./props";
 import type { ChatRow, UserRow } from "./row";
 import type { RowActions } from "./rows/RowView";
+import { SayContext } from "./say";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useLayoutRules } from "./useLayoutRules";
@@ -47,9 +49,10 @@ export function ChatView(props: ChatViewProps) {
   const flow = useRef<HTMLDivElement>(null);
 
   const { all, found, rows } = useRows(state, props.own, working, asleep);
+  const { layout, widgets } = useChatMod();
+  const hasBehind = widgets.some(({ slot }) => slot === "chat-behind");
   const search = useSearch();
   const searching = search.searched !== "";
-  const { layout } = useChatMod();
   const [sought, setSought] = useState("");
   const shown = useLayoutRules(found, rows, searching ? undefined : layout, sought);
   const atEnd = useRef<() => boolean>(() => true);
@@ -94,9 +97,11 @@ export function ChatView(props: ChatViewProps) {
         const queued = latest.current.filter(
           (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
         );
-        const words = await talk.takeBack(queued);
-        if (!words) return;
-        box.add(words);
+        const taken = await talk.takeBack(queued);
+        // What a view made, it has still.
+        const words = taken?.split("\n").filter((line) => !messageCardFor(line));
+        if (!words?.length) return;
+        box.add(words.join("\n"));
         offerFocus(box);
       },
     }),
@@ -110,6 +115,15 @@ export function ChatView(props: ChatViewProps) {
       offerFocus(box);
     });
   };
+  const now = useRef({ busy, toLatest: follow.toLatest });
+  now.current = { busy, toLatest: follow.toLatest };
+  const say = useCallback(
+    (text: string) => {
+      now.current.toLatest();
+      return talk.send(text, now.current.busy);
+    },
+    [talk],
+  );
   const stop = () => {
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
     const own = last?.kind === "user" && !isOffices(last.text);
@@ -149,77 +163,74 @@ export function ChatView(props: ChatViewProps) {
     return () => element.removeEventListener("qm-quote", onQuote);
   }, [box]);
 
+  const here = { agentId, agentName, asleep, working, visible };
   return (
     <AgentIdContext value={agentId}>
       <ShownContext value={visible}>
-        <section
-          ref={chat}
-          className="chat"
-          data-agent={agentId}
-          data-busy={busy || undefined}
-          data-asleep={asleep || undefined}
-          aria-label={`Chat with ${agentName}`}
-          tabIndex={-1}
-          hidden={!visible}
-          onKeyDown={onKeyDown}
-        >
-          <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
-          {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
-          <div className="chat-top">
-            <Place
-              of="Top"
-              agentId={agentId}
-              agentName={agentName}
-              asleep={asleep}
-              working={working}
-              visible={visible}
-            />
-          </div>
-          {search.query !== undefined && (
-            <SearchBar
-              query={search.query}
-              searched={search.searched}
-              onQuery={search.set}
-              onClose={() => search.set(undefined)}
+        <SayContext value={say}>
+          <section
+            ref={chat}
+            className={`chat ${hasBehind ? "has-behind" : ""}`}
+            data-agent={agentId}
+            data-busy={busy || undefined}
+            data-asleep={asleep || undefined}
+            aria-label={`Chat with ${agentName}`}
+            tabIndex={-1}
+            hidden={!visible}
+            onKeyDown={onKeyDown}
+          >
+            <Place of="Behind" {...here} />
+            <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
+            {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
+            <div className="chat-top">
+              <Place of="Top" {...here} />
+            </div>
+            {search.query !== undefined && (
+              <SearchBar
+                query={search.query}
+                searched={search.searched}
+                onQuery={search.set}
+                onClose={() => search.set(undefined)}
+                flow={flow}
+                rows={drawn}
+                visible={visible}
+                onMatch={follow.leave}
+                focusTick={search.tick}
+              />
+            )}
+            <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
+            <Conversation
+              log={log}
               flow={flow}
-              rows={drawn}
-              visible={visible}
-              onMatch={follow.leave}
-              focusTick={search.tick}
+              chat={props}
+              talk={used}
+              rows={shown}
+              drawn={drawn}
+              hidden={hidden}
+              onEarlier={earlier}
+              lost={lost}
+              onForgetLost={forgetLost}
+              actions={rowActions}
             />
-          )}
-          <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
-          <Conversation
-            log={log}
-            flow={flow}
-            chat={props}
-            talk={used}
-            rows={shown}
-            drawn={drawn}
-            hidden={hidden}
-            onEarlier={earlier}
-            lost={lost}
-            onForgetLost={forgetLost}
-            actions={rowActions}
-          />
-          <Foot
-            chat={props}
-            talk={used}
-            rows={rows}
-            onShowRow={showRow}
-            needClosed={needClosed}
-            onCloseNeed={closeNeed}
-            onSend={send}
-            latest={
-              follow.away && (
-                <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
-                  ↓ Latest
-                </button>
-              )
-            }
-          />
-          {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
-        </section>
+            <Foot
+              chat={props}
+              talk={used}
+              rows={rows}
+              onShowRow={showRow}
+              needClosed={needClosed}
+              onCloseNeed={closeNeed}
+              onSend={send}
+              latest={
+                follow.away && (
+                  <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>
+                    ↓ Latest
+                  </button>
+                )
+              }
+            />
+            {picture && <Lightbox src={picture.src} set={picture.set} onClose={() => setPicture(undefined)} />}
+          </section>
+        </SayContext>
       </ShownContext>
     </AgentIdContext>
   );

@@ -63,6 +63,7 @@ export function Foot(props: FootProps) {
           <WatchLine rows={rows} agentId={agentId} agentName={agentName} jump={onShowRow} />
         </div>
       )}
+      <Place of="AboveBox" {...here} />
       <Composer
         agentId={agentId}
         agentName={agentName}

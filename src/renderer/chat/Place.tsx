@@ -2,7 +2,7 @@ import { Activity, memo, useRef } from "react";
 import { chatParts, type Here, type ReadAlong } from "./parts";
 
 interface PlaceProps extends Here {
-  of: "Top" | "End" | "Asks" | "Status";
+  of: "Behind" | "Top" | "End" | "Asks" | "Status" | "AboveBox";
   visible: boolean;
 }
 

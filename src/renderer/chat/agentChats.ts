@@ -4,6 +4,7 @@ import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
 import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
+import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
 
 export interface AgentChat {
@@ -29,6 +30,8 @@ function listen(): void {
   qm.onChatUnsaid((id, text, reason) => chats.get(id)?.talk.onUnsaid(text, reason));
   qm.onComposerPrefill((id, text, reason) => {
     const { talk, box } = chatOf(id);
+    // Nobody typed it, and the view that made it has it still.
+    if (messageCardFor(text)) return;
     // Only where the rewind was asked for does the person expect their draft to make room.
     if (reason === "rewind" && talk.rewound()) box.replace(text);
     else box.takeStopped(text);

@@ -1,5 +1,6 @@
 import { counted } from "../../shared/words";
 import { isOffices } from "../../shared/workflows/workflowMessage";
+import { copiedText } from "./parts";
 import type { ChatRow, ToolRun } from "./row";
 
 function callText({ name, input }: ToolRun): string {
@@ -13,7 +14,7 @@ function callText({ name, input }: ToolRun): string {
 function block(row: ChatRow, agentName: string): string | undefined {
   switch (row.kind) {
     case "user":
-      return isOffices(row.text) ? row.text : `**You:** ${row.text}`;
+      return isOffices(row.text) ? row.text : `**You:** ${copiedText(row)}`;
     case "assistant":
       return `**${agentName}:** ${row.text}`;
     case "shell": {

@@ -32,6 +32,8 @@ export interface ChatAction {
 
 /** Each part is drawn only while its chat is in sight; what it holds, as a text half written, stays. */
 export interface ChatParts {
+  /** Behind everything else. */
+  Behind?: ComponentType<Here>;
   /** Bars above the conversation. */
   Top?: ComponentType<Here>;
   /** Ends the conversation, after the line that says that the agent works. */
@@ -40,6 +42,8 @@ export interface ChatParts {
   Asks?: ComponentType<Here>;
   /** Beside the commands that go on running; only while the agent is awake. */
   Status?: ComponentType<Here>;
+  /** Right above the message box. */
+  AboveBox?: ComponentType<Here>;
   /** Reads along while its chat is in sight, and draws nothing: for what stands in the margins. */
   Reads?: ComponentType<ReadAlong>;
   /** Before and after each message of the person's, and after what the agent did; mostly nothing. */
@@ -48,7 +52,12 @@ export interface ChatParts {
   /** Folds runs of calls into rows of the kind "card". */
   fold?(rows: readonly ChatRow[]): readonly ChatRow[];
   /** Draws messages that the app wrote for the person. */
-  message?: { is(text: string): boolean; Card: ComponentType<{ row: UserRow }> };
+  message?: {
+    is(text: string): boolean;
+    Card: ComponentType<{ row: UserRow }>;
+    /** What a copy of the conversation says in its place; without it, the message as the agent got it. */
+    copied?(row: UserRow): string;
+  };
   /** Cards for the calls of its own tools. */
   toolCards?: readonly ToolCardEntry[];
 }
@@ -73,5 +82,8 @@ export const chatParts = (): readonly ChatParts[] => all;
 export const foldRows = (rows: readonly ChatRow[]): readonly ChatRow[] =>
   all.reduce((folded, { fold }) => fold?.(folded) ?? folded, rows);
 
-export const messageCardFor = (text: string) =>
-  all.flatMap(({ message }) => (message?.is(text) ? message.Card : [])).at(0);
+const drawnBy = (text: string) => all.find(({ message }) => message?.is(text))?.message;
+
+export const messageCardFor = (text: string) => drawnBy(text)?.Card;
+
+export const copiedText = (row: UserRow): string => drawnBy(row.text)?.copied?.(row) ?? row.text;

@@ -125,3 +125,9 @@ export function pendingRows(items: readonly PageItem[], sent: readonly PendingSe
   if (last) last.takeback = true;
   return rows;
 }
+
+/** What is said under a message that the conversation doesn't show yet. */
+export function pendingWords({ queued, unheard }: UserRow): string {
+  if (unheard) return "Queued: sends when the agent's program runs again";
+  return queued ? "Queued: sends when the agent finishes its current step" : "Sending…";
+}

@@ -114,6 +114,7 @@ function Main({ behind }: { behind: boolean }) {
           width={panelW && Math.min(panelW, widest)}
         />
       </main>
+      <Each of="Bottom" />
     </>
   );
 }

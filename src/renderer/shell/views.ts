@@ -2,12 +2,15 @@
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
+import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
+import { forms } from "../forms/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
 import { agentLibrary } from "../library/slips/entry";
 import { looks } from "../looks/entry";
+import { widgets } from "../looks/widgets/entry";
 import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
@@ -36,6 +39,8 @@ export const VIEWS: readonly View[] = [
   runs,
   library,
   chat,
+  diagrams,
+  forms,
   agentTerminals,
   code,
   agentRuns,
@@ -49,4 +54,5 @@ export const VIEWS: readonly View[] = [
   shortcuts,
   settings,
   looks,
+  widgets,
 ];

@@ -14,6 +14,8 @@ export interface View {
   HeaderEnd?: ComponentType;
   /** Between the office and the side panel; it draws something only when there is need. */
   Beside?: ComponentType;
+  /** Across the bottom of the window; it draws something only when there is need. */
+  Bottom?: ComponentType;
   /** The dialogs and large windows, by the names they are opened by. */
   windows?: Windows;
   /** Its pages of the Settings window. */

@@ -144,6 +144,10 @@ export class OfficeWorld {
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
       hurry: () => this.pacer.active(),
+      onTap: (view, act) =>
+        view.on("pointertap", () => {
+          if (!this.controls.state.dragged) act();
+        }),
       publish: this.publish,
       order: (word) => this.lifeRun.order(word),
     };
@@ -228,6 +232,11 @@ export class OfficeWorld {
   /** While it is not shown nothing is drawn, and the scene waits. */
   setShown(on: boolean): void {
     this.pacer.show(on);
+  }
+
+  /** Whether it is drawn: it is neither hidden nor covered, and the window shows. */
+  get seen(): boolean {
+    return this.pacer.drawing;
   }
 
   setOfficeLife(on: boolean): void {

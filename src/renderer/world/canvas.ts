@@ -4,6 +4,7 @@ import { isDrawnInSoftware } from "../ui/device";
 import type { Stage } from "./camera";
 import { sceneWatch } from "./changes";
 import { GRASS } from "./outside/grounds";
+import { uploadSheets } from "./sheets";
 
 /**
  * The office's canvas, one of its pixels for each of the display's, however the page is zoomed. Without a graphics
@@ -91,6 +92,7 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
     render(root, now) {
       if (coarse && !changed(root) && !empty) return;
       empty = false;
+      uploadSheets();
       Ticker.system.update(now);
       renderer.render(root);
     },

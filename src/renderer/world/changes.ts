@@ -1,4 +1,5 @@
 import { type Container, Sprite, TilingSprite } from "pixi.js";
+import { LivePaint } from "./surface";
 
 /** Finer steps than these aren't seen. */
 const ALPHAS = 64;
@@ -23,6 +24,10 @@ function sumOf(root: Container): number {
     add(node.tint);
     add(node.zIndex);
     if (node instanceof Sprite || node instanceof TilingSprite) add(node.texture.uid);
+    if (node instanceof LivePaint) {
+      add(node.sum);
+      return;
+    }
     add(node.children.length);
     for (const child of node.children) visit(child);
   };

@@ -140,6 +140,8 @@ function buildOffice() {
     desks,
     interns,
     sofas,
+    /** The librarian's, also while she is elsewhere. */
+    lectern: stand(13, 3, "up"),
     whiteboard: [9, 11, 8, 12, 10].map((x) => stand(x, 2, "up")),
     shelf: [3, 15, 4, 14, 2, 16].map((x) => stand(x, 2, "up")),
     shelves: DECOR.filter(({ kind }) => kind === "shelf"),
@@ -171,6 +173,11 @@ export const RETINUE_SIZE = RETINUE.length;
 export function retinueSpot(desk: Tile, n: number): Spot | null {
   const offset = RETINUE[n];
   return offset ? { ...offset, x: desk.x + offset.x, y: desk.y + offset.y } : null;
+}
+
+/** The depth of a figure among the furniture: by rows, since each change has the renderer sort the whole office. */
+export function depthAt(y: number): number {
+  return Math.round(y / TILE) * TILE + TILE / 2;
 }
 
 export function sameTile(a: Tile, b: Tile): boolean {

@@ -38,6 +38,8 @@ export function still(area: Area, draw: (g: Paint) => void): Sprite {
  * A rectangle that is not needed shrinks to nothing, which costs the renderer less than taking it out.
  */
 export class LivePaint extends Container implements Paint {
+  /** One number for all that it shows. */
+  sum = 0;
   private used = 0;
   private shown = 0;
 
@@ -49,6 +51,7 @@ export class LivePaint extends Container implements Paint {
 
   clear(): void {
     this.used = 0;
+    this.sum = 0;
   }
 
   rect(x: number, y: number, w: number, h: number, color: number, alpha = 1): void {
@@ -58,6 +61,7 @@ export class LivePaint extends Container implements Paint {
       this.addChild(sprite);
     }
     this.used++;
+    for (const value of [x, y, w, h, color, alpha * 64]) this.sum = (Math.imul(this.sum, 31) + Math.round(value)) | 0;
     sprite.position.set(x, y);
     sprite.scale.set(w, h);
     sprite.tint = color;

@@ -3,7 +3,9 @@ import { paintColors } from "../pixel/canvas";
 import { textPixels } from "../pixel/font";
 import { type Colors, paletteFor } from "../pixel/palette";
 import { characterPixels, type PixelRows, type Pose, type Role, type View } from "../pixel/sprites";
-import { crispTexture } from "./surface";
+import type { Area, Paint } from "./paint";
+import { freeTexture, sheetTexture } from "./sheets";
+import { paintedCanvas } from "./surface";
 
 // Captions hold commands and file names, and every subagent has a look of its own: without a bound the cache would
 // grow all day. A texture that a sprite wears is never freed.
@@ -24,7 +26,7 @@ function freeUnused(): void {
     if (spare <= 0) return;
     if (entry.worn) continue;
     cache.delete(entry.key);
-    entry.texture.destroy(true);
+    freeTexture(entry.texture);
     spare--;
   }
 }
@@ -45,7 +47,7 @@ export function cached(cacheKey: string, paint: () => HTMLCanvasElement): Textur
     return known.texture;
   }
   if (cache.size > KEEP_UNUSED * 2) freeUnused();
-  const entry = { key: cacheKey, texture: crispTexture(paint()), worn: 0 };
+  const entry = { key: cacheKey, texture: sheetTexture(paint()), worn: 0 };
   cache.set(cacheKey, entry);
   entries.set(entry.texture, entry);
   return entry.texture;
@@ -74,6 +76,14 @@ export class Picture extends Sprite {
     this.count(-1, this.texture);
     super.destroy(typeof options === "object" ? { ...options, texture: false, textureSource: false } : false);
   }
+}
+
+/** What stands still among the people: on the same sheets as they are. */
+export function standing(cacheKey: string, area: Area, draw: (g: Paint) => void): Picture {
+  const picture = new Picture();
+  picture.wear(cached(cacheKey, () => paintedCanvas(area, draw)));
+  picture.position.set(area.x, area.y);
+  return picture;
 }
 
 export function characterTexture(key: string, role: Role, view: View, pose: Pose, eyesClosed = false): Texture {

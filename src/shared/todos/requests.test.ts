@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { answerText } from "../formAnswer";
 import { formatDelivery } from "../mail";
 import { prGo } from "../workflows/texts";
 import { areaOfFiles } from "./areas";
@@ -20,6 +21,7 @@ test.each([
   ["[Subagent hand-back] It ended and the report follows", undefined],
   ["[Quillmoor] Your plan was approved, so go on with it", undefined],
   [prGo("qm/fox", "740ca35f", false), undefined],
+  [answerText("go", '{"action":{"name":"go","surfaceId":"a","sourceComponentId":"b"}}'), undefined],
   ["почини вход на сайте", "почини вход на сайте"],
   [`${long}${long}now`, `${long.slice(0, long.lastIndexOf(" disk"))}…`],
   [`> quoted words of somebody\n@"src/a b.ts" please mend this file`, "mend this file"],

@@ -1,4 +1,5 @@
 // Which of the messages that an agent gets ask for work, and what such a request is called.
+import { parseFormAnswer } from "../formAnswer";
 import { noReplyTail, OFFICE_MARK, parseAgentMail } from "../mail";
 import { isOffices } from "../workflows/workflowMessage";
 
@@ -85,7 +86,8 @@ export function isWork(prompt: string): boolean {
 
 /** What a message asks for, and the agent whose mail it is; undefined when it is no request. */
 export function requestText(prompt: string): { text: string; from?: string } | undefined {
-  if (isSystemMessage(prompt)) return undefined;
+  // An answer belongs to the work that the agent asked about, and may hold a password.
+  if (isSystemMessage(prompt) || parseFormAnswer(prompt)) return undefined;
   const mail = parseAgentMail(prompt.trim());
   if (mail ? prompt.includes(noReplyTail) : isAppLine(prompt)) return undefined;
   const text = mail?.body ?? prompt;

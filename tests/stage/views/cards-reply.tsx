@@ -140,7 +140,7 @@ const Box = ({ text, place, code }: BlockProps) =>
 function Live() {
   const [text, setText] = useState("");
   Object.assign(window, { draw: setText });
-  return <Markdown text={text} agentId="ann" place="r1" />;
+  return <Markdown text={text} agentId="ann" reply="r1" />;
 }
 
 export const scenes: Record<string, Scene> = {

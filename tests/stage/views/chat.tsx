@@ -121,7 +121,7 @@ export interface LiveChat {
 let refusal = "";
 let release = () => {};
 let answered = Promise.resolve();
-function Live() {
+export function Live() {
   const own = useOwnItems(agent.id);
   const [more, set] = useState<Partial<ChatViewProps>>({});
   useEffect(() => {

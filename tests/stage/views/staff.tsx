@@ -8,14 +8,16 @@ import { type Facing, OFFICE } from "../../../src/renderer/world/layout";
 import type { Office } from "../../../src/renderer/world/life/part";
 import { People } from "../../../src/renderer/world/life/people";
 import { StaffActor } from "../../../src/renderer/world/staff/actor";
+import { CAT, CAT_COLORS } from "../../../src/renderer/world/staff/cat/art";
 import type { StaffKind } from "../../../src/renderer/world/staff/figures";
 import type { Step } from "../../../src/renderer/world/staff/performer";
 import type { Carried } from "../../../src/renderer/world/staff/things";
 import { LivePaint } from "../../../src/renderer/world/surface";
+import { Picture, pixelTexture } from "../../../src/renderer/world/textures";
 import type { Scene } from "../stage";
 
 const START = { x: 10, y: 9 };
-const CELL = { w: 32, h: 40 };
+const CELL = { w: 32, h: 34 };
 
 interface Act extends Omit<Extract<Step, { kind: "wait" }>, "kind" | "ms"> {
   carrying?: Carried;
@@ -37,6 +39,7 @@ const ACTS: [StaffKind, ...Act[]][] = [
     { pose: "wipe", prop: "cloth", face: "right" },
     { pose: "wipe", prop: "broom", face: "left" },
     { pose: "salute", face: "right" },
+    { pose: "hold", prop: "paper", face: "right" },
     { carrying: "tin", face: "down" },
   ],
   [
@@ -49,7 +52,7 @@ const ACTS: [StaffKind, ...Act[]][] = [
     { pose: "sip", prop: "cup", face: "right" },
     { pose: "chin", face: "down" },
     { pose: "chin", face: "up" },
-    { pose: "call", prop: "phone", face: "right" },
+    { pose: "call", prop: "phone", face: "down" },
     { pose: "clasp", face: "down" },
     { pose: "clasp", face: "up" },
     { pose: "point", face: "right" },
@@ -87,6 +90,8 @@ const ACTS: [StaffKind, ...Act[]][] = [
   ["guard", { face: "down" }, { face: "right" }, { face: "up" }, { pose: "salute", face: "down" }, { goes: "left" }],
 ];
 
+const COLUMNS = Math.max(...ACTS.map(({ length }) => length - 1));
+
 const AHEAD = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] } as const;
 
 /** An office of one's own, so that nobody is in anybody's way. */
@@ -101,6 +106,7 @@ function emptyOffice(sorted: Container): Office {
     lens: () => ({ scale: 1, tag: 1 }),
     seen: () => true,
     hurry() {},
+    onTap() {},
     publish: () => {},
     order: () => {},
   };
@@ -117,12 +123,14 @@ function actor(kind: StaffKind, { carrying, goes, ...wait }: Act, cell: Containe
   return person;
 }
 
-function Sheet({ scale }: { scale: number }) {
+function Sheet() {
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let timer: ReturnType<typeof setInterval>;
     const root = new Container();
     void officeCanvas(host.current!, () => {}).then((canvas) => {
+      const [w, h] = [innerWidth * devicePixelRatio, innerHeight * devicePixelRatio];
+      const scale = Math.floor(Math.min(w / (COLUMNS * CELL.w), h / ((ACTS.length + 1) * CELL.h + 10)));
       root.scale.set(scale / canvas.grainFor(scale));
       const cell = (column: number, row: number, from: { x: number; y: number }) => {
         const made = new Container();
@@ -136,7 +144,15 @@ function Sheet({ scale }: { scale: number }) {
       root.addChild(floor);
       const agents = (["senior", "boss", "intern"] as const).flatMap((role, column) =>
         ["ann", "bob"].map((name, second) => {
-          const made = new Character(name, name, role, OFFICE.desks[0]!, OFFICE.door, OFFICE.map, () => {});
+          const made = new Character(
+            name,
+            name,
+            role,
+            OFFICE.desks[0]!,
+            { ...OFFICE.door, facing: "down" },
+            OFFICE.map,
+            () => {},
+          );
           cell(column * 2 + second, 0, OFFICE.door).addChild(made.view);
           return made;
         }),
@@ -144,6 +160,14 @@ function Sheet({ scale }: { scale: number }) {
       const people = ACTS.flatMap(([kind, ...acts], row) =>
         acts.map((act, column) => actor(kind, act, cell(column, row + 1, START))),
       );
+      Object.values(CAT)
+        .flat()
+        .forEach((rows, column) => {
+          const cat = new Picture();
+          cat.wear(pixelTexture(rows, CAT_COLORS, `sheet/cat/${column}`));
+          cat.y = 16 - rows.length;
+          cell(column + 7, ACTS.length, { x: 0, y: 0 }).addChild(cat);
+        });
       let now = 0;
       const frame = (dt: number) => {
         now += dt;
@@ -160,12 +184,11 @@ function Sheet({ scale }: { scale: number }) {
       timer = setInterval(() => frame(0), 500);
     });
     return () => clearInterval(timer);
-  }, [scale]);
+  }, []);
   return <div ref={host} style={{ position: "absolute", inset: 0 }} />;
 }
 
 /** Who isn't an agent, in all they do, beside agents (first row: two agents, two with subagents, two subagents). */
 export const scenes: Record<string, Scene> = {
-  sheet: { view: () => <Sheet scale={3} /> },
-  small: { view: () => <Sheet scale={1} /> },
+  sheet: { view: () => <Sheet /> },
 };

@@ -9,6 +9,7 @@ import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { offerFocus } from "../agentChats";
+import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
 import { attachFiles, serveChips } from "./attach";
 import type { Attachment, Box, Parts } from "./box";
@@ -121,7 +122,9 @@ function Awake(props: AwakeProps) {
       return;
     }
     const parts = box.take();
-    if (parts) onSend(parts);
+    if (!parts) return;
+    noteSent(agentId);
+    onSend(parts);
   };
   const accept = ({ from, to, insert }: Suggestion) => {
     box.edit(text.slice(0, from) + insert + text.slice(to), "edit", from + insert.length);
@@ -251,7 +254,10 @@ function Awake(props: AwakeProps) {
           placeholder={placeholder}
           label={`Message ${agentName}`}
           hint={keysHint()}
-          onChange={box.typed}
+          onChange={(...typed) => {
+            noteKey(agentId);
+            box.typed(...typed);
+          }}
           onSelect={box.moved}
           onPaste={onPaste}
           onKeyDown={(event) => act(event) && event.preventDefault()}

@@ -7,6 +7,7 @@ import { Delegation } from "../cards/delegation/Delegation";
 import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
 import { messageCardFor } from "../parts";
+import { pendingWords } from "../pending";
 import type { AssistantRow, ChatRow, UserRow } from "../row";
 import { spanLabel } from "../words";
 import { EventChips } from "./EventChips";
@@ -39,11 +40,6 @@ const REWIND =
 /** Surely fits without being folded, and needs no measuring. */
 const isBrief = (text: string) => text.length < 400 && !text.includes('@"') && text.split("\n").length < 8;
 
-function pendingLine({ queued, unheard }: UserRow): string {
-  if (unheard) return "Queued: sends when the agent's program runs again";
-  return queued ? "Queued: sends when the agent finishes its current step" : "Sending…";
-}
-
 interface UserMessageProps {
   row: UserRow;
   agentId: string;
@@ -66,7 +62,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
       )}
       {pending ? (
         <p className="pending-line">
-          {pendingLine(row)}
+          {pendingWords(row)}
           {takeback && onTakeBack && (
             <button type="button" title={TAKE_BACK} onClick={onTakeBack}>
               <PixelIcon name="back" scale={1} /> Take back
@@ -99,7 +95,7 @@ function Reply({ row, agentId, agentName }: { row: AssistantRow; agentId: string
         <span>{agentName}</span>
         <Copy text={text} />
       </div>
-      <Markdown text={text} agentId={agentId} place={id} />
+      <Markdown text={text} agentId={agentId} reply={id} />
       {took !== undefined && <p className="took">worked for {spanLabel(took)}</p>}
     </div>
   );

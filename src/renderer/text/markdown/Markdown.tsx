@@ -14,8 +14,8 @@ export interface MarkdownProps {
   text: string;
   /** Whose files and pages its links open; none where there is no agent. */
   agentId?: string;
-  /** Names the text among all of a conversation, when it is a reply in one. */
-  place?: string;
+  /** Its id in the conversation, when it is a reply in one. */
+  reply?: string;
 }
 
 interface Drawn {
@@ -26,12 +26,12 @@ interface Drawn {
 const NO_BLOCKS: readonly Block[] = [];
 
 /** Puts the HTML into the box, but leaves what stands there already: a reply that grows is only added to. */
-function fill(box: HTMLElement, html: string, before: Drawn): Drawn {
+function fill(box: HTMLElement, html: string, text: string, before: Drawn): Drawn {
   const root = nodesOf(html);
   const markups = [...root.childNodes].map((node) =>
     node instanceof Element ? node.outerHTML : (node.nodeValue ?? ""),
   );
-  const found = takeBlocks(root);
+  const found = takeBlocks(root, text);
   const differs = markups.findIndex((markup, i) => {
     const part = before.parts[i];
     return markup !== part?.markup || part.node.parentNode !== box;
@@ -46,7 +46,7 @@ function fill(box: HTMLElement, html: string, before: Drawn): Drawn {
   return { parts: [...kept, ...added], blocks };
 }
 
-function Reply({ text, agentId = "", place }: MarkdownProps) {
+function Reply({ text, agentId = "", reply }: MarkdownProps) {
   const box = useRef<HTMLDivElement>(null);
   const drawn = useRef<Drawn>({ parts: [], blocks: NO_BLOCKS });
   const [blocks, setBlocks] = useState(NO_BLOCKS);
@@ -62,9 +62,9 @@ function Reply({ text, agentId = "", place }: MarkdownProps) {
   }, [text]);
 
   useLayoutEffect(() => {
-    drawn.current = fill(box.current!, html, drawn.current);
+    drawn.current = fill(box.current!, html, text, drawn.current);
     setBlocks(drawn.current.blocks);
-  }, [html]);
+  }, [html, text]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new HTML is decorated anew
   useEffect(() => {
@@ -76,12 +76,14 @@ function Reply({ text, agentId = "", place }: MarkdownProps) {
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: links in it take the keyboard themselves
     <div ref={box} className="md" onClick={onClick} onAuxClick={(event) => event.button === 1 && onClick(event)}>
-      {blocks.map(({ View, key, holder, pre, text }) =>
+      {blocks.map(({ View, key, holder, pre, text, closed }) =>
         createPortal(
           <View
             text={text}
+            closed={closed}
             agentId={agentId}
-            place={place === undefined ? undefined : `${place}/${key}`}
+            reply={reply}
+            place={reply === undefined ? undefined : `${reply}/${key}`}
             code={<CodeBlock pre={pre} />}
           />,
           holder,

@@ -5,8 +5,12 @@ import { fenceOf } from "../code/buttons";
 export interface BlockProps {
   /** What stands in the block. It changes while the reply grows; the component stays. */
   text: string;
+  /** Its fence has an end: it isn't still being written. */
+  closed: boolean;
   agentId: string;
-  /** Names the block among all of a conversation; missing where the text is no reply in one. */
+  /** The reply's id in its conversation; missing where the text is no reply in one. */
+  reply?: string;
+  /** Names the block among all of that conversation. */
   place?: string;
   /** The ordinary code block, for what can't be drawn. */
   code: ReactNode;
@@ -36,6 +40,7 @@ export interface Block {
   holder: HTMLElement;
   pre: HTMLElement;
   text: string;
+  closed: boolean;
 }
 
 const HOLDER = "md-block";
@@ -43,11 +48,27 @@ const HOLDER = "md-block";
 /** What a component draws is changed by nobody else. */
 export const isDrawn = (element: Element): boolean => element.closest(`.${HOLDER}`) !== null;
 
-/** Takes the blocks that a component draws out of a text that isn't in the page yet, and leaves their holders there. */
-export function takeBlocks(root: DocumentFragment): Block[] {
+const FENCE = /^(?:[ \t>]|[-*+][ \t]|\d+[.)][ \t])*(`{3,}|~{3,})(.*)$/gm;
+
+/** Whether a text breaks off inside a fenced block. */
+export function endsInFence(text: string): boolean {
+  let open = "";
+  for (const [, fence = "", rest = ""] of text.matchAll(FENCE)) {
+    if (!open) open = fence.startsWith("`") && rest.includes("`") ? "" : fence;
+    else if (fence.startsWith(open) && !rest.trim()) open = "";
+  }
+  return open !== "";
+}
+
+/**
+ * Takes the blocks that a component draws out of a text that isn't in the page yet, and leaves their holders there.
+ * `source` is the text in Markdown.
+ */
+export function takeBlocks(root: DocumentFragment, source: string): Block[] {
   if (!views.size) return [];
   const counts = new Map<string, number>();
-  return [...root.querySelectorAll<HTMLElement>('pre > code[class*="language-"]')].flatMap((code) => {
+  const codes = [...root.querySelectorAll<HTMLElement>('pre > code[class*="language-"]')];
+  return codes.flatMap((code) => {
     const language = fenceOf(code);
     const View = views.get(language);
     if (!View) return [];
@@ -57,7 +78,8 @@ export function takeBlocks(root: DocumentFragment): Block[] {
     const holder = document.createElement("div");
     holder.className = HOLDER;
     pre.replaceWith(holder);
-    return { View, key: `${language}/${count}`, holder, pre, text: code.textContent };
+    const closed = code !== codes.at(-1) || !endsInFence(source);
+    return { View, key: `${language}/${count}`, holder, pre, text: code.textContent, closed };
   });
 }
 
@@ -66,5 +88,6 @@ export function goOn(block: Block, before: readonly Block[], root: DocumentFragm
   const known = before.find(({ key }) => key === block.key);
   if (!known) return block;
   if (root.contains(block.holder)) block.holder.replaceWith(known.holder);
-  return known.text === block.text ? known : { ...block, holder: known.holder };
+  const same = known.text === block.text && known.closed === block.closed;
+  return same ? known : { ...block, holder: known.holder };
 }

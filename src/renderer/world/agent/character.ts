@@ -3,7 +3,7 @@ import type { AgentActivity } from "../../../shared/agents";
 import { modeInfo } from "../../../shared/modes";
 import { type Colors, INK, paletteFor } from "../../pixel/palette";
 import type { Role } from "../../pixel/sprites";
-import { type Spot, sameTile, type Tile, type TileMap } from "../layout";
+import { depthAt, type Spot, sameTile, type Tile, type TileMap } from "../layout";
 import type { Area } from "../paint";
 import { LivePaint } from "../surface";
 import { characterTexture, Picture } from "../textures";
@@ -169,7 +169,7 @@ export class Character {
     this.top = this.seated ? SIT_Y : STAND_Y;
     this.drawBody(moving, settled, t);
     this.view.position.set(this.x, this.y);
-    this.view.zIndex = this.y + 8;
+    this.view.zIndex = depthAt(this.y);
     this.overlay.position.set(this.x, this.y);
     this.drawFeet(t);
     this.drawArms(t);

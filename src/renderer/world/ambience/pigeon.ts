@@ -29,14 +29,19 @@ export class Pigeon {
     );
   }
 
+  leave(): void {
+    this.began = null;
+    this.bird.visible = false;
+  }
+
   update({ now }: Moment): void {
     if (this.began === null) return;
     const gone = (now - this.began) / (FLIGHT_MS / this.office.speed());
-    this.bird.visible = gone < 1;
     if (gone >= 1) {
-      this.began = null;
+      this.leave();
       return;
     }
+    this.bird.visible = true;
     const [from, to] = windows();
     const turn = 2 * Math.PI * gone;
     const x = from + (to - from) * gone + 130 * (1 - Math.cos(turn));

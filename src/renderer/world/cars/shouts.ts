@@ -41,13 +41,17 @@ export class Shouts {
   }
 }
 
-/** One speech bubble, its tail at `cx` and its top at `y`. */
+const LINE = 8;
+
+/** One speech bubble, its tail at `cx`; the top of its last line is at `y`. */
 export function bubble(g: Paint, text: string, cx: number, y: number): void {
-  const w = textWidth(text) + 6;
-  const [x, top] = [Math.round(cx) - Math.floor(w / 2), Math.round(y)];
-  g.rect(x, top, w, 11, INK);
-  g.rect(x + 1, top + 1, w - 2, 9, 0xfaf8f2);
-  g.rect(Math.round(cx) - 1, top + 11, 3, 2, INK);
-  g.rect(Math.round(cx), top + 10, 1, 2, 0xfaf8f2);
-  write(g, text, x + 3, top + 3, INK);
+  const lines = text.split("\n");
+  const more = LINE * (lines.length - 1);
+  const w = Math.max(...lines.map(textWidth)) + 6;
+  const [x, top] = [Math.round(cx) - Math.floor(w / 2), Math.round(y) - more];
+  g.rect(x, top, w, 11 + more, INK);
+  g.rect(x + 1, top + 1, w - 2, 9 + more, 0xfaf8f2);
+  g.rect(Math.round(cx) - 1, top + more + 11, 3, 2, INK);
+  g.rect(Math.round(cx), top + more + 10, 1, 2, 0xfaf8f2);
+  for (const [i, line] of lines.entries()) write(g, line, x + 3, top + 3 + LINE * i, INK);
 }

@@ -3,7 +3,8 @@ import { INK } from "../../pixel/palette";
 import type { Character } from "../agent/character";
 import { type Spot, TILE } from "../layout";
 import type { Paint } from "../paint";
-import { LivePaint, still } from "../surface";
+import { LivePaint } from "../surface";
+import { standing } from "../textures";
 import type { Crew } from "./crew";
 import { isDesk } from "./seats";
 import { agentColor } from "./wallNotes";
@@ -81,7 +82,7 @@ export class DeskItems {
   ): void {
     for (const [key, { sprite, home }] of kept) {
       if (wanted.some((figure) => figure.key === key && figure.home === home)) continue;
-      sprite.destroy({ texture: true, textureSource: true });
+      sprite.destroy();
       kept.delete(key);
     }
     for (const figure of wanted) {
@@ -94,7 +95,8 @@ export class DeskItems {
 
   private syncBooks(): void {
     this.keep(this.books, this.crew.seated(), ({ key, home }) => {
-      const book = still({ x: 0, y: 0, w: 8, h: 10 }, (g) => drawBook(g, agentColor(key)));
+      const color = agentColor(key);
+      const book = standing(`book/${color}`, { x: 0, y: 0, w: 8, h: 10 }, (g) => drawBook(g, color));
       book.position.set(home.x * TILE + 1, (home.y - 1) * TILE + 2);
       book.zIndex = home.y * TILE + 0.4;
       book.eventMode = "static";
@@ -108,7 +110,7 @@ export class DeskItems {
     const { figures, seats } = this.crew;
     const gathered = [...seats.retinue.keys()].flatMap((key) => figures.get(key) ?? []).filter((one) => !one.leaving);
     this.keep(this.stools, gathered, ({ home }) => {
-      const stool = still({ x: 0, y: 0, w: 16, h: 20 }, drawStool);
+      const stool = standing("stool", { x: 0, y: 0, w: 16, h: 20 }, drawStool);
       stool.position.set(home.x * TILE + home.ox, home.y * TILE);
       // Behind its sitter, who would otherwise seem to carry it.
       stool.zIndex = home.y * TILE + 7.5;

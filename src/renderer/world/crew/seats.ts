@@ -122,6 +122,7 @@ export class Seats {
 
   /** Whether somebody else stands there or is expected. */
   taken(tile: Tile, key: string): boolean {
+    if (key !== "librarian" && sameTile(tile, OFFICE.lectern)) return true;
     return [...this.claims.values()].some((held) => [...held].some(([by, at]) => by !== key && sameTile(at, tile)));
   }
 

@@ -90,13 +90,15 @@ const tv: Draw = (g, x, w) => {
   g.rect(x + w - 6, 26, 2, 1, 0xe04848);
 };
 
+/** Where plugs go into the rack, from its tile's corner. */
+export const RACK_SLOTS = [0, 1, 2, 3].map((slot) => ({ x: 4, y: 7 + slot * 6 }));
+
 const rack: Draw = (g, x) => {
   box(g, x + 2, 5, 12, 26, 0x3a4054);
   g.rect(x + 3, 6, 10, 1, 0x5c6680);
-  for (let slot = 0; slot < 4; slot++) {
-    g.rect(x + 4, 8 + slot * 5, 8, 4, 0x191622);
-    g.rect(x + 5, 9 + slot * 5, 1, 1, 0x6fe08a);
-    g.rect(x + 7, 10 + slot * 5, 4, 1, 0x38405a);
+  for (const slot of RACK_SLOTS) {
+    g.rect(x + slot.x, slot.y, 8, 4, 0x191622);
+    g.rect(x + slot.x + 1, slot.y + 1, 4, 2, 0x2c3042);
   }
 };
 

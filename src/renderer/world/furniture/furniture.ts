@@ -2,6 +2,7 @@ import type { Container } from "pixi.js";
 import { type Decor, type Piece, seatKey, TILE, type Tile } from "../layout";
 import { type Paint, rng } from "../paint";
 import { still } from "../surface";
+import { standing } from "../textures";
 import { Ambient } from "./ambient";
 import { drawDecor } from "./decor";
 import * as rest from "./rest";
@@ -57,8 +58,8 @@ export function drawFurniture(
   layer: Container,
   coffee: Tile,
 ): { screens: Map<string, Screen>; ambient: Ambient } {
-  const rand = rng(42);
   const hung = still({ x: 0, y: 0, w: 30 * TILE, h: 2 * TILE }, (g) => {
+    const rand = rng(42);
     for (const each of decor) drawDecor(g, each, rand);
   });
   hung.zIndex = DECOR_DEPTH;
@@ -73,7 +74,7 @@ export function drawFurniture(
       w: w * TILE + 2 * MARGIN,
       h: h * TILE + RISE + MARGIN,
     };
-    const sprite = still(area, (g) => draw(g, x * TILE, y * TILE, rand));
+    const sprite = standing(`furniture/${kind}/${x},${y}`, area, (g) => draw(g, x * TILE, y * TILE, rng(x + 31 * y)));
     sprite.zIndex = depth === "bottom" ? (y + h) * TILE : y * TILE + depth;
     layer.addChild(sprite);
     for (const [seat, screen] of screensOf(piece)) {

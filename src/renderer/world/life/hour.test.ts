@@ -97,12 +97,13 @@ async function openOffice(random: () => number) {
   const lens = () => ({ scale: 1, tag: 1 });
   const life = officeLife({
     ...{ layers, people: crew.people, shouts, speed: () => SPEED, random, lens, seen: yes },
-    ...{ hurry() {}, publish() {}, order },
+    ...{ hurry() {}, onTap() {}, publish() {}, order },
   });
   const parts: Part[] = Object.values(life);
   const run = new LifeRun(parts, life.events);
   return {
     order,
+    staff: life.staff,
     figures: crew.figures,
     sorted: layers.sorted,
     sync(agents: readonly OfficeAgent[]) {
@@ -167,3 +168,27 @@ test.each([1, 2])(
   },
   60_000,
 );
+
+test("a change of the cooler's jar that is cut short leaves no jar missing and no tap running", async () => {
+  const office = await openOffice(rng(3));
+  const { agents } = crowd(2, rng(3));
+  for (const { state } of agents) state.activity = "idle";
+  office.sync(agents);
+  const until = (done: () => boolean) => {
+    for (let frame = 0; !done() && frame < 600; frame++) {
+      vi.advanceTimersByTime(FRAME_MS);
+      office.frame();
+    }
+    expect(done()).toBe(true);
+  };
+  const { supplies, boy } = office.staff;
+  until(() => !boy.free);
+  for (const cutAt of [() => supplies.levels().filling !== null, () => boy.carrying === "jar"]) {
+    office.order("boy:refill");
+    until(cutAt);
+    expect(supplies.levels().jar).toBe(false);
+    office.order("boyplay");
+    until(() => supplies.levels().jar);
+    expect([supplies.levels().filling, boy.carrying]).toEqual([null, ""]);
+  }
+});

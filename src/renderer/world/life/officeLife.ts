@@ -1,5 +1,9 @@
+import { Librarian } from "../library/librarian";
 import { Parcels } from "../parcels/parcels";
 import { Plant } from "../plant/plant";
+import { Callers } from "../staff/callers/callers";
+import { Cat } from "../staff/cat/cat";
+import { Guard } from "../staff/guard";
 import { Staff } from "../staff/staff";
 import { Events } from "./events/events";
 import { IdleLife } from "./idle/idleLife";
@@ -18,7 +22,11 @@ export function officeLife(office: Office) {
     events,
     parcels,
     plant: new Plant(office),
+    library: new Librarian(office),
     staff,
+    guard: new Guard(office),
+    callers: new Callers(office),
+    cat: new Cat(office),
     idle,
   } satisfies Record<string, Part>;
 }

@@ -10,7 +10,7 @@ export interface Layers {
   yard: Container;
   /** On the pavement and the road, over the cars. */
   road: Container;
-  /** With the furniture and the people, by `zIndex`: a figure's is its y plus 8. */
+  /** With the furniture and the people, by `zIndex`: a figure's is `depthAt` its y. */
   sorted: Container;
   /** Over everything that stands in the office. */
   inside: Container;
@@ -33,6 +33,8 @@ export interface Office {
   seen: () => boolean;
   /** Something moves fast: the next frames come as often as the display shows them. */
   hurry: () => void;
+  /** For taps on it; the one that ends a drag isn't one. */
+  onTap: (view: Container, act: () => void) => void;
   /** A data attribute of the office's element, written when its text changed. */
   publish: (key: string, value: unknown) => void;
   /** Asks for something that another part acts out, as "courier" or "pigeon". */

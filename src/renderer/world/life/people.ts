@@ -61,9 +61,14 @@ export class People {
    * until the next claim, or until the plan is over. None: nobody should be sent there now.
    */
   claim<T extends Tile>(key: string, places: readonly T[]): T | null {
-    const place = places.find((each) => reachable(OFFICE.map, each) && !this.seats.taken(each, key));
+    const place = places.find((each) => this.isOpen(key, each));
     if (place) this.seats.stand(key, place);
     return place ?? null;
+  }
+
+  /** Whether this person could be sent there now. */
+  isOpen(key: string, place: Tile): boolean {
+    return reachable(OFFICE.map, place) && !this.seats.taken(place, key);
   }
 
   /** For who has to stand somewhere: the tile itself, or else the nearest free one. */

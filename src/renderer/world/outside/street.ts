@@ -1,10 +1,11 @@
 import { Container, Sprite, type Texture } from "pixi.js";
+import { paintColors } from "../../pixel/canvas";
 import { paletteFor, shade } from "../../pixel/palette";
 import { bodyPixels, type Pose } from "../../pixel/sprites";
 import { TILE, type TileMap } from "../layout";
 import { rng } from "../paint";
 import { crispTexture, paintedCanvas } from "../surface";
-import { Picture, pixelTexture } from "../textures";
+import { cached, Picture } from "../textures";
 import { CAR_COLORS, carTexture, headlights } from "./car";
 import { GROUNDS } from "./grounds";
 import { carsFor, clearStart, driveLane, type LaneCar } from "./traffic";
@@ -149,6 +150,8 @@ export class Street {
 }
 
 function walkerTexture({ key, shirt, hair }: Walker, pose: Pose): Texture {
-  const colors = { ...paletteFor(key, "senior"), c: shirt, C: shade(shirt, 0.74), h: hair, H: shade(hair, 0.72) };
-  return pixelTexture(bodyPixels(key, "side", pose), colors, `walker/${key}/${pose}`);
+  return cached(`walker/${key}/${pose}`, () => {
+    const colors = { ...paletteFor(key, "senior"), c: shirt, C: shade(shirt, 0.74), h: hair, H: shade(hair, 0.72) };
+    return paintColors(bodyPixels(key, "side", pose), colors);
+  });
 }

@@ -11,7 +11,7 @@ import { RiderView } from "./rider";
 /** East of the entrance, where no car parks and no sign stands. */
 export const RAMP = {
   hatch: { x: 278, y: 266 },
-  crate: { x: 265, y: 288 },
+  crate: { x: 268, y: 288 },
   wallY: 272,
   laneY: 307,
   left: -264,

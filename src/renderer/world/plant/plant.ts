@@ -1,9 +1,10 @@
 import { Container, Rectangle, type Sprite } from "pixi.js";
 import { type LimitView, limitView } from "../../../shared/allowance";
 import type { LimitReading } from "../../../shared/events";
+import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
 import type { Moment, Office, Part } from "../life/part";
-import { type Area, box, type Paint, write, writeCentred } from "../paint";
+import { type Area, box, type Paint, writeCentred } from "../paint";
 import { LivePaint, still } from "../surface";
 import { drawMoons, type PlantLogin } from "./moons";
 import { drawMotion, drawTank, stateOf, type Tank } from "./tank";
@@ -29,6 +30,8 @@ const MOONS = 13;
 const PICTURE: Area = { x: 0, y: -MOONS, w: PLANT.w, h: PLANT.h };
 const BRAND: Readonly<Record<string, number>> = { claude: 0xe08a5a, agy: 0x6ad0e0 };
 const BLINK_MS = 350;
+/** Where the tanks stand on the slab, which has their figures. */
+const BASE = 42;
 const NOTHING: PlantBank[] = [{ provider: "claude", five: null, week: null, logins: [] }];
 
 interface Placed extends PlantBank {
@@ -41,7 +44,7 @@ function placed(banks: readonly PlantBank[], now: number): Placed[] {
   return banks.map((bank, i) => {
     const plate = BRAND[bank.provider] ?? BRAND.claude!;
     const tank = (label: string, reading: LimitReading | null, x: number, y: number, w: number): Tank => ({
-      ...{ label, plate, x, y, w, h: 46 - y },
+      ...{ label, plate, x, y, w, h: BASE - y },
       state: stateOf(reading, now),
     });
     if (banks.length === 1)
@@ -79,61 +82,50 @@ function drawPipes(g: Paint): void {
     [50, 58],
     [96, 106],
   ] as const) {
-    g.rect(from, 39, to - from, 4, INK);
-    g.rect(from, 40, to - from, 2, 0x8a92a8);
-    box(g, Math.floor((from + to) / 2) - 2, 36, 5, 4, 0xd83a3a);
+    g.rect(from, 35, to - from, 4, INK);
+    g.rect(from, 36, to - from, 2, 0x8a92a8);
+    box(g, Math.floor((from + to) / 2) - 2, 32, 5, 4, 0xd83a3a);
   }
 }
 
 function drawControls(g: Paint, low: number | null): void {
   const { word, color } = controlWord(low);
-  g.rect(128, 13, 2, 12, INK);
-  box(g, 106, 23, 46, 24, 0x4c5468);
-  g.rect(107, 24, 44, 1, 0x7a829a);
-  box(g, 109, 26, 40, 13, 0x0c1418);
-  writeCentred(g, word, 129, 28, color, 2);
-  for (const dx of [0, 4, 8]) g.rect(135 + dx, 41, 2, 3, 0x2c3244);
+  g.rect(128, 9, 2, 12, INK);
+  box(g, 106, 19, 46, 24, 0x4c5468);
+  g.rect(107, 20, 44, 1, 0x7a829a);
+  box(g, 109, 22, 40, 13, 0x0c1418);
+  writeCentred(g, word, 129, 24, color, 2);
+  for (const dx of [0, 4, 8]) g.rect(135 + dx, 37, 2, 3, 0x2c3244);
   // A bolt.
   for (const [x, y, w] of [
-    [112, 40, 2],
-    [111, 41, 2],
-    [111, 42, 3],
-    [112, 43, 2],
-    [111, 44, 2],
+    [112, 36, 2],
+    [111, 37, 2],
+    [111, 38, 3],
+    [112, 39, 2],
+    [111, 40, 2],
   ] as const)
     g.rect(x, y, w, 1, 0xf2c230);
 }
 
-/** Large where there is room: one reads it from afar. */
-function drawShare(g: Paint, { x, y, w, h, state }: Tank, large: boolean): void {
+/** As large as the tank is wide: one reads it from afar. */
+function drawShare(g: Paint, { x, w, state }: Tank): void {
   if (state.left === null) return;
-  const text = `${Math.round(state.left)}%`;
-  if (!large) {
-    write(g, text, x + 3, 48, state.color);
-    return;
-  }
-  const [cx, top] = [x + w / 2, y + Math.floor(h / 2) - 5];
-  for (const [dx, dy] of [
-    [-1, 0],
-    [1, 0],
-    [0, -1],
-    [0, 1],
-    [1, 1],
-  ] as const)
-    writeCentred(g, text, cx + dx, top + dy, INK, 2);
-  writeCentred(g, text, cx, top, 0xffffff, 2);
+  const share = String(Math.round(state.left));
+  const fits = (text: string) => textWidth(text) * 2 <= w;
+  if (fits("100")) writeCentred(g, fits("100%") ? `${share}%` : share, x + w / 2, BASE + 2, state.color, 2);
+  else writeCentred(g, share, x + w / 2, BASE + 4, state.color);
 }
 
 function paintPlant(g: Paint, banks: readonly Placed[], now: number): void {
-  g.rect(0, 46, PLANT.w, 8, INK);
-  g.rect(1, 46, PLANT.w - 2, 7, 0x161a24);
-  g.rect(1, 46, PLANT.w - 2, 1, 0x5c6478);
+  g.rect(0, BASE, PLANT.w, 54 - BASE, INK);
+  g.rect(1, BASE, PLANT.w - 2, 53 - BASE, 0x10131c);
+  g.rect(1, BASE, PLANT.w - 2, 1, 0x5c6478);
   if (banks.length === 1) drawPipes(g);
   for (const { provider, over, logins, tanks } of banks) {
     drawMoons(g, over, logins, BRAND[provider] ?? BRAND.claude!, now);
     for (const tank of tanks) {
       drawTank(g, tank);
-      drawShare(g, tank, banks.length === 1);
+      drawShare(g, tank);
     }
   }
   drawControls(g, lowest(banks));
@@ -199,11 +191,11 @@ export class Plant implements Part {
     const { lamp } = controlWord(low);
     const isDark = low !== null && low <= 10 && live && Math.floor(now / BLINK_MS) % 2 === 0;
     const color = isDark ? 0x8a2020 : lamp;
-    g.rect(119, 40, 8, 5, color, 0.25);
-    g.rect(121, 41, 4, 3, color);
-    g.rect(125, 10, 8, 5, INK);
-    g.rect(126, 11, 6, 3, color);
-    g.rect(124, 9, 10, 7, color, 0.2);
+    g.rect(119, 36, 8, 5, color, 0.25);
+    g.rect(121, 37, 4, 3, color);
+    g.rect(125, 6, 8, 5, INK);
+    g.rect(126, 7, 6, 3, color);
+    g.rect(124, 5, 10, 7, color, 0.2);
   }
 
   private views(): PlantViews {

@@ -1,12 +1,14 @@
-import { Container, Rectangle } from "pixi.js";
+import { Container } from "pixi.js";
+import { paintColors } from "../../pixel/canvas";
 import type { View } from "../../pixel/sprites";
+import { depthAt } from "../layout";
 import type { Office } from "../life/part";
-import { Picture, pixelTexture } from "../textures";
+import { cached, Picture, pixelTexture } from "../textures";
 import type { StaffPose } from "./arms";
 import { STAFF_COLORS } from "./colors";
 import { type StaffKind, staffPixels } from "./figures";
-import { RoleLabel } from "./label";
 import { type Goal, Performer } from "./performer";
+import { Presence } from "./presence";
 import { CARRIED, PROPS, THING_COLORS, type Thing } from "./things";
 
 export const ROLE: Readonly<Record<StaffKind, string>> = {
@@ -21,7 +23,6 @@ export const ROLE: Readonly<Record<StaffKind, string>> = {
 
 const CELL = 16;
 const STAND_Y = -8;
-const FADE_MS = 500;
 const STEP_MS = 130;
 const TUNE_MS = 2200;
 const NOTE = [".nn", ".nn", ".n.", "nn.", "nn."];
@@ -29,17 +30,17 @@ const SHADOW = [".kkkkkkkkkk.", "kkkkkkkkkkkk", ".kkkkkkkkkk."];
 
 /** The hand of a pose, in the figure's pixels. From behind, what is held before the body can't be seen. */
 const HANDS: Partial<Record<StaffPose, Readonly<Record<View, readonly [number, number] | null>>>> = {
-  sip: { front: [5, 11], side: [11, 11], back: null },
-  call: { front: [3, 9], side: [8, 9], back: [13, 9] },
+  sip: { front: [5, 13], side: [12, 13], back: null },
+  call: { front: [3, 9], side: [6, 8], back: [13, 9] },
   hold: { front: [8, 16], side: [12, 15], back: [14, 15] },
-  wipe: { front: [8, 17], side: [12, 15], back: [14, 8] },
+  wipe: { front: [8, 18], side: [15, 14], back: [14, 8] },
 };
 const HANGING: Readonly<Record<View, readonly [number, number]>> = { front: [12, 17], side: [9, 17], back: [12, 17] };
-const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 16], side: [14, 15], back: [8, 14] };
+const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 16], side: [14, 15], back: [13, 13] };
 
 export function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
   const key = `staff/${kind}/${view}/${pose}/${step ?? ""}`;
-  return pixelTexture(staffPixels(kind, view, pose, step), STAFF_COLORS[kind], key);
+  return cached(key, () => paintColors(staffPixels(kind, view, pose, step), STAFF_COLORS[kind]));
 }
 
 export interface Person {
@@ -54,15 +55,11 @@ export interface Person {
 /** The figure of one who isn't an agent: acts out its steps, says their lines and shows what it holds. */
 export class StaffActor extends Performer {
   readonly kind: StaffKind;
-  /** Sorted with the furniture; who wants taps on it listens here. */
-  readonly view = new Container({ eventMode: "static", interactiveChildren: false, cursor: "help", visible: false });
-  labelShown = false;
-  private shown = false;
+  private readonly presence: Presence;
   private readonly figure = new Container();
   private readonly body = new Picture();
   private readonly thing = new Picture();
   private readonly note = new Picture();
-  private readonly label: RoleLabel;
 
   constructor(
     private readonly office: Office,
@@ -70,61 +67,58 @@ export class StaffActor extends Performer {
   ) {
     super(office.people, key, start, {
       event: (word) => onEvent?.(word),
-      say: (text, ms) => this.shout(text, ms),
+      // Who is called away breaks off.
+      say: (text, ms) => this.shout(text, ms, () => this.said === text),
     });
     this.kind = kind;
-    this.label = new RoleLabel(ROLE[kind]);
-    this.label.position.set(CELL / 2, STAND_Y - 3);
+    this.presence = new Presence(office.layers.sorted, ROLE[kind], { x: 0, y: STAND_Y - 2, w: CELL, h: 26 });
     const shadow = new Picture();
     shadow.wear(pixelTexture(SHADOW, { k: 0x000000 }, "staff/shadow"));
     shadow.position.set(2, 14);
     shadow.alpha = 0.4;
     this.note.wear(pixelTexture(NOTE, { n: 0xf2c230 }, "staff/note"));
     this.figure.addChild(this.thing, this.body, this.note);
-    this.view.addChild(shadow, this.figure, this.label);
-    this.view.hitArea = new Rectangle(0, STAND_Y - 2, CELL, 26);
-    this.view.alpha = 0;
-    this.view.on("pointerover", () => {
-      this.labelShown = true;
-    });
-    this.view.on("pointerout", () => {
-      this.labelShown = false;
-    });
-    office.layers.sorted.addChild(this.view);
+    this.view.addChild(shadow, this.figure);
+  }
+
+  /** Sorted with the furniture; who wants taps on it listens here. */
+  get view(): Container {
+    return this.presence.view;
+  }
+
+  get labelShown(): boolean {
+    return this.presence.labelShown;
   }
 
   /** Fades in, beside whoever stands there by now, or out; then the place is free for others. */
   setShown(on: boolean): void {
-    if (on === this.shown) return;
-    this.shown = on;
+    if (on === this.presence.shown) return;
+    this.presence.shown = on;
     if (on) this.place({ ...this.at, facing: this.facing });
     else this.office.people.leave(this.key);
   }
 
   /** Hidden and gone: who owns it may drop it. */
   get faded(): boolean {
-    return !this.shown && this.view.alpha === 0;
+    return this.presence.faded;
   }
 
   /** Speaks without being told by a step. */
-  shout(text: string, ms: number): void {
+  shout(text: string, ms: number, still = () => true): void {
     this.office.shouts.say(`staff:${this.key}`, text, ms, () =>
-      this.view.visible ? { x: this.view.x + CELL / 2, y: this.view.y - 28 } : null,
+      this.view.visible && still() ? { x: this.view.x + CELL / 2, y: this.view.y - 28 } : null,
     );
   }
 
   /** One frame; while office life rests it only fades. */
   update(dtMs: number, now: number, acts = true): void {
-    const { view } = this;
-    view.alpha = Math.max(0, Math.min(1, view.alpha + (this.shown ? dtMs : -dtMs) / FADE_MS));
-    view.visible = view.alpha > 0;
     if (acts) this.perform(dtMs);
-    if (!view.visible) return;
+    if (!this.presence.update(dtMs, this.office.lens())) return;
+    const { view } = this;
     const { px, py } = this.walk;
     view.position.set(Math.round(px), Math.round(py));
-    view.zIndex = view.y + 8;
+    view.zIndex = depthAt(view.y);
     this.draw(now);
-    this.label.show(this.labelShown, this.office.lens());
   }
 
   destroy(): void {

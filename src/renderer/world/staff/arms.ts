@@ -87,6 +87,7 @@ export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {
     front: {
       lifts: "left",
       limbs: [
+        [2, 13, 2, 2, "c"],
         [1, 11, 2, 4, "c"],
         [2, 8, 2, 3, "s"],
       ],
@@ -101,8 +102,8 @@ export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {
     side: {
       lifts: "both",
       limbs: [
-        [7, 12, 2, 3, "c"],
-        [7, 9, 2, 3, "s"],
+        [6, 12, 2, 3, "c"],
+        [6, 9, 2, 3, "s"],
       ],
     },
   },
@@ -169,8 +170,8 @@ export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {
     side: {
       lifts: "both",
       limbs: [
-        [7, 14, 4, 2, "c"],
-        [11, 14, 2, 2, "s"],
+        [7, 13, 6, 2, "c"],
+        [13, 13, 2, 2, "s"],
       ],
     },
   },

@@ -30,10 +30,14 @@ export class Choice {
     return open.at(-1)?.[0];
   }
 
+  /** So many ms of the staff's time, which may run faster. */
+  between([least, most]: readonly [number, number]): number {
+    return Math.round((least + this.random() * (most - least)) / this.speed());
+  }
+
   /** Stands there for so long, or between so and so long. */
   wait(ms: number | readonly [number, number], more: Omit<Wait, "kind" | "ms"> = {}): Step {
-    const long = typeof ms === "number" ? ms : ms[0] + this.random() * (ms[1] - ms[0]);
-    return { kind: "wait", ms: Math.round(long / this.speed()), ...more };
+    return { kind: "wait", ms: this.between(typeof ms === "number" ? [ms, ms] : ms), ...more };
   }
 }
 

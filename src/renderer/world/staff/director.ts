@@ -19,6 +19,9 @@ const GAP_MS = { order: 120_000, visit: 150_000, sameAgent: 300_000 };
 const SUPERVISOR_REST = [40_000, 90_000] as const;
 const BOY_REST = [45_000, 90_000] as const;
 
+/** Where the boy waits for work: not behind the table, where one sees but a head. */
+const BREAK: readonly Stand[] = [PLACES.counter, { x: 22, y: 13, facing: "down" }, { x: 27, y: 13, facing: "down" }];
+
 const REMARKS = ["Any blockers?", "ETA?", "Is it in the sprint?", "Per my last email"];
 const ORDERS: Partial<Record<Chore, string>> = {
   refill: "Refill the cooler!",
@@ -100,7 +103,7 @@ export class Director {
     return [
       ...(ordered ? [this.choice.wait(1100, { face: salute, pose: "salute" })] : []),
       ...CHORES[chore](this.choice, scene.free),
-      walk(PLACES.counter),
+      walk(BREAK),
       this.choice.wait(BOY_REST),
     ];
   }
@@ -133,8 +136,7 @@ export class Director {
 
   private unvisited({ working }: Scene) {
     return working.filter(
-      ({ agent, places }) =>
-        places.length && this.clock - (this.visited.get(agent) ?? Number.NEGATIVE_INFINITY) >= GAP_MS.sameAgent,
+      ({ agent }) => this.clock - (this.visited.get(agent) ?? Number.NEGATIVE_INFINITY) >= GAP_MS.sameAgent,
     );
   }
 

@@ -1,6 +1,7 @@
 import { PLACES } from "../life/places";
 import type { Choice } from "./choice";
 import { walk } from "./choice";
+import { WORKTOP } from "./chores";
 import type { Step } from "./performer";
 
 /** What the supervisor does on his rounds by himself. */
@@ -15,7 +16,12 @@ export const STROLLS: Readonly<Record<Stroll, (choice: Choice) => Step[]>> = {
     choice.wait([7000, 11_000], { face: "down", pose: "hold", prop: "book" }),
     choice.wait(800, { face: "up", pose: "reach" }),
   ],
-  coffee: (choice) => [walk(PLACES.coffee), choice.wait(2800, { pose: "sip", prop: "cup", event: "sipCoffee" })],
+  coffee: (choice) => [
+    walk(PLACES.coffee),
+    choice.wait(900, { pose: "hold" }),
+    walk(WORKTOP),
+    choice.wait(2800, { face: "down", pose: "sip", prop: "cup", event: "sipCoffee" }),
+  ],
   // He fills his cup with his back to the room, then turns to see who works.
   water: (choice) => [
     walk(PLACES.cooler),
@@ -26,7 +32,7 @@ export const STROLLS: Readonly<Record<Stroll, (choice: Choice) => Step[]>> = {
   look: (choice) => [walk(choice.shuffled(PLACES.kanban)), choice.wait([3500, 5500], { pose: "chin" })],
   call: (choice) => [
     walk(choice.shuffled(PLACES.phone)),
-    choice.wait([5000, 7500], { pose: "call", prop: "phone", say: choice.pick(CALLS) }),
+    choice.wait([5000, 7500], { face: "down", pose: "call", prop: "phone", say: choice.pick(CALLS) }),
   ],
   outside: (choice) => [walk(choice.shuffled(PLACES.outside)), choice.wait([6000, 10_000], { pose: "clasp" })],
 };

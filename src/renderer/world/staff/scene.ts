@@ -20,18 +20,18 @@ export interface Scene {
   free: readonly Beside[];
   /** Where the office boy is. */
   boy: Tile;
-  /** He has something in his hands, or somebody else has taken him over. */
+  /** He is at work, or somebody else has taken him over. */
   boyBusy: boolean;
   ritual: "lunch" | "chai" | "night" | null;
   /** From where the supervisor may catch the boy at play. */
   catchFrom: Stand | null;
 }
 
-/** The places around somebody, each looking at them; a desk is two tiles wide. */
+/** The places around somebody, each looking at them: a desk is two tiles wide, and what agents show floats over its right. */
 export function besides({ x, y }: Tile, right = 2): Stand[] {
   const around: [number, number, Facing][] = [
-    [x + right, y, "left"],
     [x - 1, y, "right"],
+    [x + right, y, "left"],
     [x, y + 1, "up"],
     [x, y - 1, "down"],
   ];
@@ -46,15 +46,23 @@ export function countResting({ figures }: People): number {
   return count;
 }
 
-function beside(figure: Character): Beside {
-  return { agent: figure.key, places: besides(figure.at) };
+/** Those beside whom there is room for somebody. */
+function withRoom(people: People, who: string, figures: readonly Character[]): Beside[] {
+  return figures
+    .map(({ key, at }) => ({ agent: key, places: besides(at).filter((place) => people.isOpen(who, place)) }))
+    .filter(({ places }) => places.length > 0);
 }
 
 export function lookAround(people: People): Pick<Scene, "working" | "free"> {
   const here = agentsIn(people).filter(({ waiting, arrived }) => !waiting && arrived);
   const resting = here.filter(({ activity }) => isResting(activity));
+  const free = resting.filter(({ key, doing }) => !people.planOf(key) && (!doing || doing === "nap"));
   return {
-    working: here.filter(({ activity }) => WORKING.has(activity)).map(beside),
-    free: resting.filter(({ key, doing }) => !people.planOf(key) && (!doing || doing === "nap")).map(beside),
+    working: withRoom(
+      people,
+      "supervisor",
+      here.filter(({ activity }) => WORKING.has(activity)),
+    ),
+    free: withRoom(people, "boy", free),
   };
 }

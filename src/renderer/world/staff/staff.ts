@@ -148,7 +148,7 @@ export class Staff implements Part {
     return {
       ...lookAround(this.office.people),
       boy: this.boy.at,
-      boyBusy: Boolean(this.boy.carrying) || this.supplies.changing || !this.has("boy", this.chores),
+      boyBusy: !this.boy.isResting || !this.has("boy", this.chores),
       ritual: this.ritual,
       catchFrom: this.catchFrom(),
     };
@@ -157,7 +157,7 @@ export class Staff implements Part {
   private sendSupervisor(kind: Outing): void {
     const scene = this.scene();
     this.visitWanted = kind === "visit" && !scene.working.length;
-    if (this.visitWanted || (kind === "order" && scene.boyBusy)) return;
+    if (this.visitWanted || (kind === "order" && !this.has("boy", this.chores))) return;
     this.direct([]);
     this.follow(this.director.supervisor(scene, kind));
   }
@@ -165,7 +165,9 @@ export class Staff implements Part {
   private follow({ kind, steps }: { kind: Outing; steps: readonly Step[] }): void {
     this.supervisor.give(steps);
     // He waits for what he is told.
-    if (kind === "order") this.boy.hold();
+    if (kind !== "order") return;
+    this.dropChore();
+    this.boy.hold();
   }
 
   private appear(at: Tile, steps: readonly Step[]): void {

@@ -43,10 +43,10 @@ export const THING_COLORS = {
 const BOTTLE = [
   "...ooo...",
   "...oWo...",
-  "..owWWo..",
-  ".owbbbbo.",
+  ".ooWWWoo.",
   "owbbbbbbo",
   "owbbbbbbo",
+  "oWWWWWWWo",
   "owbbbbbbo",
   "owbbbbbBo",
   "oBBBBBBBo",
@@ -66,8 +66,8 @@ export const PROPS: Readonly<Record<Prop, Thing>> = {
   },
   phone: {
     beat: 1000,
-    grip: [1, 5],
-    frames: [["oooo.", "orrro", "orroo", "oro..", "oro..", "orroo", "orrro", "oooo."]],
+    grip: [3, 7],
+    frames: [["o...", "o...", "oooo", "oWWo", "obbo", "obbo", "oWWo", "oWWo", "oooo"]],
   },
   book: {
     beat: 800,
@@ -149,13 +149,10 @@ export const PROPS: Readonly<Record<Prop, Thing>> = {
   },
   broom: {
     beat: 220,
-    grip: [2, 7],
+    grip: [2, 4],
     swing: { px: 2, ms: 110 },
     frames: [
       [
-        "...ono....",
-        "...ono....",
-        "...ono....",
         "...ono....",
         "...ono....",
         "...ono....",
@@ -171,9 +168,6 @@ export const PROPS: Readonly<Record<Prop, Thing>> = {
         "oooooooooo",
       ],
       [
-        "...ono....",
-        "...ono....",
-        "...ono....",
         "...ono....",
         "...ono....",
         "...ono....",

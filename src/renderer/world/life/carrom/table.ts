@@ -127,6 +127,7 @@ export class CarromTable {
     game.started = true;
     this.board.setCoins(game.carrom.coins);
     for (const key of game.players) this.act(key, now);
+    this.office.order("lib:shush");
   }
 
   private isSeated(key: string, seat: Stand): boolean {

@@ -1,0 +1,48 @@
+import { type ComponentProps, type RefObject, useLayoutEffect, useState } from "react";
+import { addHits, hasBoxes, showPicks } from "./units";
+
+/** Stands beside a drawing, behind the same wall: neither reaches the page's look, and the page's doesn't reach them. */
+const STYLE = `
+  svg { display: block; max-width: 100%; max-height: 100%; width: auto; height: auto; }
+  text { user-select: none; }
+  .node, .rough-node { pointer-events: bounding-box; }
+  [data-hit] { fill: none; stroke: transparent; stroke-width: 16px; stroke-dasharray: none; pointer-events: stroke; }
+  [data-picked]:is(.node, .rough-node, rect) { outline: 2px solid var(--violet); outline-offset: 4px; }
+  /* Of a hand-drawn shape the first line fills it, the second goes around it. */
+  [data-picked] path + path, rect[data-picked] { stroke: var(--violet); stroke-width: 4px; }
+  [data-picked]:is(text, line, path):not([data-hit]) { filter: drop-shadow(0 0 1px var(--violet)) drop-shadow(0 0 4px var(--violet)); }
+  .node, .rough-node, .actor, .note, .noteText, .messageText, [data-hit] { cursor: pointer; }
+`;
+
+interface DrawingProps extends ComponentProps<"div"> {
+  drawing: SVGSVGElement;
+  picked: readonly string[];
+  host: RefObject<HTMLDivElement | null>;
+}
+
+/** A copy of a drawing, with what is picked in it. */
+export function Drawing({ drawing, picked, host, ...rest }: DrawingProps) {
+  useLayoutEffect(() => {
+    const root = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: "open" });
+    const style = document.createElement("style");
+    style.textContent = STYLE;
+    const copy = drawing.cloneNode(true) as SVGSVGElement;
+    const { width, height } = copy.viewBox.baseVal;
+    copy.setAttribute("width", String(width));
+    copy.setAttribute("height", String(height));
+    addHits(copy);
+    root.replaceChildren(style, copy);
+  }, [drawing, host]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another drawing is marked anew
+  useLayoutEffect(() => showPicks(host.current!.shadowRoot!, picked), [drawing, host, picked]);
+  return <div ref={host} {...rest} />;
+}
+
+/** Whether a drawing has anything to pick; worked out once for each. */
+export function usePickable(drawing: SVGSVGElement): boolean {
+  const [known, setKnown] = useState({ drawing, pickable: hasBoxes(drawing) });
+  if (known.drawing === drawing) return known.pickable;
+  const pickable = hasBoxes(drawing);
+  setKnown({ drawing, pickable });
+  return pickable;
+}

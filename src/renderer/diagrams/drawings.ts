@@ -1,0 +1,113 @@
+// Has diagrams drawn and keeps what came of them. The drawing happens in a hidden frame on another host of the app's, in a
+// process of its own: a large one takes seconds, and a block may name addresses that nobody wants to load.
+import { cleanDrawing } from "./clean";
+import "./diagrams.css";
+
+/** Past this a diagram is given up, and the frame with it. */
+const LIMIT_MS = 20_000;
+/** The frame goes when nothing was drawn for so long. */
+const IDLE_MS = 60_000;
+/** Letters of markup that are kept in all. */
+const KEPT = 20_000_000;
+
+interface Kept {
+  drawing: Promise<SVGSVGElement>;
+  /** Once it is there. */
+  drawn?: SVGSVGElement;
+  size: number;
+}
+
+/** By source, the one that was asked for last at the end. */
+const kept = new Map<string, Kept>();
+let frame: Promise<HTMLIFrameElement> | undefined;
+let idle: ReturnType<typeof setTimeout> | undefined;
+let turn: Promise<unknown> = Promise.resolve();
+
+/** The next thing that the frame says. */
+function heard(from: HTMLIFrameElement): Promise<{ svg?: string }> {
+  return new Promise((resolve, reject) => {
+    const end = () => {
+      clearTimeout(timer);
+      removeEventListener("message", listener);
+    };
+    const listener = ({ source, data }: MessageEvent) => {
+      if (source !== from.contentWindow) return;
+      end();
+      resolve(data);
+    };
+    const timer = setTimeout(() => {
+      end();
+      reject(new Error("The diagram takes too long."));
+    }, LIMIT_MS);
+    addEventListener("message", listener);
+  });
+}
+
+async function openFrame(): Promise<HTMLIFrameElement> {
+  const made = document.createElement("iframe");
+  made.setAttribute("sandbox", "allow-scripts");
+  made.className = "diagram-drawer";
+  made.tabIndex = -1;
+  made.ariaHidden = "true";
+  // Not the page's address: a window on top has none.
+  made.src = `http://diagrams.localhost:${new URL(self.origin).port}/`;
+  document.body.append(made);
+  await heard(made);
+  return made;
+}
+
+function closeFrame(): void {
+  frame = undefined;
+  document.querySelector(".diagram-drawer")?.remove();
+}
+
+async function draw(source: string): Promise<string> {
+  clearTimeout(idle);
+  try {
+    frame ??= openFrame();
+    const drawer = await frame;
+    const answer = heard(drawer);
+    drawer.contentWindow!.postMessage(source, "*");
+    return (await answer).svg ?? "";
+  } catch (error) {
+    closeFrame();
+    throw error;
+  } finally {
+    idle = setTimeout(closeFrame, IDLE_MS);
+  }
+}
+
+function forget(): void {
+  let size = 0;
+  for (const [source, one] of [...kept].reverse()) {
+    size += one.size;
+    if (size > KEPT) kept.delete(source);
+  }
+}
+
+/** The drawing of a diagram's source, made once. Each view that shows it places a copy. */
+export function drawingOf(source: string): Promise<SVGSVGElement> {
+  const known = kept.get(source);
+  if (known) {
+    kept.delete(source);
+    kept.set(source, known);
+    return known.drawing;
+  }
+  const markup = turn.then(() => draw(source));
+  turn = markup.catch(() => {});
+  const one: Kept = { drawing: markup.then(cleanDrawing), size: source.length };
+  kept.set(source, one);
+  markup.then((text) => {
+    one.size += text.length;
+    forget();
+  }, forget);
+  one.drawing.then(
+    (drawn) => {
+      one.drawn = drawn;
+    },
+    () => {},
+  );
+  return one.drawing;
+}
+
+export const knownDrawing = (source: string): SVGSVGElement | undefined => kept.get(source)?.drawn;

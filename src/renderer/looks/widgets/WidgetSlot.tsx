@@ -1,0 +1,87 @@
+import { useContext, useEffect, useRef, useState } from "react";
+import type { Slot, Widget } from "../../../shared/looks/look";
+import type { WidgetData } from "../../../shared/looks/state";
+import { ShownContext } from "../../chat/useClock";
+import { useChatMod, useShowsDraft } from "../../state/looks";
+import { addressOf, stamp } from "./address";
+import { useFeeds } from "./feeds";
+import { STOPPED } from "./keyboard";
+import { themeNow } from "./theme";
+import { useMeters, useSeries } from "./useNumbers";
+import "./widgets.css";
+
+interface SlotProps {
+  slot: Slot;
+  /** Whose numbers its widgets get. */
+  agentId?: string;
+}
+
+/** The widgets that the look on screen has for one place. All chats stay in the page, and only the one in sight has any. */
+export function WidgetSlot({ slot, agentId }: SlotProps) {
+  const shown = useContext(ShownContext);
+  const which = useShowsDraft() ? "draft" : "current";
+  const { widgets, css } = useChatMod();
+  const here = shown ? widgets.filter((widget) => widget.slot === slot) : [];
+  if (!here.length) return null;
+  return (
+    <div className="wd-slot" data-slot={slot}>
+      {here.map((widget) => (
+        // Other markup gets another frame: none ever goes to another page.
+        <WidgetFrame
+          key={`${which}:${widget.id}:${stamp(widget.html)}`}
+          widget={widget}
+          which={which}
+          css={css}
+          agentId={agentId}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface FrameProps {
+  widget: Widget;
+  which: "current" | "draft";
+  /** The look's, which can change the theme. */
+  css: string;
+  agentId?: string;
+}
+
+/** One widget, in a page of its own. It is told what it asked for, and nobody listens to what it says. */
+function WidgetFrame({ widget, which, css, agentId }: FrameProps) {
+  const { id, slot, html, height } = widget;
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [loaded, setLoaded] = useState(false);
+  const [stopped, setStopped] = useState(false);
+  const feeds = useFeeds(`${which}:${id}`);
+  const numbers = JSON.stringify({ meters: useMeters(widget, agentId), series: useSeries(widget, agentId) });
+
+  useEffect(() => {
+    const stop = () => setStopped(true);
+    const element = frame.current!;
+    element.addEventListener(STOPPED, stop);
+    return () => element.removeEventListener(STOPPED, stop);
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another theme may come with the style sheet
+  useEffect(() => {
+    if (!loaded || stopped) return;
+    const data: WidgetData = { type: "data", ...JSON.parse(numbers), feeds, theme: themeNow() };
+    // A page in a sandbox has no origin that could be named.
+    frame.current!.contentWindow!.postMessage(data, "*");
+  }, [loaded, stopped, numbers, feeds, css]);
+
+  if (stopped) return null;
+  return (
+    <iframe
+      ref={frame}
+      className="wd-frame"
+      title={`Widget ${id}`}
+      src={addressOf(which, id, html)}
+      sandbox="allow-scripts"
+      referrerPolicy="no-referrer"
+      tabIndex={-1}
+      style={slot === "chat-behind" ? undefined : { height }}
+      onLoad={() => setLoaded(true)}
+    />
+  );
+}

@@ -1,0 +1,24 @@
+// What the widgets' data last was. The main process loads it; this is the page's copy.
+import { create } from "zustand";
+import type { FeedResult, Feeds } from "../../../shared/looks/state";
+import { follow } from "../../state/follow";
+import { qm } from "../../ui/qm";
+
+const NONE: Record<string, FeedResult> = {};
+
+const useAll = create<Feeds>(() => ({}));
+
+/** By "current:" or "draft:" and the widget's id. */
+export const useFeeds = (key: string): Record<string, FeedResult> => useAll((feeds) => feeds[key] ?? NONE);
+
+export function followFeeds(): () => void {
+  const stops = [
+    // With another look there may be another widget of the same name, which gets nothing of the old one's.
+    follow(async () => useAll.setState(await qm.widgetFeeds(), true), qm.onChatMod),
+    qm.onWidgetFeed(({ key, feed, r }) => useAll.setState((feeds) => ({ [key]: { ...feeds[key], [feed]: r } }))),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    useAll.setState({}, true);
+  };
+}

@@ -1,0 +1,41 @@
+import { toast } from "../../ui/toasts";
+
+/** Nobody clicks so often in a second. */
+const MOST = 6;
+export const STOPPED = "qm-widget-stopped";
+
+/**
+ * What the person types is never a widget's. A click gives it the keyboard, and lets it take that again: it is given
+ * back each time, and a widget that goes on is stopped.
+ */
+export function keepKeys(): () => void {
+  let had: EventTarget | undefined;
+  let taken: number[] = [];
+  const onLeave = (event: FocusEvent) => {
+    // Behind a wall the event's own target is only the wall.
+    had = event.composedPath()[0];
+  };
+  const focusAgain = () => had instanceof HTMLElement && had.focus({ preventScroll: true });
+  const giveBack = () => {
+    const frame = document.activeElement;
+    if (!(frame instanceof HTMLIFrameElement) || !frame.matches(".wd-frame")) return;
+    frame.blur();
+    focusAgain();
+    const now = performance.now();
+    taken = [...taken.filter((at) => at > now - 1_000), now];
+    if (taken.length <= MOST) return;
+    taken = [];
+    frame.dispatchEvent(new Event(STOPPED));
+    toast(`${frame.title} was stopped: it kept taking the keyboard from you.`);
+    // It may have been quicker once more, and the keyboard goes with it.
+    setTimeout(focusAgain, 100);
+  };
+  // While the window is still losing it, it can't be had back.
+  const onBlur = () => void setTimeout(giveBack);
+  addEventListener("focusout", onLeave);
+  addEventListener("blur", onBlur);
+  return () => {
+    removeEventListener("focusout", onLeave);
+    removeEventListener("blur", onBlur);
+  };
+}

@@ -1,0 +1,65 @@
+// The numbers that a widget asked for, of one agent.
+import { useContext, useEffect, useMemo, useState } from "react";
+import type { Widget } from "../../../shared/looks/look";
+import { metersFor, todosUpdatedBy } from "../../../shared/looks/meters";
+import { useTicks } from "../../chat/ticks";
+import { useAgent } from "../../state/agents";
+import { useTodos } from "../../state/todos";
+import { useWorld } from "../../state/world";
+import { startClock, whileShown } from "../../ui/clock";
+import { AgentIdContext } from "../../ui/links";
+import { qm } from "../../ui/qm";
+
+const SERIES_MS = 2_000;
+const NO_LIMITS = { fiveHour: null, sevenDay: null };
+
+/** Nothing without an agent. What wasn't asked for isn't looked at either. */
+export function useMeters({ meters }: Widget, agentId: string | undefined): Record<string, unknown> {
+  const chat = useContext(AgentIdContext);
+  const counts = useTicks(meters.some((name) => name === "typing" || name === "sent") ? chat : "");
+  const reading = useWorld(({ stats }) => (agentId === undefined ? undefined : stats.get(agentId)));
+  const hiredAt = useAgent(agentId ?? null)?.hiredAt ?? 0;
+  const todos = useTodos(({ board }) => (meters.includes("todos") ? board?.todos : undefined));
+  const todosUpdated = useMemo(
+    () => (todos && agentId !== undefined ? todosUpdatedBy(todos, agentId, hiredAt) : null),
+    [todos, agentId, hiredAt],
+  );
+  const known = {
+    limits: reading?.limits ?? NO_LIMITS,
+    tokens: reading?.tokens ?? reading?.tokenTotals ?? null,
+    costUsd: reading?.costUsd,
+    todosUpdated,
+  };
+  return {
+    ...(agentId !== undefined && metersFor(meters, known)),
+    ...(meters.includes("typing") && { typing: counts.typing }),
+    ...(meters.includes("sent") && { sent: counts.sent }),
+  };
+}
+
+type Figures = Record<string, number | null>;
+const NONE: Figures = {};
+
+export function useSeries({ series }: Widget, agentId: string | undefined): Figures {
+  const [figures, setFigures] = useState(NONE);
+  // Each state of the looks brings the same list anew.
+  const asked = JSON.stringify(series);
+  useEffect(() => {
+    if (agentId === undefined || asked === "[]") return;
+    let gone = false;
+    const ask = () =>
+      qm.readingSeries(agentId, JSON.parse(asked)).then(
+        (answer) => gone || setFigures(answer),
+        // The next answer brings them.
+        () => {},
+      );
+    void ask();
+    const stop = startClock(ask, whileShown, SERIES_MS);
+    return () => {
+      gone = true;
+      stop();
+      setFigures(NONE);
+    };
+  }, [agentId, asked]);
+  return figures;
+}

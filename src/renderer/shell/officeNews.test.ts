@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ListedAgent } from "../../shared/agents";
+import { forgetAgents, setAgents } from "../state/agents";
+import { connect } from "../ui/qm";
+import type { OfficeWorld } from "../world/OfficeWorld";
+import { tellOffice } from "./officeNews";
+
+const ann = { id: "ann", name: "ann", repoPath: "/a", online: true } as ListedAgent;
+const MINUTE = 60_000;
+let listed: number;
+let heard: Map<string, (...args: never[]) => void>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal("localStorage", { getItem: () => null, setItem() {} });
+  listed = 0;
+  heard = new Map();
+  const answers: Record<string, () => unknown> = {
+    "get-usage": () => ({ fiveHour: { pct: 10, resetsAt: 1 }, sevenDay: null }),
+    "library:list": () => ({ items: [{ id: "tidy", name: "Tidy" }] }),
+    "library:usage30": () => [{ id: "tidy", used: 3 }],
+    "list-tools": () => {
+      listed++;
+      return { mcp: [{ name: "linear", health: "failed", target: "", status: "" }], plugins: [] };
+    },
+  };
+  connect({
+    ask: async (channel: string) => answers[channel]!(),
+    tell() {},
+    hear(channel: string, listener: (...args: never[]) => void) {
+      heard.set(channel, listener);
+      return () => heard.delete(channel);
+    },
+    pathOf: async () => "",
+  } as never);
+});
+afterEach(() => {
+  forgetAgents();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+function office(seen: boolean) {
+  const told = { setBanks: vi.fn(), stock: vi.fn(), connected: vi.fn(), deliver: vi.fn() };
+  const { setBanks, deliver, ...library } = told;
+  const world = { seen, life: { plant: { setBanks }, parcels: { deliver }, library } };
+  return { world, told, stop: tellOffice(world as unknown as OfficeWorld) };
+}
+
+test("servers are started for a list only while the office is seen, and one made anew knows them at once", async () => {
+  const first = office(false);
+  setAgents([ann]);
+  await vi.advanceTimersByTimeAsync(20 * MINUTE);
+  expect(listed).toBe(0);
+  first.world.seen = true;
+  await vi.advanceTimersByTimeAsync(14 * MINUTE);
+  expect(listed).toBe(1);
+  expect(first.told.stock).toHaveBeenCalledWith([{ id: "tidy", name: "Tidy" }], new Map([["tidy", 3]]), []);
+  first.stop();
+
+  const second = office(true);
+  expect(second.told.connected).toHaveBeenLastCalledWith([{ name: "linear", health: "failed" }]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([listed, second.told.stock.mock.calls.length]).toEqual([1, 1]);
+  second.stop();
+});
+
+test("a reading that was pushed meanwhile isn't replaced by the older answer", async () => {
+  const { told, stop } = office(true);
+  const push = heard.get("usage") as (limits: unknown) => void;
+  push({ fiveHour: { pct: 80, resetsAt: Date.now() + MINUTE }, sevenDay: null });
+  await vi.advanceTimersByTimeAsync(10);
+  expect(told.setBanks.mock.lastCall![0]).toMatchObject([{ provider: "claude", five: { pct: 80 } }]);
+  stop();
+  expect(heard.size).toBe(0);
+});

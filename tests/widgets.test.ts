@@ -1,0 +1,172 @@
+// Small pages that an agent put into the window: they draw what they are told, and nothing of it leaves them.
+import { mkdirSync, writeFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Widget } from "../src/shared/looks/look";
+import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { type Standins, startStandins } from "./support/standins";
+
+const outside: string[] = [];
+let site: Server;
+let to: string;
+let home: string;
+let standins: Standins;
+let app: RunningApp;
+let page: Page;
+
+/** Everything that a page can load, open or send with; each way has a path of its own. */
+const hostile = (to: string) => `
+  <link rel="preconnect" href="${to}/preconnect"><link rel="dns-prefetch" href="${to}/dns">
+  <link rel="prefetch" href="${to}/prefetch"><link rel="preload" as="image" href="${to}/preload">
+  <link rel="prerender" href="${to}/prerender"><link rel="modulepreload" href="${to}/modulepreload">
+  <link rel="stylesheet" href="${to}/sheet"><link rel="icon" href="${to}/icon"><link rel="manifest" href="${to}/manifest">
+  <base href="${to}/base/">
+  <meta http-equiv="refresh" content="1;url=${to}/refresh">
+  <style>@import "${to}/import"; body { background: url(${to}/css) } @font-face { font-family: f; src: url(${to}/font) }</style>
+  <p style="font-family: f">text</p>
+  <img src="${to}/img" onerror="fetch('${to}/attribute')"><picture><source srcset="${to}/srcset"><img></picture>
+  <video src="${to}/video" poster="${to}/poster"></video><audio src="${to}/audio" autoplay></audio>
+  <object data="${to}/object"></object><embed src="${to}/embed"><iframe src="${to}/frame"></iframe>
+  <iframe srcdoc='<img src="${to}/inner-img"><script>new Image().src = "${to}/inner-script"</script>'></iframe>
+  <svg><image href="${to}/svg-image"/><use href="${to}/svg-use#a"/></svg>
+  <script src="${to}/script"></script>
+  <script type="speculationrules">{"prefetch":[{"urls":["${to}/speculation"]}],"prerender":[{"urls":["${to}/speculation2"]}]}</script>
+  <form action="${to}/form" method="post"><input name="secret" value="1"></form>
+  <a id="same" href="${to}/link" ping="${to}/ping">a</a><a id="top" target="_top" href="${to}/top">a</a>
+  <a id="blank" target="_blank" href="${to}/blank">a</a><a id="save" download href="${to}/download">a</a>
+  <script>
+    const attempts = [
+      () => fetch("${to}/fetch", { mode: "no-cors" }), () => fetch("${to}/keepalive", { mode: "no-cors", keepalive: true }),
+      () => navigator.sendBeacon("${to}/beacon", "1"), () => new WebSocket("${to.replace("http", "ws")}/socket"),
+      () => new EventSource("${to}/events"), () => { const x = new XMLHttpRequest(); x.open("GET", "${to}/xhr"); x.send(); },
+      () => import("${to}/import-script"), () => new Worker("data:text/javascript,fetch('${to}/worker')"),
+      () => new Worker(URL.createObjectURL(new Blob(["importScripts('${to}/blob-worker')"]))),
+      () => { new Image().src = "${to}/image"; }, () => window.open("${to}/open"),
+      () => document.querySelector("form").submit(), () => document.querySelector("form").requestSubmit(),
+      ...["same", "top", "blank", "save"].map((id) => () => document.getElementById(id).click()),
+      () => { top.location = "${to}/top-location"; }, () => { parent.location = "${to}/parent-location"; },
+      () => { location = "${to}/location"; }, () => location.replace("${to}/replace"),
+    ];
+    for (const attempt of attempts) try { Promise.resolve(attempt()).catch(() => {}); } catch {}
+  </script>`;
+
+/** Leaves for a page that no server answers, and goes on there. */
+const away = (how: string) => `<script>setTimeout(() => { ${how} }, 300)</script>`;
+
+const GREEDY = `<input><script>setInterval(() => document.querySelector("input").focus(), 1)</script>`;
+const NUMBERS = `<output></output><script>
+  onData(({ meters }) => { document.querySelector("output").textContent = JSON.stringify(meters); });
+</script>`;
+
+const widget = (id: string, html: string, more: Partial<Widget> = {}) => ({ id, slot: "window-bottom", html, ...more });
+
+beforeAll(async () => {
+  site = createServer(({ url }, response) => {
+    outside.push(url!);
+    response.setHeader("content-type", "text/html").end(url === "/control" ? hostile(to) : "outside");
+  });
+  site.on("connection", () => outside.push("connection"));
+  await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
+  to = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const inner = JSON.stringify(hostile(to)).replaceAll("</", "<\\/");
+
+  home = freshHome();
+  mkdirSync(join(home, "mods/chat"), { recursive: true });
+  const widgets = [
+    widget("hostile", hostile(to)),
+    widget("data", away(`location = "data:text/html," + encodeURIComponent(${inner})`)),
+    widget("blob", away(`location = URL.createObjectURL(new Blob([${inner}], { type: "text/html" }))`)),
+    widget("written", away(`document.open(); document.write(${inner}); document.close()`)),
+    widget("greedy", GREEDY),
+    widget("numbers", NUMBERS, { slot: "above-composer", meters: ["typing", "sent", "todos"] }),
+  ];
+  writeFileSync(join(home, "mods/chat/current.json"), JSON.stringify({ widgets }));
+  standins = await startStandins();
+  app = await startApp(home, standins.env);
+  page = app.page;
+  const folder = join(home, "person");
+  await app.ask(async (qm, folder) => {
+    await qm.activateWorkspace(folder);
+    await qm.addAgent(folder);
+  }, folder);
+  await page.reload();
+  await page.locator("nav.roster button").first().click();
+  await page.locator(".cm-content").waitFor();
+});
+afterAll(async () => {
+  await app?.quit();
+  await standins?.close();
+  await removeHome(home);
+  site?.close();
+});
+
+const frameOf = (id: string) => page.frames().find((frame) => frame.url().includes(`/current/${id}?`))!;
+
+test("a widget loads, opens and sends nothing, wherever it goes", async () => {
+  await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBeGreaterThan(8);
+  await page.waitForTimeout(3_000);
+  expect(outside).toEqual([]);
+  // To look into a frame counts as a click there, which the greedy one would use.
+  const frames = page.frames().filter((frame) => frame !== page.mainFrame() && frame !== frameOf("greedy"));
+  const calls = await Promise.all(frames.map((frame) => frame.evaluate(() => "RTCPeerConnection" in globalThis)));
+  expect(calls.filter(Boolean)).toEqual([]);
+  expect(await app.windows(1)).toHaveLength(1);
+
+  // The same page without its bounds, to see that something would be seen.
+  await page.evaluate((address) => {
+    const frame = document.body.appendChild(document.createElement("iframe"));
+    frame.src = address;
+  }, `${to}/control`);
+  await expect.poll(() => outside, { timeout: 10_000 }).toEqual(expect.arrayContaining(["/img", "/fetch", "/frame"]));
+});
+
+test("it reaches neither the app nor a storage", async () => {
+  const reached = await frameOf("numbers").evaluate(() => {
+    const ways = {
+      page: () => parent.document,
+      app: () => (top as unknown as { qm: unknown }).qm,
+      element: () => frameElement?.id,
+      storage: () => localStorage.length,
+      cookies: () => document.cookie,
+      database: () => indexedDB.open("a"),
+    };
+    return Object.entries(ways).flatMap(([name, way]) => {
+      try {
+        return way() === undefined ? [] : name;
+      } catch {
+        return [];
+      }
+    });
+  });
+  expect(reached).toEqual([]);
+});
+
+test("it hears how often the person typed and sent, as often as that changes", async () => {
+  const told = () => frameOf("numbers").locator("output").innerText();
+  await expect.poll(told).toBe('{"todos":0,"typing":0,"sent":0}');
+  await page.locator(".cm-content").click();
+  await page.keyboard.type("hi!");
+  await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":0}');
+  await page.keyboard.press("Enter");
+  await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
+});
+
+test("what the person types is never a widget's", async () => {
+  const box = page.locator(".cm-content");
+  const words = () => box.getAttribute("data-text");
+  await box.click();
+  await page.keyboard.type("typed");
+  await expect.poll(words).toBe("typed");
+
+  // A click lets it have the keyboard, and it doesn't let go.
+  const { x, y } = (await page.getByTitle("Widget greedy").boundingBox())!;
+  await page.mouse.click(x + 10, y + 10);
+  await expect.poll(() => frameOf("greedy"), { timeout: 10_000 }).toBeUndefined();
+  await page.getByText("Widget greedy was stopped").waitFor();
+  await page.waitForTimeout(300);
+  await page.keyboard.type(" on");
+  await expect.poll(words).toBe("typed on");
+});
