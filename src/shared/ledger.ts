@@ -45,8 +45,13 @@ export function limitDue(last: { t: number; pct: number } | undefined, now: numb
   return !last || now - last.t >= LIMIT_EVERY_MS || Math.abs(pct - last.pct) >= 2;
 }
 
+/** Midnight, local time, of the day that is so many days after that moment's: not each day has 24 hours. */
+export function midnight(t: number, daysAfter = 0): number {
+  const day = new Date(t);
+  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysAfter).getTime();
+}
+
 /** Monday 00:00, local time, of the week that holds that moment. */
 export function weekStartOf(t: number): number {
-  const day = new Date(t);
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate() - ((day.getDay() + 6) % 7)).getTime();
+  return midnight(t, -((new Date(t).getDay() + 6) % 7));
 }

@@ -15,6 +15,7 @@ test("each program shows the least that is left, and its logins when there are s
   const [claude, agy] = banks(
     [left("", "weekly", 60), left("work", "weekly", 25), left("work", "five_hour", 90)],
     ["claude", "agy"],
+    AT - 1,
   );
   const used = (pct: number) => ({ pct, resetsAt: AT });
   expect(claude).toEqual({
@@ -29,9 +30,8 @@ test("each program shows the least that is left, and its logins when there are s
   expect(agy).toEqual({ provider: "agy", five: null, week: null, logins: [] });
 });
 
-test("a reading of one login becomes windows and comes back the same", () => {
-  const [bank] = banks(claudeWindows({ fiveHour: { pct: 104, resetsAt: AT }, sevenDay: { pct: 30, resetsAt: AT } }), [
-    "claude",
-  ]);
-  expect(bank).toMatchObject({ five: { pct: 100, resetsAt: AT }, week: { pct: 30, resetsAt: AT }, logins: [] });
+test("an allowance that is full again doesn't hide one that runs low", () => {
+  const reading = (pct: number, resetsAt: number) => claudeWindows({ fiveHour: { pct, resetsAt }, sevenDay: null });
+  const [bank] = banks([...reading(104, AT), ...reading(30, AT + 1)], ["claude"], AT);
+  expect(bank).toMatchObject({ five: { pct: 30, resetsAt: AT + 1 }, week: null, logins: [] });
 });

@@ -27,6 +27,10 @@ export interface Bank extends Tightest {
   logins: (Tightest & { id: string })[];
 }
 
+/** The share of it that is used up, in percent: nothing once its time is over. */
+export const usedPct = ({ remainingPct, resetsAt }: LimitWindow, now: number): number =>
+  Date.parse(resetsAt) <= now ? 0 : 100 - remainingPct;
+
 /** Claude Code's reading of one login. */
 export function claudeWindows({ fiveHour, sevenDay }: AccountLimits): LimitWindow[] {
   const window = (kind: LimitWindow["kind"], reading: LimitReading | null): LimitWindow[] => {
@@ -37,19 +41,26 @@ export function claudeWindows({ fiveHour, sevenDay }: AccountLimits): LimitWindo
   return [...window("five_hour", fiveHour), ...window("weekly", sevenDay)];
 }
 
-function tightest(windows: readonly LimitWindow[]): Tightest {
+function tightest(windows: readonly LimitWindow[], now: number): Tightest {
   const of = (kind: LimitWindow["kind"]): LimitReading | null => {
-    const [least] = windows.filter((each) => each.kind === kind).sort((a, b) => a.remainingPct - b.remainingPct);
-    return least ? { pct: 100 - least.remainingPct, resetsAt: Date.parse(least.resetsAt) } : null;
+    const own = windows.filter((each) => each.kind === kind);
+    const [most] = own.sort((a, b) => usedPct(b, now) - usedPct(a, now));
+    return most ? { pct: usedPct(most, now), resetsAt: Date.parse(most.resetsAt) } : null;
   };
   return { five: of("five_hour"), week: of("weekly") };
 }
 
-export function banks(windows: readonly LimitWindow[], providers: readonly string[]): Bank[] {
+export function banks(windows: readonly LimitWindow[], providers: readonly string[], now: number): Bank[] {
   return providers.map((provider) => {
     const own = windows.filter((window) => window.provider === provider);
     const ids = [...new Set(own.map(({ account = "" }) => account))];
-    const login = (id: string) => ({ id, ...tightest(own.filter(({ account = "" }) => account === id)) });
-    return { provider, ...tightest(own), logins: ids.length > 1 ? ids.map(login) : [] };
+    const login = (id: string) => ({
+      id,
+      ...tightest(
+        own.filter(({ account = "" }) => account === id),
+        now,
+      ),
+    });
+    return { provider, ...tightest(own, now), logins: ids.length > 1 ? ids.map(login) : [] };
   });
 }

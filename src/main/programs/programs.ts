@@ -1,9 +1,10 @@
 // Questions to the outside programs: each starts the whole program, so answers are kept for a while.
 import type { Detection } from "../../shared/providers";
+import { resolveCommand } from "../base/command";
 import { shared } from "../base/once";
 import { run } from "../base/run";
 import type { AgentProvider, Environment, RunProgram } from "../providers/provider";
-import { withAccounts } from "./accounts";
+import { type Accounts, withAccounts } from "./accounts";
 
 export const PROGRAMS_FRESH_MS = 900_000;
 const PLAIN_RUN_MS = 30_000;
@@ -14,6 +15,28 @@ export type Runner = (file: string, args: string[]) => Promise<string>;
 /** Runs a program with a time limit; in this process's environment when none is given. */
 export async function plainRun(file: string, args: string[], env?: Environment): Promise<string> {
   return (await run(file, args, { env, timeoutMs: PLAIN_RUN_MS })).stdout;
+}
+
+export interface LoginRunnerDeps {
+  keep: ProgramKeep;
+  binFor(provider: AgentProvider): string;
+  environment(): Promise<Environment>;
+  accounts: Pick<Accounts, "dirOf" | "envFor">;
+  /** Where it runs: nothing of a project reaches it there. */
+  cwd: string;
+}
+
+/** Runs a program under one of its logins (empty: its own); the answers are kept. */
+export function createLoginRunner({ keep, binFor, environment, accounts, cwd }: LoginRunnerDeps) {
+  return (provider: AgentProvider, account: string): RunProgram => {
+    const login = accounts.envFor(provider.id, accounts.dirOf(provider.id, account));
+    const ask = keep.ask(async (bin, args) => {
+      const { file, prefix } = resolveCommand(bin);
+      const env = { ...(await environment()), ...login };
+      return (await run(file, [...prefix, ...args], { env, cwd, timeoutMs: PLAIN_RUN_MS })).stdout;
+    }, account);
+    return (args) => ask(binFor(provider), args);
+  };
 }
 
 export interface ProgramKeep {

@@ -13,7 +13,7 @@ import { accountsRequests } from "./accountsRequests";
 import { createAsker } from "./ask";
 import { createEnvironment, type ProgramEnvironment } from "./environment";
 import { loginPathReader } from "./loginPath";
-import { binFor, createDetector, plainRun, programKeep } from "./programs";
+import { binFor, createDetector, createLoginRunner, plainRun, programKeep } from "./programs";
 import { programsRequests } from "./requests";
 import { toolRequests } from "./toolRequests";
 
@@ -73,5 +73,12 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
     accounts,
     dial: () => prefs.get().workflows.dial,
   });
-  return { programPath, accounts, detect, asker };
+  const runAs = createLoginRunner({
+    keep,
+    binFor: programPath,
+    environment: environment.whole,
+    accounts,
+    cwd: home,
+  });
+  return { programPath, accounts, detect, asker, runAs, forgetAnswers: keep.refresh };
 }

@@ -12,6 +12,7 @@ import type {
   StatusReading,
   TerminalMenu,
 } from "../../shared/events";
+import type { LimitWindow } from "../../shared/limitWindows";
 import type { Reading } from "../../shared/looks/readings";
 import type { ProgramTools } from "../../shared/mcp/manage";
 import type {
@@ -35,6 +36,8 @@ export interface AgentProvider {
   capabilities: Capabilities;
   detect(programPath: string, run?: RunProgram): Promise<Detection>;
   accounts?: AccountSupport;
+  /** Asks the program how much is left of a login's allowances. */
+  limits?: { read(run: RunProgram): Promise<LimitWindow[]> };
   calls: CallTranslator;
   transcript: TranscriptReader;
   screen: ScreenReader;

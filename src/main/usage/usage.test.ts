@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { costDelta, type LedgerEvent, limitDue } from "../../shared/ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
-import { createUsage } from "./usage";
+import { createSpending } from "./spending";
+import { createUsage, type Usage } from "./usage";
 
 const who = { agent: "a1", project: "p", provider: "agy", name: "ann" };
 
@@ -15,23 +16,48 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 
-test("what is recorded is read again, without the lines that aren't records", async () => {
-  const cost = (t: number): LedgerEvent => ({ k: "cost", t, ...who, model: "m", usd: 0.1 });
+test("what is recorded is counted once, now and after the next start, without the lines that aren't records", async () => {
+  const file = join(home, "ledger.jsonl");
+  const cost = (t: number): LedgerEvent => ({ k: "cost", t, ...who, model: "m", usd: 1 });
+  const spent = async (usage: Usage) => (await usage.spending()).between("a1", 0, 10).usd;
   const usage = createUsage(home);
   usage.record(cost(1));
-  appendFileSync(join(home, "ledger.jsonl"), '{"k":"other","t":1}\n{"k":"cost","t":"2"}\nnull\n{"k":"cost"');
-  createUsage(home).record(cost(2));
-  expect(await usage.events()).toEqual([cost(1), cost(2)]);
+  appendFileSync(file, '{"k":"other","t":1}\n{"k":"cost","t":"2"}\nnull\n{"k":"cost"');
+  const next = createUsage(home);
+  next.record(cost(2));
+  expect([await spent(usage), await spent(next)]).toEqual([2, 2]);
   usage.record(cost(3));
-  expect(await usage.events()).toHaveLength(3);
-  expect(statSync(join(home, "ledger.jsonl")).mode & 0o777).toBe(0o600);
+  expect(await Promise.all([spent(usage), spent(usage), spent(next)])).toEqual([3, 3, 3]);
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  // The person put an older copy there.
+  rmSync(file);
+  writeFileSync(file, `${JSON.stringify(cost(4))}\n`);
+  expect(await spent(usage)).toBe(1);
 });
 
 test("a record that can't be written isn't forgotten", async () => {
   mkdirSync(join(home, "ledger.jsonl"));
   const usage = createUsage(home);
   usage.record({ k: "work", t: 1, ...who, ms: 5 });
-  expect(await usage.events()).toHaveLength(1);
+  expect((await usage.spending()).entries()).toBe(1);
+});
+
+test("what was spent between two moments, with entries that come late", () => {
+  const spending = createSpending();
+  for (const [t, usd] of [
+    [10, 1],
+    [30, 4],
+    [20, 2],
+    [30, 8],
+    [5, 16],
+  ] as const) {
+    spending.add({ k: "cost", t, ...who, model: "m", usd });
+    spending.add({ k: "req", t, ...who, model: "m", input: usd, output: usd, cacheRead: 100 });
+  }
+  const between = (from: number, to: number) => spending.between("a1", from, to);
+  expect([between(10, 30), between(10, 20), between(21, 29), between(0, 9), between(31, 99)]).toEqual(
+    [15, 3, 0, 16, 0].map((usd) => ({ usd, tokens: 2 * usd })),
+  );
 });
 
 test("the tightest allowance counts, over all logins and starts of the app", () => {

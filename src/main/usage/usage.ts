@@ -1,9 +1,11 @@
 // What the agents' programs spend and how much of each allowance is left.
 import { join } from "node:path";
 import type { AccountLimits } from "../../shared/events";
-import { type LedgerEvent, ledgerEvent } from "../../shared/ledger";
-import { jsonLog, readJson, writeJson } from "../base/files";
-import { logReader } from "../base/logReader";
+import type { LedgerEvent } from "../../shared/ledger";
+import type { Spending } from "../../shared/workflows/spend";
+import { readJson, writeJson } from "../base/files";
+import type { Books } from "./books";
+import { createLedger } from "./ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
 
@@ -11,10 +13,14 @@ const PRIVATE = 0o600;
 
 export interface Usage {
   record(event: LedgerEvent): void;
-  /** Everything recorded, oldest first. */
-  events(): Promise<readonly LedgerEvent[]>;
+  /** Everything recorded, added up by day. */
+  books(): Promise<Books>;
+  /** The same by agent and moment. */
+  spending(): Promise<Spending>;
   /** Keeps a login's reading; gives the tightest of all logins. */
   noteLimits(account: string, limits: AccountLimits): AccountLimits;
+  /** A login's last reading, and when it came while the app runs. */
+  limitsOf(account: string): { limits: AccountLimits; at?: number };
   /** The tightest allowance over all logins. */
   limits(): AccountLimits;
   /** Dollars for the tokens, or null when the model has no price. */
@@ -24,28 +30,18 @@ export interface Usage {
 /** Keeps its files in the app's home folder. */
 export function createUsage(home: string): Usage {
   const limitsFile = join(home, "usage.json");
-  const ledgerFile = join(home, "ledger.jsonl");
   const book = LimitsBook.from(readJson(limitsFile));
   const rates = cleanRates(readJson(join(home, "prices.json")));
-  const log = jsonLog(ledgerFile, PRIVATE);
-  const ledger = logReader(ledgerFile, ledgerEvent);
-  /** What a full disk kept out of the file. */
-  const unsaved: LedgerEvent[] = [];
+  const notedAt = new Map<string, number>();
+  const ledger = createLedger(join(home, "ledger.jsonl"), PRIVATE);
 
   return {
-    record(event) {
-      try {
-        log.append(event);
-      } catch {
-        unsaved.push(event);
-      }
-    },
-    async events() {
-      const saved = await ledger.read();
-      return unsaved.length > 0 ? [...saved, ...unsaved] : saved;
-    },
+    record: ledger.record,
+    books: async () => (await ledger.read()).books,
+    spending: async () => (await ledger.read()).spending,
     noteLimits(account, limits) {
       book.record(account, limits);
+      notedAt.set(account, Date.now());
       try {
         writeJson(limitsFile, book, PRIVATE);
       } catch {
@@ -53,6 +49,7 @@ export function createUsage(home: string): Usage {
       }
       return book.tightest();
     },
+    limitsOf: (account) => ({ limits: book.of(account), at: notedAt.get(account) }),
     limits: () => book.tightest(),
     estimate: (model, input, output) => estimateUsd(model, input, output, rates),
   };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { LedgerEvent } from "../../shared/ledger";
 import { summaryAfter, type WorkflowChanges, type WorkflowSummary } from "../../shared/workflows/summary";
+import { createSpending } from "../usage/spending";
 import { flow, PLAN, testEngine } from "./fixture";
 import { runRequests } from "./requests";
 import { createSummary } from "./summary";
@@ -13,14 +13,14 @@ const work = (id: string, more = {}) => ({ id, kind: "work", name: id, ...more }
 
 function office(...steps: Parameters<typeof flow>[0]) {
   const { engine } = testEngine({ workflow: flow(steps) });
-  const ledger: LedgerEvent[] = [];
+  const spending = createSpending();
   const told: string[] = [];
   const approved: string[] = [];
   /** Those that only git knows yet. */
   const commits: string[] = [];
   const ask = runRequests({
     workflows: engine,
-    summary: createSummary({ workflows: engine, ledger: async () => ledger }),
+    summary: createSummary({ workflows: engine, spending: async () => spending }),
     push: (channel, ...args) => void told.push(`${channel}: ${args[1]}`),
     tell: (_, note) => void told.push(note),
     hint: () => " (or by phone)",
@@ -29,7 +29,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
       for (const sha of commits.splice(0)) engine.commit("ann", sha, sha);
     },
   });
-  return { engine, ask, told, ledger, approved, commits, id: engine.begin("ann", "Door") };
+  return { engine, ask, told, spending, approved, commits, id: engine.begin("ann", "Door") };
 }
 
 test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
@@ -107,7 +107,7 @@ test("an approval takes no commit along that the person hasn't seen", async () =
 
 test("a page that asks for changes has the same summary as one that asks for all", async () => {
   vi.useRealTimers();
-  const { engine, ask, ledger, id } = office(work("build"));
+  const { engine, ask, spending, id } = office(work("build"));
   const all = async (since?: string) => (await ask["workflows:summary"]!(window, since)) as WorkflowSummary | null;
   const changes = async (since: string) => (await ask["workflows:summary"]!(window, since, true)) as WorkflowChanges;
   const dropped = engine.begin("bob", "Question");
@@ -121,7 +121,8 @@ test("a page that asks for changes has the same summary as one that asks for all
   expect([answer.runs.map(({ agent }) => agent), answer.dropped]).toEqual([["cyd"], [dropped]]);
   held = summaryAfter(held, answer);
   // What an open task spends changes although nothing else does.
-  ledger.push({ k: "cost", ...spent, usd: 0.5 }, { k: "tokens", ...spent, input: 3, output: 4 });
+  spending.add({ k: "cost", ...spent, usd: 0.5 });
+  spending.add({ k: "tokens", ...spent, input: 3, output: 4 });
   answer = await changes(held.version);
   expect([answer.runs, answer.spend[id]]).toEqual([
     [],

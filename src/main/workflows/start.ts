@@ -107,7 +107,7 @@ export function startWorkflows(app: Needs) {
   dispatch.handle(
     runRequests({
       workflows,
-      summary: createSummary({ workflows, ledger: usage.events }),
+      summary: createSummary({ workflows, spending: usage.spending }),
       push,
       tell,
       hint: gates.hint,

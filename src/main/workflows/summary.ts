@@ -1,23 +1,21 @@
 // The summary of all runs, for the windows: whole, or what changed since the one a page holds.
-import type { LedgerEvent } from "../../shared/ledger";
 import { checkCommands } from "../../shared/workflows/commands";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { Run } from "../../shared/workflows/run";
-import { runSpend, spendMemo } from "../../shared/workflows/spend";
+import { runSpend, type Spending } from "../../shared/workflows/spend";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
 import type { Core } from "./engine";
 
 export interface SummaryDeps {
   workflows: Pick<Core, "deps" | "ready" | "runs" | "byId" | "open" | "version" | "changedSince">;
   /** What all agents spent. */
-  ledger(): Promise<readonly LedgerEvent[]>;
+  spending(): Promise<Spending>;
 }
 
 export type Summary = ReturnType<typeof createSummary>;
 
-export function createSummary({ workflows, ledger }: SummaryDeps) {
+export function createSummary({ workflows, spending }: SummaryDeps) {
   const { deps, byId } = workflows;
-  const memo = spendMemo();
   /** The workflows that have check commands, by their run, as of that version. */
   const withChecks = new Map<string, RunWorkflow>();
   let looked = 0;
@@ -39,16 +37,16 @@ export function createSummary({ workflows, ledger }: SummaryDeps) {
 
   /** Null when `since` is the version now. With `onlyChanges`, an older version is answered with what came after it. */
   return async (since?: string, onlyChanges = false): Promise<WorkflowSummary | WorkflowChanges | null> => {
-    const [spent] = await Promise.all([ledger(), workflows.ready]);
+    const [spent] = await Promise.all([spending(), workflows.ready]);
     const open = workflows.open();
     const waiting = unapproved();
-    const version = [workflows.version(), open.size > 0 ? spent.length : 0, waiting.join(",")].join("|");
+    const version = [workflows.version(), open.size > 0 ? spent.entries() : 0, waiting.join(",")].join("|");
     if (since === version) return null;
     const summary = (runs: readonly Run[], counted: readonly Run[]): WorkflowSummary => ({
       version,
       runs: [...runs],
       open: open.size,
-      spend: Object.fromEntries(counted.map((run) => [run.id, runSpend(run, spent, deps.now(), memo)])),
+      spend: Object.fromEntries(counted.map((run) => [run.id, runSpend(run, spent, deps.now())])),
       unapproved: waiting,
     });
     const changed = since && onlyChanges ? workflows.changedSince(Number.parseInt(since, 10)) : undefined;

@@ -68,7 +68,7 @@ test("servers are started for a list only while the office is seen, and one made
 test("a reading that was pushed meanwhile isn't replaced by the older answer", async () => {
   const { told, stop } = office(true);
   const push = heard.get("usage") as (limits: unknown) => void;
-  push({ fiveHour: { pct: 80, resetsAt: 1 }, sevenDay: null });
+  push({ fiveHour: { pct: 80, resetsAt: Date.now() + MINUTE }, sevenDay: null });
   await vi.advanceTimersByTimeAsync(10);
   expect(told.setBanks.mock.lastCall![0]).toMatchObject([{ provider: "claude", five: { pct: 80 } }]);
   stop();

@@ -31,7 +31,7 @@ function fillTanks(office: OfficeWorld): Stop {
   const fill = () => {
     const { providers = [], prefs } = useProjects.getState();
     const ready = providers.filter(({ detection }) => detection.state === "ready").map(({ id }) => id);
-    const filled = banks(claudeWindows(limits), ready.length ? ready : [DEFAULT_PROVIDER]);
+    const filled = banks(claudeWindows(limits), ready.length ? ready : [DEFAULT_PROVIDER], Date.now());
     const colored = (id: string) => accountColor(prefs?.accounts ?? [], id);
     office.life.plant.setBanks(
       filled.map((bank) => ({ ...bank, logins: bank.logins.map((login) => ({ ...login, color: colored(login.id) })) })),

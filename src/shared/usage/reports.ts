@@ -35,7 +35,7 @@ export interface Spender {
 export const DIMENSIONS = ["provider", "account", "project", "model", "agent"] as const;
 export type Dimension = (typeof DIMENSIONS)[number];
 
-/** The key figures of the last days, today included, and of as many days before them. */
+/** The key figures of the last days, today included, and of as many before them: up to the same hour as today. */
 export interface Overview {
   total: Figures;
   before: Figures;

@@ -52,7 +52,7 @@ const ACTS: [StaffKind, ...Act[]][] = [
     { pose: "sip", prop: "cup", face: "right" },
     { pose: "chin", face: "down" },
     { pose: "chin", face: "up" },
-    { pose: "call", prop: "phone", face: "right" },
+    { pose: "call", prop: "phone", face: "down" },
     { pose: "clasp", face: "down" },
     { pose: "clasp", face: "up" },
     { pose: "point", face: "right" },
@@ -90,6 +90,8 @@ const ACTS: [StaffKind, ...Act[]][] = [
   ["guard", { face: "down" }, { face: "right" }, { face: "up" }, { pose: "salute", face: "down" }, { goes: "left" }],
 ];
 
+const COLUMNS = Math.max(...ACTS.map(({ length }) => length - 1));
+
 const AHEAD = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] } as const;
 
 /** An office of one's own, so that nobody is in anybody's way. */
@@ -121,14 +123,15 @@ function actor(kind: StaffKind, { carrying, goes, ...wait }: Act, cell: Containe
   return person;
 }
 
-function Sheet({ scale, left = 0, top = 0 }: { scale: number; left?: number; top?: number }) {
+function Sheet() {
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
     let timer: ReturnType<typeof setInterval>;
     const root = new Container();
     void officeCanvas(host.current!, () => {}).then((canvas) => {
+      const [w, h] = [innerWidth * devicePixelRatio, innerHeight * devicePixelRatio];
+      const scale = Math.floor(Math.min(w / (COLUMNS * CELL.w), h / ((ACTS.length + 1) * CELL.h + 10)));
       root.scale.set(scale / canvas.grainFor(scale));
-      root.position.set(-left * CELL.w * root.scale.x, -top * CELL.h * root.scale.x);
       const cell = (column: number, row: number, from: { x: number; y: number }) => {
         const made = new Container();
         made.position.set(10 + column * CELL.w - from.x * 16, 16 + row * CELL.h - from.y * 16);
@@ -181,14 +184,11 @@ function Sheet({ scale, left = 0, top = 0 }: { scale: number; left?: number; top
       timer = setInterval(() => frame(0), 500);
     });
     return () => clearInterval(timer);
-  }, [scale, left, top]);
+  }, []);
   return <div ref={host} style={{ position: "absolute", inset: 0 }} />;
 }
 
 /** Who isn't an agent, in all they do, beside agents (first row: two agents, two with subagents, two subagents). */
 export const scenes: Record<string, Scene> = {
-  sheet: { view: () => <Sheet scale={3} /> },
-  large1: { view: () => <Sheet scale={7} left={6} top={1} /> },
-  large2: { view: () => <Sheet scale={7} top={3.3} /> },
-  small: { view: () => <Sheet scale={1} /> },
+  sheet: { view: () => <Sheet /> },
 };

@@ -9,6 +9,7 @@ import { detectClaude } from "./detect";
 import { startHookServer } from "./hookServer";
 import { claudeKeys } from "./keys";
 import { agentEnv, launchArgs, prepare } from "./launch";
+import { readLimits } from "./limits";
 import { claudeScreen } from "./screen";
 import { tools } from "./tools";
 import { claudeTranscript } from "./transcript";
@@ -38,6 +39,7 @@ export const claudeProgram: AgentProvider = {
   },
   detect: detectClaude,
   accounts: claudeAccounts,
+  limits: { read: readLimits },
   calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,

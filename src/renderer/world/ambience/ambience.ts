@@ -158,11 +158,11 @@ export class Ambience implements Part {
     this.alarm.show(0xe02020, event === "drill" ? 0.1 + 0.08 * Math.sin(now / 160) : 0);
   }
 
-  private lightOutside({ dt, now, hour, live }: Moment, weather: Weather): void {
-    const light = live ? outsideLight(hour, weather) : null;
-    this.add.drift(light?.add ?? null, dt, 800);
-    this.dim.drift(light?.dim ?? null, dt, 800);
-    this.glow.visible = light?.lamps ?? false;
+  private lightOutside({ dt, now, hour }: Moment, weather: Weather): void {
+    const { add, dim, lamps } = outsideLight(hour, weather);
+    this.add.drift(add, dt, 800);
+    this.dim.drift(dim, dt, 800);
+    this.glow.visible = lamps;
     this.rain.fall(weather === "rain", now);
   }
 

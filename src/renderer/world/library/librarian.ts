@@ -10,11 +10,13 @@ const READ = new Set(["fetched", "skill", "read"]);
 /** A reader comes to the shelf at once, or not at all. */
 const READER_MS = 4_000;
 const SKIPPED_MS = 600_000;
-const LECTERN: Goal = OFFICE.lectern;
+/** When she has nothing to do she looks at the room, and one sees who she is. */
+const LECTERN: Goal = { ...OFFICE.lectern, facing: "down" };
 
 const wait = (ms: number, more: Partial<Extract<Step, { kind: "wait" }>> = {}): Step => ({ kind: "wait", ms, ...more });
 const to = (place: Goal | readonly Goal[]): Step => ({ kind: "walk", to: place });
 const BACK = [to(LECTERN), wait(600)];
+const DONE = wait(100, { face: "down" });
 
 /** Next to a reader, turned to them. */
 function beside({ x, y }: Tile): Goal[] {
@@ -37,11 +39,11 @@ function stepsFor({ kind, at = LECTERN }: Beat): Step[] {
     case "dust":
       return [to(shelf), wait(1800, { pose: "wipe", prop: "cloth" }), ...BACK];
     case "ledger":
-      return [wait(1800, { pose: "chin", face: "up" })];
+      return [wait(1800, { pose: "chin", face: "up" }), DONE];
     case "tap":
-      return [wait(1400, { pose: "reach", face: "up" }), wait(400)];
+      return [wait(1400, { pose: "reach", face: "up" }), wait(400), DONE];
     case "shush":
-      return [wait(2200, { pose: "point", face: "right", say: "Shh!" }), wait(100, { face: "up" })];
+      return [wait(2200, { pose: "point", face: "right", say: "Shh!" }), DONE];
   }
 }
 

@@ -87,6 +87,7 @@ export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {
     front: {
       lifts: "left",
       limbs: [
+        [2, 13, 2, 2, "c"],
         [1, 11, 2, 4, "c"],
         [2, 8, 2, 3, "s"],
       ],

@@ -32,7 +32,7 @@ export const STROLLS: Readonly<Record<Stroll, (choice: Choice) => Step[]>> = {
   look: (choice) => [walk(choice.shuffled(PLACES.kanban)), choice.wait([3500, 5500], { pose: "chin" })],
   call: (choice) => [
     walk(choice.shuffled(PLACES.phone)),
-    choice.wait([5000, 7500], { pose: "call", prop: "phone", say: choice.pick(CALLS) }),
+    choice.wait([5000, 7500], { face: "down", pose: "call", prop: "phone", say: choice.pick(CALLS) }),
   ],
   outside: (choice) => [walk(choice.shuffled(PLACES.outside)), choice.wait([6000, 10_000], { pose: "clasp" })],
 };

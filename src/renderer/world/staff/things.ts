@@ -66,8 +66,8 @@ export const PROPS: Readonly<Record<Prop, Thing>> = {
   },
   phone: {
     beat: 1000,
-    grip: [1, 4],
-    frames: [["..o", "ooo", "oWo", "oBo", "oWo", "oWo", "ooo"]],
+    grip: [3, 7],
+    frames: [["o...", "o...", "oooo", "oWWo", "obbo", "obbo", "oWWo", "oWWo", "oooo"]],
   },
   book: {
     beat: 800,

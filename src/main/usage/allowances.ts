@@ -1,0 +1,111 @@
+// What is left of each login's allowances: as its agents report it while they work, else as the program itself tells when
+// it is asked. Asking starts the whole program, so it is done rarely.
+import type { AccountLimits } from "../../shared/events";
+import { type LedgerEvent, limitDue } from "../../shared/ledger";
+import { claudeWindows, type LimitWindow, usedPct } from "../../shared/limitWindows";
+import type { Account } from "../../shared/projects";
+import { singleFlight } from "../base/once";
+import type { AgentProvider, RunProgram } from "../providers/provider";
+
+const FRESH_MS = 900_000;
+
+export interface AllowancesDeps {
+  providers: readonly AgentProvider[];
+  accounts(): readonly Account[];
+  /** An agent runs on it, or one could. */
+  inUse(provider: AgentProvider): Promise<boolean>;
+  /** Runs the program under that login; its answers are kept for a while. */
+  runAs(provider: AgentProvider, account: string): RunProgram;
+  /** The person wants to know it now: no kept answer will do. */
+  forgetAnswers(): void;
+  /** The last reading that the login's agents reported, and when; without a time it is from before the app started. */
+  reported(account: string): { limits: AccountLimits; at?: number };
+  record(event: LedgerEvent): void;
+  now?(): number;
+}
+
+interface Asked {
+  at: number;
+  windows: LimitWindow[];
+}
+
+const keyOf = (provider: string, account: string) => `${provider}|${account}`;
+
+export function createAllowances(deps: AllowancesDeps) {
+  const { providers, accounts, reported, now = Date.now } = deps;
+  const asked = new Map<string, Asked>();
+  const noted = new Map<string, { t: number; pct: number }>();
+  let askedAt = Number.NEGATIVE_INFINITY;
+  let forced = false;
+
+  /** The program's own login first. */
+  function loginsOf({ id, accounts: several }: AgentProvider): string[] {
+    const added = accounts().filter(({ provider }) => several && provider === id);
+    return ["", ...added.map((account) => account.id)];
+  }
+
+  async function askLogin(provider: AgentProvider, account: string) {
+    const key = keyOf(provider.id, account);
+    const at = now();
+    try {
+      const windows = await provider.limits!.read(deps.runAs(provider, account));
+      asked.set(key, { at, windows: windows.map((window) => ({ ...window, account })) });
+    } catch {
+      asked.delete(key);
+    }
+  }
+
+  const ask = singleFlight(async () => {
+    askedAt = now();
+    const all = forced;
+    forced = false;
+    const needed = ({ capabilities }: AgentProvider, account: string) =>
+      all || !capabilities.liveLimits || now() - (reported(account).at ?? Number.NEGATIVE_INFINITY) >= FRESH_MS;
+    await Promise.all(
+      providers.map(async (provider) => {
+        if (!provider.limits || !(await deps.inUse(provider))) return;
+        const logins = loginsOf(provider).filter((account) => needed(provider, account));
+        await Promise.all(logins.map((account) => askLogin(provider, account)));
+      }),
+    );
+  });
+
+  function windowsOf(provider: AgentProvider, account: string): LimitWindow[] {
+    const answer = asked.get(keyOf(provider.id, account));
+    if (!provider.capabilities.liveLimits) return answer?.windows ?? [];
+    const { limits, at = 0 } = reported(account);
+    const live = claudeWindows(limits).map((window) => ({ ...window, account }));
+    // Its agents tell less than the program: nothing of a single model's allowance.
+    const isLive = ({ group }: LimitWindow) => group === live[0]?.group;
+    if (answer && answer.at > at && answer.windows.some(isLive)) return answer.windows;
+    return [...live, ...(answer?.windows ?? []).filter((window) => !isLive(window))];
+  }
+
+  /** For the reports on how far the allowances were used. */
+  function note(windows: readonly LimitWindow[]) {
+    const t = now();
+    for (const window of windows) {
+      const { provider, account = "", group, kind } = window;
+      const key = [provider, account, group, kind].join("\n");
+      const pct = Math.round(usedPct(window, t));
+      if (!limitDue(noted.get(key), t, pct)) continue;
+      noted.set(key, { t, pct });
+      deps.record({ k: "limit", t, provider, group, kind, usedPct: pct, ...(account && { account }) });
+    }
+  }
+
+  return async (refresh: boolean): Promise<LimitWindow[]> => {
+    if (refresh) {
+      forced = true;
+      deps.forgetAnswers();
+    }
+    if (refresh || ask.running() || now() - askedAt > FRESH_MS) await ask();
+    // What was under way when the person asked may not have asked every login.
+    if (refresh && forced) await ask();
+    const windows = providers.flatMap((provider) =>
+      loginsOf(provider).flatMap((account) => windowsOf(provider, account)),
+    );
+    note(windows);
+    return windows;
+  };
+}

@@ -1,0 +1,64 @@
+// The usage ledger: a file of entries, of which only sums are kept in mind.
+
+import { inTurn } from "../../shared/inTurn";
+import { type LedgerEvent, ledgerEvent } from "../../shared/ledger";
+import { jsonLog } from "../base/files";
+import { GrowingFile, type Line } from "../base/lines";
+import { createBooks } from "./books";
+import { createSpending } from "./spending";
+
+/** Few enough bytes that adding up their entries keeps nobody waiting. */
+const PIECE = 128 * 1024;
+
+export type Ledger = ReturnType<typeof createLedger>;
+
+export function createLedger(path: string, mode: number) {
+  const log = jsonLog(path, mode);
+  const file = new GrowingFile(path, PIECE);
+  const turn = inTurn();
+  const empty = () => ({ books: createBooks(), spending: createSpending() });
+  let sums = empty();
+  /** What a full disk kept out of the file. */
+  const unsaved: LedgerEvent[] = [];
+
+  function add(event: LedgerEvent) {
+    sums.books.add(event);
+    sums.spending.add(event);
+  }
+
+  function addLine({ text }: Line) {
+    let event: LedgerEvent | undefined;
+    try {
+      event = ledgerEvent(JSON.parse(text));
+    } catch {
+      // A damaged line costs only itself.
+    }
+    if (event) add(event);
+  }
+
+  function restart() {
+    sums = empty();
+    unsaved.forEach(add);
+  }
+
+  return {
+    record(event: LedgerEvent): void {
+      try {
+        log.append(event);
+      } catch {
+        unsaved.push(event);
+        add(event);
+      }
+    },
+    /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
+    read: () =>
+      turn(async () => {
+        try {
+          await file.readOn(restart, (lines) => lines.forEach(addLine));
+        } catch {
+          // The next reading tries again.
+        }
+        return sums;
+      }),
+  };
+}
