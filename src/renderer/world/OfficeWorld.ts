@@ -29,6 +29,7 @@ import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
+import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
 import { still } from "./surface";
 import { motionSetting, staffSpeed } from "./switches";
@@ -203,13 +204,13 @@ export class OfficeWorld {
       agents.filter(({ state }) => [state, ...state.interns.values()].some(({ activity }) => activity === "running"))
         .length,
     );
+    for (const part of this.parts) part.sync?.(agents);
     this.crew.sync(agents);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
-    for (const part of this.parts) part.sync?.(agents);
   }
 
   zoomBy(dir: number): void {
@@ -367,6 +368,7 @@ export class OfficeWorld {
     const { ratio } = this.canvas.stage();
     const { scale, x, y } = this.placed;
     this.publish("view", { scale: scale / ratio, x: x / ratio, y: y / ratio });
+    this.publish("power", this.onStage(PLANT.x + PLANT.w / 2, PLANT.y + PLANT.h / 2));
     this.publish(
       "books",
       this.items.bookCorners().map((book) => {

@@ -118,9 +118,9 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       await wait(2500);
       const office = document.querySelector<HTMLElement>(".stage")!;
-      const { scale, x, y } = JSON.parse(office.dataset.view!);
+      const { x, y } = JSON.parse(office.dataset.power!);
       const { left, top } = office.getBoundingClientRect();
-      const at = { clientX: left + x + 340 * scale, clientY: top + y - 30 * scale, bubbles: true };
+      const at = { clientX: left + x, clientY: top + y, bubbles: true };
       const canvas = office.querySelector("canvas")!;
       for (const name of ["pointerover", "pointermove"]) canvas.dispatchEvent(new PointerEvent(name, at));
     },

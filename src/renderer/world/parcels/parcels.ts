@@ -18,6 +18,8 @@ export const RAMP = {
   right: 744,
 };
 
+const KINDS: readonly Parcel[] = ["commit", "push", "pr"];
+
 const parcelTexture = (kind: Parcel) =>
   cached(`parcel/${kind}`, () => paintedCanvas({ x: 0, y: 0, ...WRAPPED[kind] }, WRAPPED[kind].draw));
 
@@ -60,6 +62,13 @@ export class Parcels implements Part {
 
   rest(): void {
     this.ramp.clear();
+  }
+
+  order(word: string): boolean {
+    const kind = KINDS.find((each) => word === `gitcourier:${each}`);
+    const sender = [...this.office.people.figures.keys()].find((key) => !key.includes("/"));
+    if (kind && sender) this.deliver(sender, kind);
+    return kind !== undefined;
   }
 
   private draw({ parcels, scooters }: RampFrame, now: number): void {

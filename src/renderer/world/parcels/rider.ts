@@ -1,6 +1,6 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import type { PixelRows } from "../../pixel/sprites";
-import { staffTexture } from "../staff/actor";
+import { StaffBody } from "../staff/body";
 import { STAFF_COLORS } from "../staff/colors";
 import { staffPixels } from "../staff/figures";
 import { Picture, pixelTexture } from "../textures";
@@ -21,6 +21,8 @@ const LOADS: Partial<Record<RiderKind, { rows: PixelRows; x: number; y: number }
   git: { rows: RACK, x: -11, y: 6 },
   pizza: { rows: BOX, x: -2, y: 0 },
 };
+/** What they have in their hands on the way in. */
+export const BRINGS = { courier: "parcel", pizza: "pizza", git: "" } as const;
 const HIPS = 18;
 const STEP_MS = 150;
 
@@ -28,7 +30,7 @@ const STEP_MS = 150;
 export class RiderView extends Container {
   private readonly scooter = new Container();
   private readonly seated = new Picture();
-  private readonly walker = new Picture();
+  private readonly walker: StaffBody;
 
   constructor(private readonly kind: RiderKind) {
     super({ eventMode: "none", interactiveChildren: false });
@@ -48,6 +50,7 @@ export class RiderView extends Container {
       picture.position.set(load.x, load.y);
       this.scooter.addChild(picture);
     }
+    this.walker = new StaffBody(kind);
     this.addChild(this.scooter, this.walker);
   }
 
@@ -59,7 +62,8 @@ export class RiderView extends Container {
     this.walker.visible = walks;
     if (!walks) return;
     const step = Math.floor(now / STEP_MS) % 2 ? "walk1" : "walk2";
-    this.walker.wear(staffTexture(this.kind, mode === "walk" ? "back" : "front", "stand", step));
-    this.walker.position.set(Math.round(rider.x) - 8, Math.round(rider.y) - 24);
+    const comes = mode === "walk";
+    const posture = { view: comes ? "back" : "front", step, carrying: comes ? BRINGS[this.kind] : "" } as const;
+    this.walker.show(posture, Math.round(rider.x) - 8, Math.round(rider.y) - 24, now);
   }
 }

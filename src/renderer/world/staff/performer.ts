@@ -37,7 +37,7 @@ const HOLD_MS = 25_000;
 export class Performer {
   carrying: Carried | "" = "";
   protected readonly walk: Walk;
-  protected facing: Facing = "down";
+  protected facing: Facing;
   private steps: Step[] = [];
   private current: Step | null = null;
   private left = 0;
@@ -50,7 +50,8 @@ export class Performer {
     start: Goal,
     private readonly heard: Heard,
   ) {
-    this.walk = new Walk(OFFICE.map, { facing: "down", ...start, ox: 0, seated: false });
+    this.facing = start.facing ?? "down";
+    this.walk = new Walk(OFFICE.map, { x: start.x, y: start.y, facing: this.facing, ox: 0, seated: false });
     this.walk.speedMul = PACE;
   }
 

@@ -8,7 +8,8 @@ const FADE_MS = 500;
 /** One who isn't an agent, as the person meets them: they come and go softly, and under the pointer say who they are. */
 export class Presence {
   /** Sorted with the furniture; who wants taps on it listens here. */
-  readonly view = new Container({ eventMode: "static", interactiveChildren: false, cursor: "help", visible: false });
+  // Dynamic: they also walk away from a pointer that rests.
+  readonly view = new Container({ eventMode: "dynamic", interactiveChildren: false, cursor: "help", visible: false });
   shown = false;
   labelShown = false;
   private readonly label: RoleLabel;
@@ -40,6 +41,7 @@ export class Presence {
     const { view, label } = this;
     view.alpha = Math.max(0, Math.min(1, view.alpha + (this.shown ? dtMs : -dtMs) / FADE_MS));
     view.visible = view.alpha > 0;
+    if (!view.visible) this.labelShown = false;
     label.show(this.labelShown, lens);
     return view.visible;
   }

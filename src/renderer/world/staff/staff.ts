@@ -64,8 +64,13 @@ export class Staff implements Part {
     this.director = new Director(this.choice, this.supplies);
     this.view = new SuppliesView(office.layers.sorted);
     const onEvent = (word: string) => this.hear(word);
-    this.boy = new StaffActor(office, { key: "boy", kind: "boy", start: PLACES.door, onEvent });
-    this.supervisor = new StaffActor(office, { key: "supervisor", kind: "supervisor", start: PLACES.door, onEvent });
+    this.boy = new StaffActor(office, { key: "boy", kind: "boy", start: { ...PLACES.door, facing: "down" }, onEvent });
+    this.supervisor = new StaffActor(office, {
+      key: "supervisor",
+      kind: "supervisor",
+      start: { ...PLACES.door, facing: "down" },
+      onEvent,
+    });
     this.chores = { ended: () => this.dropChore() };
     this.rounds = { ended: () => this.dropRound() };
     this.player = {

@@ -1,7 +1,7 @@
 import { Container } from "pixi.js";
 import type { Moment, Office, Part } from "../../life/part";
 import { PLACES, type Stand } from "../../life/places";
-import { RiderView } from "../../parcels/rider";
+import { BRINGS, RiderView } from "../../parcels/rider";
 import { StaffActor } from "../actor";
 import { Choice, walk } from "../choice";
 import { WORKTOP } from "../chores";
@@ -84,7 +84,7 @@ export class Callers implements Part {
         actor.carrying = "";
       },
     });
-    actor.carrying = kind === "pizza" ? "pizza" : "parcel";
+    actor.carrying = BRINGS[kind];
     actor.give(steps);
     actor.setShown(true);
     return actor;
