@@ -385,3 +385,12 @@ test("a program's own list is changed only once the person has read how, and a r
   await page.getByRole("region", { name: "Chat with ann" }).waitFor();
   expect(await strip.isVisible()).toBe(false);
 });
+
+test("however much room an agent's widgets want, what another one asks can be answered", async () => {
+  page = await stage.open("widgets/walls", "narrow");
+  await page.locator(".wd-frame").first().waitFor();
+  await page.waitForTimeout(500);
+  for (const name of ["Allow", "Deny", "Attach"]) {
+    await page.getByRole("button", { name, exact: true }).click({ trial: true, timeout: 3000 });
+  }
+});

@@ -3,6 +3,7 @@
 import { lockInstance } from "../desktop";
 import { startAgents, startRecords, startRounds, wakeRecent } from "./agents/start";
 import { chooseHome } from "./app/home";
+import { startPerformanceLog } from "./app/performance/start";
 import { startDesktop, startSettings, startWindows } from "./app/start";
 import { startUp } from "./app/startUp";
 import { startChats } from "./chat/start";
@@ -23,6 +24,7 @@ import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startTodos, startTracking } from "./todos/start";
 import { startUsage } from "./usage/start";
+import { startStorage } from "./usage/storage/start";
 import { startBuilder } from "./workflows/builder/start";
 import { startFinish } from "./workflows/finish/start";
 import { startTypedReplies, startWorkflows } from "./workflows/start";
@@ -43,6 +45,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("settings", startSettings)
   .step("page file server", startPages)
   .step("desktop", startDesktop)
+  .step("performance log", startPerformanceLog)
   .step("git", startGit)
   .step("environment", startEnvironment)
   .step("agent records", startRecords)
@@ -51,6 +54,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("terminals", startTerminals)
   .step("agent programs", startPrograms)
   .step("usage", startUsage)
+  .step("storage", startStorage)
   .step("files", startFiles)
   .step("chats", startChats)
   .step("diagrams", startDiagrams)

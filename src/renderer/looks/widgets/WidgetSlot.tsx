@@ -2,7 +2,9 @@ import { useContext, useEffect, useRef, useState } from "react";
 import type { Slot, Widget } from "../../../shared/looks/look";
 import type { WidgetData } from "../../../shared/looks/state";
 import { ShownContext } from "../../chat/useClock";
+import { useNeeds } from "../../state/held";
 import { useChatMod, useShowsDraft } from "../../state/looks";
+import { useWaits } from "../../state/waits";
 import { addressOf, stamp } from "./address";
 import { useFeeds } from "./feeds";
 import { STOPPED } from "./keyboard";
@@ -21,10 +23,12 @@ export function WidgetSlot({ slot, agentId }: SlotProps) {
   const shown = useContext(ShownContext);
   const which = useShowsDraft() ? "draft" : "current";
   const { widgets, css } = useChatMod();
+  const needs = useNeeds(agentId ?? "");
+  const waits = useWaits((all) => all[agentId ?? ""]);
   const here = shown ? widgets.filter((widget) => widget.slot === slot) : [];
   if (!here.length) return null;
   return (
-    <div className="wd-slot" data-slot={slot}>
+    <div className="wd-slot" data-slot={slot} data-aside={needs.length > 0 || waits !== undefined || undefined}>
       {here.map((widget) => (
         // Other markup gets another frame: none ever goes to another page.
         <WidgetFrame

@@ -64,13 +64,14 @@ function buildPlaces() {
     tables: ["meeting", "bistro", "coffee-table"].flatMap((kind) => pieces(kind).flatMap(sideways)),
     kanban: open(OFFICE.whiteboard.map(({ x, y }) => stand(x, y, "up"))),
     phone: open([stand(20, 6, "right"), stand(27, 9, "left"), stand(4, 6, "right")]),
+    /** Where no chair hides the broom. */
     sweep: open(
       [
         [5, 5],
         [12, 5],
-        [5, 9],
+        [3, 10],
         [12, 9],
-        [9, 13],
+        [12, 13],
         [21, 6],
         [27, 6],
         [22, 9],
