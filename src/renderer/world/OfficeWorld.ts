@@ -204,13 +204,13 @@ export class OfficeWorld {
       agents.filter(({ state }) => [state, ...state.interns.values()].some(({ activity }) => activity === "running"))
         .length,
     );
+    for (const part of this.parts) part.sync?.(agents);
     this.crew.sync(agents);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
-    for (const part of this.parts) part.sync?.(agents);
   }
 
   zoomBy(dir: number): void {

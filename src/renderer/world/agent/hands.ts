@@ -102,6 +102,11 @@ export function drawDoing(paint: Paint, { doing, age, top, side, flip, facing }:
     }
     case "clap": {
       const apart = beat(150) * 3;
+      // From behind only hands over the head can be seen.
+      if (facing === "up") {
+        for (const x of [4 - apart, 10 + apart]) raised(g, x, top, 12, colors);
+        return;
+      }
       for (const x of [6 - apart, 8 + apart]) {
         g.rect(x - 1, top + 12, 4, 4, colors.o!);
         g.rect(x, top + 13, 2, 2, colors.s!);

@@ -107,8 +107,8 @@ async function openOffice(random: () => number) {
     figures: crew.figures,
     sorted: layers.sorted,
     sync(agents: readonly OfficeAgent[]) {
-      crew.sync(agents);
       for (const part of parts) part.sync?.(agents);
+      crew.sync(agents);
     },
     frame() {
       const now = performance.now();
