@@ -29,8 +29,8 @@ interface Drag {
 
 type PointerPlace = Pick<PointerEvent, "clientX" | "clientY">;
 
-const HINT =
-  "Click boxes to pick them, and notes and messages in a sequence diagram (not arrows in a flowchart). Scroll to zoom, drag to move.";
+const MOVE = "Scroll to zoom, drag to move.";
+const PICK = "Click boxes to pick them, and notes and messages in a sequence diagram (not arrows in a flowchart).";
 
 /** A diagram over the whole window: to look at closely, to pick from, to draw on. */
 export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn }: DiagramViewerProps) {
@@ -151,7 +151,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
             Fit
           </button>
         </div>
-        <p className="diagram-hint grow">{HINT}</p>
+        <p className="diagram-hint grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
         {onAsk && (
           <button
             type="button"
