@@ -156,6 +156,15 @@ describe("a line", () => {
       { type: "queue-operation", operation: "enqueue", content: "<task-notification>x" },
       { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
     ],
+    [
+      "a long message in the queue, which the program marks as pasted",
+      {
+        type: "queue-operation",
+        operation: "enqueue",
+        content: '<pasted_content id="497">\nso long\n</pasted_content id="497">',
+      },
+      { id: `queue-${AT}-enqueue-<pasted_content id="497"`, kind: "queue", op: "enqueue", text: "so long" },
+    ],
     ["an unknown change of the queue", { type: "queue-operation", operation: "peek" }, undefined],
     [
       "a command that the program doesn't know",

@@ -76,8 +76,8 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   const op = operation as QueueItem["op"];
   const raw = textOf(content) ?? "";
   // The program's own notices wait there too: they keep their place, but are nobody's message.
-  const said = !parseHandback(raw) && userText("", at, raw).some(({ kind }) => kind === "user");
-  const text = said ? raw : "";
+  const said = parseHandback(raw) ? undefined : userText("", at, raw).find((item) => item.kind === "user");
+  const text = said?.text ?? "";
   return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 
