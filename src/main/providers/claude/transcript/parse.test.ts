@@ -107,6 +107,7 @@ describe("a line", () => {
           { type: "image", source },
         ],
       },
+      { type: "tool_result", content: "<tool_use_error>No such day\n</tool_use_error>", is_error: true },
     ];
     expect(parse({ type: "user", message: { content } })).toEqual([
       { kind: "user", id: "u1:0", at: AT, text: "look" },
@@ -121,6 +122,7 @@ describe("a line", () => {
         isError: false,
         images: ["data:image/webp;base64,AAAA"],
       },
+      { kind: "tool-result", id: "u1:4", at: AT, toolUseId: "", text: "No such day\n", isError: true },
     ]);
   });
 

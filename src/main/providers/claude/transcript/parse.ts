@@ -14,6 +14,8 @@ export interface ParseOptions {
 const MAX_IMAGE_CHARS = 6 * 1024 * 1024;
 const QUEUE_OPS: ReadonlySet<unknown> = new Set<QueueItem["op"]>(["enqueue", "dequeue", "remove", "popAll"]);
 const QUEUE_ID_LENGTH = 24;
+/** How the program marks a call that it didn't make. */
+const REFUSED = /^<tool_use_error>(.*)<\/tool_use_error>$/s;
 
 export const blocksOf = (content: unknown): Json[] => (Array.isArray(content) ? content.map(recordOf) : []);
 
@@ -126,13 +128,14 @@ function userBlock(id: string, at: number, block: Json): ChatItem[] {
   const tools = inside.flatMap((one) =>
     one.type === "tool_reference" ? `<function>${textOf(one.tool_name) ?? ""}</function>` : [],
   );
+  const text = [...textsOf(block.content), ...tools].join("\n");
   return [
     {
       kind: "tool-result",
       id,
       at,
       toolUseId: textOf(block.tool_use_id) ?? "",
-      text: [...textsOf(block.content), ...tools].join("\n"),
+      text: block.is_error === true ? text.replace(REFUSED, "$1") : text,
       isError: block.is_error === true,
       ...(pictures.length > 0 && { images: pictures.map(pictureOf) }),
     },
