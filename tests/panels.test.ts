@@ -394,3 +394,16 @@ test("however much room an agent's widgets want, what another one asks can be an
     await page.getByRole("button", { name, exact: true }).click({ trial: true, timeout: 3000 });
   }
 });
+
+test("of all the chats only the one in sight has widgets", async () => {
+  page = await stage.open("widgets/no-office");
+  const titles = () =>
+    page.locator(".wd-frame").evaluateAll((all) => all.map((one) => one.getAttribute("title")).sort());
+  const all = ["Widget cost", "Widget prices", "Widget stars", "Widget tokens"];
+  await expect.poll(titles).toEqual(all);
+  await page.getByRole("button", { name: /^cleo/ }).first().click();
+  await page.getByRole("textbox", { name: "Message cleo" }).waitFor();
+  await expect.poll(titles, { timeout: 5000 }).toEqual(all);
+  await page.getByRole("tab", { name: "Terminal" }).click();
+  await expect.poll(titles, { timeout: 5000 }).toEqual(["Widget prices"]);
+});

@@ -177,6 +177,14 @@ test("it gets figures of what the agent's program reports, or data that the app 
   });
   await expect.poll(() => figures.innerText(), { timeout: 5_000 }).toBe('{"spent":127}');
   expect(await frameOf("prices").locator("output").innerText()).toBe("182.40");
+
+  // Other colours of the window are its own, too.
+  await page.addStyleTag({ content: ":root { --text: #ffeedd }" });
+  const colour = () =>
+    frameOf("prices")
+      .locator("body")
+      .evaluate((body) => getComputedStyle(body).color);
+  await expect.poll(colour).toBe("rgb(255, 238, 221)");
 });
 
 test("what the person types is never a widget's", async () => {

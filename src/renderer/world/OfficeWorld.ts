@@ -193,7 +193,7 @@ export class OfficeWorld {
       }),
     );
     const { ambience, mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(inside, ambience.inside, mail.view, visitors.bubbles, air, floating, tags, urgent);
+    this.overlays.addChild(inside, ambience.inside, mail.view, air, floating, visitors.bubbles, tags, urgent);
     this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
   }
 
