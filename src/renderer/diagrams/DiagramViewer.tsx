@@ -76,10 +76,11 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    // A pinch would zoom the whole window.
     const onWheel = (event: WheelEvent) => {
-      event.preventDefault();
-      setView((now) => zoomed(now, wheelFactor(event)));
+      const onStage = event.target instanceof Element && event.target.closest(".diagram-stage");
+      // Elsewhere it scrolls, but a pinch would zoom the whole window.
+      if (onStage || event.ctrlKey) event.preventDefault();
+      if (onStage) setView((now) => zoomed(now, wheelFactor(event)));
     };
     window.addEventListener("keydown", listener, true);
     window.addEventListener("wheel", onWheel, { passive: false });

@@ -162,9 +162,9 @@ export const scenes: Record<string, Scene> = {
   plans: replies("gantt", "git", "quadrant", "pie", "timeline"),
   more: replies("er", "mindmap", "odd", "code"),
   picked: {
-    ...replies("sequence", "flowchart", "odd"),
+    ...replies("sequence", "flowchart", "er", "state"),
     async play() {
-      for (const words of ["Main process", "presses Send", "one request", "Busy?", "Keyboard", "A very long"]) {
+      for (const words of ["Main process", "presses Send", "one request", "Busy?", "Keyboard", "AGENT", "Waiting"]) {
         await pick(words);
       }
     },
