@@ -8,7 +8,7 @@ const ROUNDS = 5;
 const NEW = 40;
 
 /** Draws the whole conversation: what is left out costs nothing and proves nothing. */
-async function drawAll(page: Page, rows: number): Promise<void> {
+export async function drawAll(page: Page, rows: number): Promise<void> {
   const drawn = () => page.locator(".rows > *").count();
   for (let before = 0; before < rows; before = await drawn()) {
     const earlier = page.locator(".earlier");
@@ -20,7 +20,7 @@ async function drawAll(page: Page, rows: number): Promise<void> {
 }
 
 /** Milliseconds of the page's main thread for one new row. */
-async function costOfRow(page: Page): Promise<number> {
+export async function costOfRow(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
   // The time the page's thread had, whatever else the machine does.
   await session.send("Performance.enable", { timeDomain: "threadTicks" });

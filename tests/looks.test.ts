@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Args, PushChannel } from "../src/bridge/table";
 import { EMPTY_MOD } from "../src/shared/looks/look";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
-import { looksState } from "./stage/looks";
+import { looksState, VERSIONS } from "./stage/looks";
 import type { Stage } from "./stage/stage";
 
 let stage: OpenStage;
@@ -132,6 +132,12 @@ test("under a look a prompt is answered as without one", async () => {
   await page.locator("pre.detail").click();
   await page.keyboard.type("hello");
   expect(await page.locator(".cm-content").innerText()).toBe("hello");
+  // What is offered over the box lies over the prompt, too.
+  await page.keyboard.press("Control+a");
+  await page.keyboard.type("/re");
+  await page.locator(".suggestions").waitFor();
+  expect(await isReached(page, ".suggestions")).toBe(true);
+  await page.keyboard.press("Escape");
   await page.keyboard.press("Escape");
   await page.locator(".chat-banner").waitFor();
   await page.getByRole("button", { name: "Show", exact: true }).click();
@@ -254,5 +260,23 @@ test("whoever is led to a row that a look folded or hid finds it in the chat; a 
   await page.keyboard.press("Control+f");
   await page.keyboard.type("total");
   await page.locator(".lay-chip").first().waitFor({ state: "detached" });
+  await page.close();
+});
+
+test("a look that was kept can't keep the person from switching back", async () => {
+  const page = await stage.open("looks/pane-warm");
+  const css = "*{display:none!important;visibility:hidden!important}dialog{transform:scale(0)!important}";
+  await page.getByRole("heading", { name: "Looks" }).waitFor();
+  await push(page, "chatmod-state", looksState({ current: { ...EMPTY_MOD, css }, versions: VERSIONS }));
+  await page.getByRole("option", { name: /System look/ }).click();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowUp");
+  const change = page.getByRole("button", { name: "Switch to system look" });
+  expect(await isReached(page, ".look-actions .primary")).toBe(true);
+  await change.click();
+  await push(page, "chatmod-state", looksState({ versions: VERSIONS.map((one) => ({ ...one, active: false })) }));
+  await page.getByText("Switched to the system look. v4 is saved.").waitFor();
+  await page.getByRole("button", { name: "Undo" }).click();
+  expect(await askedOf(page, "chatmod:switch")).toEqual([["system"], [4]]);
   await page.close();
 });

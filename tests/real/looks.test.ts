@@ -77,6 +77,22 @@ test("a look is read about, drafted, kept by the person, and only then built upo
   expect((await looks()).current.css).toBe(css);
 });
 
+test("a drafted widget shows at once what its agent used in the last minutes", async () => {
+  const series = [{ id: "recent", kind: "request", of: ["input", "output"], op: "sum", over: "mins:5" }];
+  const html =
+    "<b></b><script>onData((data) => { document.querySelector('b').textContent = data.series?.recent })</script>";
+  const widget = { id: "tokens", slot: "chat-top", html, series };
+  await does(
+    office("chat_mod_get"),
+    office("chat_mod_write", { addWidgets: [widget], why: "Added a count of tokens" }),
+  );
+  await app.ask(async (qm) => qm.activateWorkspace((await qm.listAgents())[0]!.repoPath));
+  await app.page.reload();
+  await app.page.locator("nav.roster button").first().click();
+  const shown = app.page.frameLocator('iframe[title="Widget tokens"]').locator("b");
+  await expect.poll(async () => Number(await shown.innerText()), SOON).toBeGreaterThan(0);
+});
+
 test("the window is pictured only when the person says so", async () => {
   const asks = () => app.page.evaluate(() => (window as unknown as { asks: { id: string }[] }).asks);
   await app.page.evaluate(() => {

@@ -50,8 +50,8 @@ export interface AgentsDeps {
   rememberProject(folder: string): void;
   usage: {
     record(event: LedgerEvent): void;
-    /** Keeps a login's reading; gives the tightest of all logins. */
-    noteLimits(account: string, limits: AccountLimits): AccountLimits;
+    /** Keeps a login's reading; gives the tightest of all logins when that changed anything. */
+    noteLimits(account: string, limits: AccountLimits): AccountLimits | undefined;
     /** Dollars for the tokens, or null when the model has no price. */
     estimate(model: string, input: number, output: number): number | null;
   };

@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from "react";
 import { useGuarded } from "./guarded";
-import { raise } from "./raise";
+import { openOverBox, raise } from "./raise";
 import { Walled } from "./Wall";
 
 /** What no look may hide, cover or restyle. Without a look it stands in the page as it is. */
@@ -22,4 +22,12 @@ export function useOnTop(): RefObject<HTMLDivElement | null> {
     };
   }, [guarded]);
   return element;
+}
+
+/** For a list that opens over the message box while `open`. */
+export function useOverBox(list: RefObject<HTMLElement | null>, open = true): void {
+  const guarded = useGuarded();
+  useLayoutEffect(() => {
+    if (guarded && open) return openOverBox(list.current!);
+  }, [guarded, open, list]);
 }

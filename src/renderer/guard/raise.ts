@@ -131,3 +131,23 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
     free(element, [...Object.keys(styles), "min-height", "max-height", "bottom"]);
   };
 }
+
+/** Opens a list that belongs to a raised message box over the prompts above it, as menus do. */
+export function openOverBox(list: HTMLElement): () => void {
+  const styles: Styles = {
+    position: "fixed",
+    "position-anchor": boxIn(list.closest(".chat-foot")!),
+    inset: "auto",
+    bottom: "calc(anchor(top, 100px) + 6px)",
+    left: "anchor(left, 8px)",
+    width: "anchor-size(width, 480px)",
+    margin: "0",
+  };
+  fix(list, styles);
+  list.popover = "manual";
+  list.showPopover();
+  return () => {
+    list.removeAttribute("popover");
+    free(list, Object.keys(styles));
+  };
+}

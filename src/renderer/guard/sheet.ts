@@ -5,11 +5,14 @@ import { LOOK_SHEET } from "./names";
 const SECRET = `q${crypto.randomUUID().slice(0, 8)}`;
 const FONTS = /(Inter|JetBrains Mono) Variable/g;
 
-const disguise = (css: string): string =>
-  css
-    .replace(/--(?=[a-z])/g, `--${SECRET}-`)
+/** Variables that views set on their own elements keep their names: they aren't declared in any sheet. */
+function disguise(css: string): string {
+  const declared = new Set(Array.from(css.matchAll(/(?<![\w-])--([\w-]+)\s*:/g), ([, name]) => name));
+  return css
+    .replace(/(?<![\w-])--([\w-]+)/g, (whole, name) => (declared.has(name) ? `--${SECRET}-${name}` : whole))
     .replace(FONTS, `$& ${SECRET}`)
     .replaceAll(":root", ":host");
+}
 
 /** What the page gives its body, and boxes that a wall's content stands in. */
 const FRAME = `

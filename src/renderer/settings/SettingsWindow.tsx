@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { LastingModal } from "../guard/GuardedModal";
 import { PANE_GROUPS, settingsPanes } from "../state/settingsPanes";
 import { OutlineIcon } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
@@ -11,7 +12,8 @@ export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): vo
   const [picked, setPicked] = useState(pane);
   const shown = panes.find(({ id }) => id === picked) ?? panes[0];
   return (
-    <Room title="Settings" slim onClose={onClose}>
+    // Here the person gets rid of a look that makes the window unusable.
+    <Room title="Settings" slim Frame={LastingModal} onClose={onClose}>
       <nav
         className="room-side pages"
         aria-label="Settings pages"

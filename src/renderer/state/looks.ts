@@ -35,6 +35,8 @@ export const hasLook = (): boolean => {
   const { current, draft } = useLooks.getState().state;
   return !isEmptyMod(current) || (draft !== null && !isEmptyMod(draft));
 };
+/** There is one on screen, or one could come there with a click. */
+export const hasLooks = (): boolean => hasLook() || useLooks.getState().state.versions.length > 0;
 export const onLooks = (told: () => void): (() => void) => useLooks.subscribe(told);
 export const useShowsDraft = (): boolean => useLooks(({ state, comparing }) => state.draft !== null && !comparing);
 

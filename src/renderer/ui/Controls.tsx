@@ -1,5 +1,6 @@
 // The small controls: each draws one plain element, so that a form reads like its fields.
 import type { InputHTMLAttributes, KeyboardEvent, ReactNode } from "react";
+import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { moveFocus } from "./Popup";
 import { showKey } from "./shortcuts";
@@ -100,9 +101,9 @@ export function Segments<T extends string>({ className = "", label, value, choic
       role="radiogroup"
       aria-label={label}
       onKeyDown={(event: KeyboardEvent) => {
-        const before = document.activeElement;
+        const before = focusedElement();
         moveFocus(event, "button");
-        if (document.activeElement !== before) (document.activeElement as HTMLElement).click();
+        if (focusedElement() !== before) (focusedElement() as HTMLElement).click();
       }}
     >
       {choices.map((choice) => (

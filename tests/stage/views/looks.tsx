@@ -33,9 +33,16 @@ const WORK = talker()
   .says("Invoices and refunds read them too. Both take the rounded total now.")
   .you("Good. Thank you!").items;
 
+const COMMANDS = [{ name: "review", description: "Review the changes", source: "built-in", args: false }];
+
 /** An agent's request in its chat, under a look. */
 const request = (state: Partial<ChatModState> = {}, play?: Scene["play"]): Scene => ({
-  answers: { ...crew({ count: 1 }), "chatmod:state": () => looksState(state), decide: () => {} },
+  answers: {
+    ...crew({ count: 1 }),
+    "chatmod:state": () => looksState(state),
+    decide: () => {},
+    "list-commands": () => COMMANDS,
+  },
   memory: { "qm.selected": "agent-0", "qm.officeHidden": "1" },
   view: () => <App />,
   async play(stage) {
@@ -91,6 +98,7 @@ const packed = (open: boolean): Scene => ({
 export const scenes: Record<string, Scene> = {
   pane: pane({ versions: VERSIONS }),
   "pane-empty": pane({}),
+  "pane-warm": pane({ versions: VERSIONS, current: WARM }),
   draft: request({ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "ann", draftWhy: "Warmer colours" }),
   "draft-long": request({
     ...{ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "cleo-who-draws-all" },
