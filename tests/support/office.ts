@@ -56,6 +56,9 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     accounts: {
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),
       envFor: (_provider, folder) => (folder ? { CLAUDE_CONFIG_DIR: folder } : {}),
+      check: nothing,
+      checkSignIn: async () => {},
+      moveConversation: nothing,
     },
     identityFor: async () => ({}),
     rememberProject: nothing,
