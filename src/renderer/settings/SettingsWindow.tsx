@@ -1,10 +1,24 @@
 import { useState } from "react";
 import { LastingModal } from "../guard/GuardedModal";
-import { PANE_GROUPS, settingsPanes } from "../state/settingsPanes";
+import { PANE_GROUPS, type SettingsPane, settingsPanes } from "../state/settingsPanes";
 import { OutlineIcon } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
 import { Room } from "../ui/Room";
 import "./settings.css";
+
+const never = () => false;
+
+function PageRow({ pane, open, onOpen }: { pane: SettingsPane; open: boolean; onOpen(): void }) {
+  const { label, icon, useWaits = never } = pane;
+  const waits = useWaits();
+  return (
+    <button type="button" className="list-row" aria-current={open || undefined} onClick={onOpen}>
+      <OutlineIcon name={icon} />
+      <span className="cut grow">{label}</span>
+      {waits && <span className="dot waits" role="img" aria-label="Needs you" />}
+    </button>
+  );
+}
 
 /** The pages of all folders, by their groups. It opens at `pane`, else at the first. */
 export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): void }) {
@@ -26,17 +40,8 @@ export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): vo
               <span key={group} className="caption">
                 {group}
               </span>,
-              ...mine.map(({ id, label, icon }) => (
-                <button
-                  key={id}
-                  type="button"
-                  className="list-row"
-                  aria-current={id === shown?.id || undefined}
-                  onClick={() => setPicked(id)}
-                >
-                  <OutlineIcon name={icon} />
-                  <span className="cut">{label}</span>
-                </button>
+              ...mine.map((one) => (
+                <PageRow key={one.id} pane={one} open={one === shown} onOpen={() => setPicked(one.id)} />
               )),
             ]
           );

@@ -1,4 +1,5 @@
 import { OpenButton } from "../state/OpenButton";
+import { useSignIns } from "../state/signIns";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
 
@@ -14,7 +15,12 @@ const Features = late(() => import("./Features").then((file) => file.Features));
 
 const OfficeSetting = late(() => import("./OfficeSetting").then((file) => file.OfficeSetting));
 
-const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip="Settings" />;
+function SettingsButton() {
+  const waiting = useSignIns(({ count }) => count);
+  const need = waiting === 1 ? "An account needs" : `${waiting} accounts need`;
+  const tip = waiting > 0 ? `${need} signing in: see Settings, Accounts` : "Settings";
+  return <OpenButton opens="settings" icon="gear" label="Settings" tip={tip} alert={waiting > 0} />;
+}
 
 export const settings: View = {
   HeaderEnd: SettingsButton,
