@@ -24,6 +24,7 @@ import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 import { todos } from "../todos/entry";
 import { traces } from "../traces/entry";
+import { usage } from "../usage/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
 import { agentRuns } from "../workflows/tab/entry";
@@ -39,6 +40,7 @@ export const VIEWS: readonly View[] = [
   workflows,
   runs,
   library,
+  usage,
   chat,
   diagrams,
   forms,

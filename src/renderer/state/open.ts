@@ -13,6 +13,8 @@ export interface Openable {
   /** The box for an agent's name, and the one for its group. */
   rename: { agentId: string };
   regroup: { agentId: string };
+  /** The selected agent's profile card; each opening has its own number. */
+  card: { n: number };
   /** An agent that was not removed because of changes nobody committed. */
   dirty: { agentId: string; status: string };
 }
