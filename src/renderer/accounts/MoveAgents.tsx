@@ -103,6 +103,14 @@ function Plan({ onClose }: { onClose(): void }) {
             ))}
           </select>
         </Labelled>
+        {busy > 0 && (
+          <Check
+            label={`Also move the ${busy === 1 ? "one" : busy} at work`}
+            note="Each is stopped, moved, and told to continue. Otherwise they stay where they are."
+            checked={stopWorking}
+            onChange={setStopWorking}
+          />
+        )}
         <div className="who">
           <span className="grow note">Who moves</span>
           <button
@@ -110,7 +118,7 @@ function Plan({ onClose }: { onClose(): void }) {
             className="btn small quiet"
             onClick={() => setPicked(new Set(going.length ? [] : families.map(({ top }) => top.id)))}
           >
-            {going.length ? "Nobody" : "Everybody"}
+            {going.length ? "Pick nobody" : "Pick everybody"}
           </button>
         </div>
         {projects.map((project) => (
@@ -124,23 +132,16 @@ function Plan({ onClose }: { onClose(): void }) {
                   family={family}
                   there={family.members.every((one) => isOn(one, target))}
                   picked={isPicked(family)}
+                  stops={stopWorking}
                   onPick={(on) => toggle(family, on)}
                 />
               ))}
           </fieldset>
         ))}
-        {busy > 0 && (
-          <Check
-            label={`Also move the ${busy === 1 ? "one" : busy} at work`}
-            note="Each is stopped, moved, and told to continue. Otherwise they stay where they are."
-            checked={stopWorking}
-            onChange={setStopWorking}
-          />
-        )}
       </div>
       <div className="dialog-foot">
         <p className="grow note">
-          {moving > 0 ? `${counted(moving, "agent")} to ${target.name}, three at a time` : "Nobody moves."}
+          {moving > 0 ? "Three move at a time" : "Nobody moves"}
           {busy > 0 && !stopWorking && ` · ${busy} at work ${busy === 1 ? "stays" : "stay"}`}
         </p>
         <button type="button" className="btn" onClick={onClose}>
@@ -161,17 +162,24 @@ interface CandidateProps {
   /** It works on that login already. */
   there: boolean;
   picked: boolean;
+  /** Who is at work is stopped, and moves as well. */
+  stops: boolean;
   onPick(on: boolean): void;
 }
 
-function Candidate({ family, there, picked, onPick }: CandidateProps) {
-  const { name, online } = family.top;
-  const doing = works(family) ? "at work" : online ? "free" : "asleep";
+function doingOf({ family, there, picked, stops }: Omit<CandidateProps, "onPick">): string {
+  if (works(family)) return !picked ? "at work" : stops ? "at work, stopped first" : "at work, stays";
+  if (there && picked) return "is there, starts anew";
+  return family.top.online ? "free" : "asleep";
+}
+
+function Candidate({ onPick, ...facts }: CandidateProps) {
+  const { family, picked } = facts;
   return (
     <label className="check mover">
       <input type="checkbox" checked={picked} onChange={({ target }) => onPick(target.checked)} />
-      <span className="cut grow">{name}</span>
-      <small>{there && picked ? "is there, starts anew" : doing}</small>
+      <span className="cut grow">{family.top.name}</span>
+      <small>{doingOf(facts)}</small>
       <Login agent={family.top} />
     </label>
   );
@@ -192,7 +200,7 @@ type Sent = NonNullable<ReturnType<typeof useMoves.getState>["sent"]>;
 
 function Underway({ sent, onClose }: { sent: Sent; onClose(): void }) {
   const reports = useMoves((moves) => moves.reports);
-  const all = familiesOf(sent.agents).map((family) => ({ family, ...progressOf(family, reports) }));
+  const all = familiesOf(sent.agents).map((family) => ({ family, ...progressOf(family, reports, sent.arrived) }));
   const count = (...states: string[]) => all.filter(({ state }) => states.includes(state)).length;
   const [moved, failed, left] = [count("moved", "continued"), count("failed"), count("left")];
   const sums = [`${moved} of ${all.length} moved`, failed && `${failed} failed`, left && `${left} not moved`];

@@ -48,7 +48,9 @@ export function SignIn({ row, onLook, onClose }: SignInProps) {
 
   const place = useRef<HTMLElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the terminal makes it taller
-  useEffect(() => place.current?.scrollIntoView({ block: "nearest" }), [terminal]);
+  useEffect(() => {
+    place.current?.scrollIntoView({ block: "nearest" });
+  }, [terminal]);
 
   return (
     <section ref={place} className="sign-in" aria-label={`Sign in to ${name}`}>

@@ -49,11 +49,19 @@ export interface Progress {
   error?: string;
 }
 
-/** How far a family has come: what went wrong for one of them is told first. */
-export function progressOf({ top, members }: Family, reports: ReadonlyMap<string, SwitchReport>): Progress {
+/** How far a family has come: what went wrong for one of them is told first. With `over` nobody moves any more. */
+export function progressOf(
+  { top, members }: Family,
+  reports: ReadonlyMap<string, SwitchReport>,
+  over: boolean,
+): Progress {
   const failed = members.flatMap(({ id }) => reports.get(id) ?? []).find(({ state }) => state === "failed");
   const report = failed ?? reports.get(top.id);
-  if (!report) return { state: "waiting", words: "Waits its turn" };
+  if (!report) {
+    return over
+      ? { state: "left", words: "At work by then, not moved" }
+      : { state: "waiting", words: "Waits its turn" };
+  }
   const { id, name, state, error } = report;
   return {
     state,
