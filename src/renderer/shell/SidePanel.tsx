@@ -189,7 +189,15 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>
         ) : (
-          known && <Welcome folder={folder} onPick={pickFolder} onHire={() => open("hire")} onCrew={hireCrew} />
+          known && (
+            <Welcome
+              folder={folder}
+              onPick={pickFolder}
+              onHire={() => open("hire")}
+              onCrew={hireCrew}
+              onHistory={() => open("history")}
+            />
+          )
         ))}
       {current && (
         <>

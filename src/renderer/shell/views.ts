@@ -15,6 +15,7 @@ import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
+import { past } from "../past/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
 import { settings } from "../settings/entry";
@@ -30,6 +31,7 @@ import { agentRuns } from "../workflows/tab/entry";
 export const VIEWS: readonly View[] = [
   projects,
   hire,
+  past,
   subagents,
   handoff,
   notes,
