@@ -26,7 +26,7 @@ test("an agent is removed, and its conversation found and taken up", async () =>
   git("init", "-q", "-b", "main");
   git("-c", "user.name=Ann", "-c", "user.email=ann@example.com", "commit", "-q", "--allow-empty", "-m", "First");
   model = await startModel();
-  const env = claudeHome(person, model.url);
+  const env = claudeHome(person, model.url, [home, project]);
   app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
   const { page } = app;
   const said = (text: string) => page.locator(".msg").filter({ hasText: text }).first().waitFor({ timeout: 60_000 });

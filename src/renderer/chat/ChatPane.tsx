@@ -1,13 +1,13 @@
 import { memo, useContext, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
-import type { AccountLimits, RemoteState } from "../../shared/events";
+import type { AccountLimits } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { askReview, askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
 import { type AgentActions, infoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
-import { useHeld, useNeeds } from "../state/held";
+import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
@@ -23,7 +23,6 @@ import { useOwnItems } from "./ownItems";
 import type { HandoffItem } from "./row";
 
 const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatView)));
-const OFF: RemoteState = { state: "off" };
 const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
 
 function useActions(agent: ListedAgent): AgentActions {
@@ -109,7 +108,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const info = useInfo(agent);
   const actions = useActions(agent);
   const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
-  const remote = useHeld(({ remotes }) => remotes[id]);
   const focusTick = useLayout((layout) => layout.focusTick);
   const jump = useLayout(({ place }) => jumpTo(id, place));
   const ways = useMemo(
@@ -138,7 +136,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     info,
     actions,
     own,
-    remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);
   shown.current = visible ? now : { ...shown.current, visible };

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { LastingModal } from "../guard/GuardedModal";
+import { open } from "../state/open";
 import { PANE_GROUPS, settingsPanes } from "../state/settingsPanes";
 import { OutlineIcon } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
@@ -41,6 +42,16 @@ export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): vo
             ]
           );
         })}
+        <button
+          type="button"
+          className="list-row again"
+          onClick={() => {
+            onClose();
+            open("setup");
+          }}
+        >
+          Set up again…
+        </button>
       </nav>
       <div key={shown?.id} className="room-main settings">
         {shown && <shown.Pane />}

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { RemoteHead } from "../remote/RemoteHead";
 import { Welcome } from "../setup/Welcome";
 import { hireCrew, remove } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
@@ -94,6 +95,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   return (
     <div className="view-tabs">
       {noOffice && <WhoIsHere agent={agent} />}
+      {noOffice && <RemoteHead agent={agent} />}
       <div
         ref={row}
         className="tabs"
