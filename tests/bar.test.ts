@@ -2,7 +2,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import readQr from "jsqr";
-import type { Locator } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
@@ -20,7 +20,11 @@ beforeAll(async () => {
   writeFileSync(join(home, "preferences.json"), JSON.stringify({ seenVersion: "0.1.0", setup: { done: true } }));
   standins = await startStandins();
   app = await startApp(home, { ...standins.env, QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects") });
-  await app.ask((qm, folder) => qm.addAgent(folder, {}, "ann"), project);
+  await app.ask(async (qm, folder) => {
+    await qm.activateWorkspace(folder);
+    const { id } = await qm.addAgent(folder, {}, "ann");
+    localStorage.setItem("qm.selected", id);
+  }, project);
   await app.page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
 }, 60_000);
 afterAll(async () => {
@@ -48,9 +52,9 @@ test("a newer version is told once, with what the changelog says about it", asyn
 });
 
 /** What a phone's camera would read there. */
-async function readFrom(place: Locator): Promise<string | undefined> {
-  const picture = (await place.screenshot()).toString("base64");
-  const { pixels, width, height } = await place.page().evaluate(async (picture) => {
+async function readFrom(page: Page): Promise<string | undefined> {
+  const picture = (await page.screenshot()).toString("base64");
+  const { pixels, width, height } = await page.evaluate(async (picture) => {
     const bytes = Uint8Array.from(atob(picture), (char) => char.charCodeAt(0));
     const image = await createImageBitmap(new Blob([bytes], { type: "image/png" }));
     const context = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
@@ -68,6 +72,7 @@ test("with the office hidden an agent is put on the phone: its code is the link 
     await page.getByRole("menuitem", { name }).click();
   };
   await standins.run(1);
+  await page.reload();
   await entry(/^Remote control/);
   await page.getByRole("button", { name: /urn on$/ }).click();
   const program = await standins.run(2);
@@ -81,7 +86,7 @@ test("with the office hidden an agent is put on the phone: its code is the link 
   const panel = page.getByRole("dialog", { name: "Remote control for ann" });
   await panel.waitFor();
   await page.waitForTimeout(300);
-  expect(await readFrom(panel)).toBe(LINK);
+  expect(await readFrom(page)).toBe(LINK);
 
   // The link is dead once its program has ended, and the code goes with it.
   await app.ask(async (qm) => qm.restartAgent((await qm.listAgents())[0]!.id));

@@ -34,6 +34,7 @@ test("an agent is removed, and its conversation found and taken up", async () =>
   await app.ask(async (qm, folder) => {
     await qm.activateWorkspace(folder);
     const { id } = await qm.addAgent(folder, {}, "ann");
+    localStorage.setItem("qm.selected", id);
     await qm.chatSend(id, "say The answer is forty-two.");
   }, project);
   await page.reload();

@@ -103,17 +103,15 @@ export function IdentityPane() {
           {form}
         </SettingLine>
       ) : (
-        <p>
-          <button
-            type="button"
-            className="btn"
-            onClick={() =>
-              setEdited({ id: crypto.randomUUID(), name: "", login: logins[0]?.login ?? "", gitName: "", gitEmail: "" })
-            }
-          >
-            Add profile
-          </button>
-        </p>
+        <button
+          type="button"
+          className="btn"
+          onClick={() =>
+            setEdited({ id: crypto.randomUUID(), name: "", login: logins[0]?.login ?? "", gitName: "", gitEmail: "" })
+          }
+        >
+          Add profile
+        </button>
       )}
     </>
   );

@@ -28,7 +28,8 @@ function IdentityChip() {
   );
 }
 
-export const identity: View = {
-  Header: IdentityChip,
+export const identity: View = { Header: IdentityChip };
+
+export const identityPage: View = {
   settings: [{ id: "identity", label: "Identity", group: "Agents", icon: "tag", Pane: IdentityPane }],
 };

@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { whole } from "../ui/device";
 import { qrMatrix } from "./qr";
 
 /** Light modules around the code, without which no camera finds it. */
@@ -17,8 +18,8 @@ export function QrCode({ text }: { text: string }) {
       role="img"
       aria-label="Code to open this agent on a phone"
       viewBox={`0 0 ${side} ${side}`}
-      width={side * SCALE}
-      height={side * SCALE}
+      width={side * whole(SCALE)}
+      height={side * whole(SCALE)}
       shapeRendering="crispEdges"
     >
       <path d={dark} />

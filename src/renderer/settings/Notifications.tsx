@@ -18,7 +18,7 @@ export function Notifications() {
       <p>What agents tell you while you look at something else.</p>
       <SettingLine
         name="Desktop notifications"
-        about="All: also when an agent has finished. Else only when one waits for you, or for nothing."
+        about="Also when an agent has finished, only when one waits for you, or never"
       >
         <Segments
           label="Desktop notifications"

@@ -65,12 +65,12 @@ export function Programs() {
   const providers = useProjects((store) => store.providers);
   const [git, setGit] = useState<GitInfo | null>();
   const [looking, setLooking] = useState(false);
-  useEffect(() => {
-    qm.gitInfo().then(setGit, () => setGit(null));
-  }, []);
+  const lookForGit = () => qm.gitInfo().then(setGit, () => setGit(null));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, and when asked to
+  useEffect(() => void lookForGit(), []);
   const look = async () => {
     setLooking(true);
-    await scanProviders(true);
+    await Promise.all([scanProviders(true), lookForGit()]);
     setLooking(false);
   };
   return (
@@ -86,11 +86,9 @@ export function Programs() {
           about={git ? [git.version, git.bin].filter(Boolean).join(" · ") : "Not found: agents get no branches"}
         />
       )}
-      <p>
-        <button type="button" className="btn" disabled={looking} onClick={() => void look()}>
-          {looking ? "Looking…" : "Look again"}
-        </button>
-      </p>
+      <button type="button" className="btn" disabled={looking} onClick={() => void look()}>
+        {looking ? "Looking…" : "Look again"}
+      </button>
     </>
   );
 }

@@ -18,7 +18,8 @@ const Programs = late(() => import("./Programs").then((file) => file.Programs));
 const OfficeSetting = late(() => import("./OfficeSetting").then((file) => file.OfficeSetting));
 const HouseRules = late(() => import("./HouseRules").then((file) => file.HouseRules));
 
-const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip="Settings" />;
+const TIP = "Notifications, defaults for new agents, where each program is";
+const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip={TIP} />;
 
 export const settings: View = {
   HeaderEnd: SettingsButton,

@@ -7,7 +7,7 @@ import { files } from "../files/entry";
 import { forms } from "../forms/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
-import { identity } from "../identity/entry";
+import { identity, identityPage } from "../identity/entry";
 import { library } from "../library/entry";
 import { agentLibrary } from "../library/slips/entry";
 import { looks } from "../looks/entry";
@@ -60,6 +60,7 @@ export const VIEWS: readonly View[] = [
   palette,
   shortcuts,
   settings,
+  identityPage,
   updates,
   looks,
   widgets,
