@@ -23,6 +23,7 @@ import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
 import { Roster } from "./Roster";
+import { DockedCard } from "./StageCard";
 import { ViewTab } from "./ViewTab";
 import { VIEWS } from "./views";
 
@@ -205,6 +206,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
         <>
           <Dirty agent={current} />
           {!solo && <AgentLine agent={current} />}
+          <DockedCard />
           <Tasks id={current.id} />
           <Tabs agent={current} noOffice={solo} />
         </>

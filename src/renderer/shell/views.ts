@@ -27,6 +27,7 @@ import { agentTerminals } from "../terminals/entry";
 import { todos } from "../todos/entry";
 import { traces } from "../traces/entry";
 import { updates } from "../updates/entry";
+import { usage } from "../usage/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
 import { agentRuns } from "../workflows/tab/entry";
@@ -44,6 +45,7 @@ export const VIEWS: readonly View[] = [
   workflows,
   runs,
   library,
+  usage,
   chat,
   remote,
   diagrams,

@@ -42,6 +42,11 @@ export function select(id: string): void {
   takeFocus();
 }
 
+/** The selected agent's profile card comes up; one that is open already comes anew. */
+export function showCard(): void {
+  open("card", { n: performance.now() });
+}
+
 export function showChat(): void {
   chooseHome("chat");
   showPanel();

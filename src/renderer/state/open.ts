@@ -17,6 +17,8 @@ export interface Openable {
   remote: { agentId: string; on: boolean };
   /** The code by which a phone finds an agent. */
   phone: { agentId: string };
+  /** The selected agent's profile card; each opening has its own number. */
+  card: { n: number };
   /** An agent that was not removed because of changes nobody committed. */
   dirty: { agentId: string; status: string };
 }
