@@ -43,6 +43,8 @@ export interface AgentsDeps {
     /** Puts the agent on that login; the program's own for an unknown id. */
     assign(agent: AgentRecord, account: string): void;
     envFor(provider: string, configDir: string | undefined): Environment;
+    /** The config folder of an added login. */
+    dirOf(provider: string, account: string): string | undefined;
   };
   /** The git and GitHub environment of whoever works in that folder. */
   identityFor(folder: string): Promise<Environment>;
