@@ -4,9 +4,9 @@ import { useTeam } from "../state/agents";
 import { open } from "../state/open";
 import { patchPrefs, useProjects } from "../state/projects";
 import { countSignIns } from "../state/signIns";
-import { Labelled } from "../ui/Controls";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
+import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { AccountLine } from "./AccountLine";
 import { AddAccount } from "./AddAccount";
@@ -88,20 +88,25 @@ export function Accounts() {
               <SignIn key={signingIn.id} row={signingIn} onLook={look} onClose={() => setSigningIn(undefined)} />
             )}
             <AddAccount onAdd={(name) => add(program, name)} />
-            {mine.length > 1 && (
-              <Labelled
-                className="for-new"
-                label="New agents work on"
-                note="You can choose another one for each agent that you hire."
-              >
+          </section>
+        );
+      })}
+      {programs.map(({ id: program, label }) => {
+        const mine = rows?.filter((row) => row.provider === program) ?? [];
+        const choose = (login: string) =>
+          patchPrefs({ defaults: { ...defaults, accounts: { ...defaults.accounts, [program]: login } } });
+        return (
+          mine.length > 1 && (
+            <SettingLine
+              key={program}
+              name="New agents work on"
+              about={`For ${label}. You can choose another one for each agent that you hire.`}
+              control={
                 <select
                   className="field"
+                  aria-label="New agents work on"
                   value={defaults.accounts[program] ?? ""}
-                  onChange={({ target }) =>
-                    patchPrefs({
-                      defaults: { ...defaults, accounts: { ...defaults.accounts, [program]: target.value } },
-                    })
-                  }
+                  onChange={({ target }) => choose(target.value)}
                 >
                   {mine.map(({ id, name }) => (
                     <option key={id} value={id}>
@@ -109,21 +114,21 @@ export function Accounts() {
                     </option>
                   ))}
                 </select>
-              </Labelled>
-            )}
-          </section>
+              }
+            />
+          )
         );
       })}
       {(rows?.length ?? 0) > 1 && (
-        <section className="accounts move">
-          <div className="grow">
-            <h4>Move agents</h4>
-            <small>Before an allowance runs out, or back again. You see who moves before anybody does.</small>
-          </div>
-          <button type="button" className="btn" disabled={!hired} onClick={() => open("moveAgents")}>
-            Move agents…
-          </button>
-        </section>
+        <SettingLine
+          name="Move agents"
+          about="Before an allowance runs out, or back again. You see who moves before anybody does."
+          control={
+            <button type="button" className="btn" disabled={!hired} onClick={() => open("moveAgents")}>
+              Move agents…
+            </button>
+          }
+        />
       )}
       {question}
     </>

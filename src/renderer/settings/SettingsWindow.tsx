@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { LastingModal } from "../guard/GuardedModal";
+import { open } from "../state/open";
 import { PANE_GROUPS, type SettingsPane, settingsPanes } from "../state/settingsPanes";
 import { OutlineIcon } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
@@ -8,11 +9,11 @@ import "./settings.css";
 
 const never = () => false;
 
-function PageRow({ pane, open, onOpen }: { pane: SettingsPane; open: boolean; onOpen(): void }) {
+function PageRow({ pane, shown, onShow }: { pane: SettingsPane; shown: boolean; onShow(): void }) {
   const { label, icon, useWaits = never } = pane;
   const waits = useWaits();
   return (
-    <button type="button" className="list-row" aria-current={open || undefined} onClick={onOpen}>
+    <button type="button" className="list-row" aria-current={shown || undefined} onClick={onShow}>
       <OutlineIcon name={icon} />
       <span className="cut grow">{label}</span>
       {waits && <span className="dot waits" role="img" aria-label="Needs you" />}
@@ -22,8 +23,10 @@ function PageRow({ pane, open, onOpen }: { pane: SettingsPane; open: boolean; on
 
 /** The pages of all folders, by their groups. It opens at `pane`, else at the first. */
 export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): void }) {
-  const panes = settingsPanes();
+  const panes = PANE_GROUPS.flatMap((group) => settingsPanes().filter((one) => one.group === group));
   const [picked, setPicked] = useState(pane);
+  // Open already, it is asked for another page.
+  useEffect(() => setPicked(pane), [pane]);
   const shown = panes.find(({ id }) => id === picked) ?? panes[0];
   return (
     // Here the person gets rid of a look that makes the window unusable.
@@ -41,11 +44,21 @@ export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): vo
                 {group}
               </span>,
               ...mine.map((one) => (
-                <PageRow key={one.id} pane={one} open={one === shown} onOpen={() => setPicked(one.id)} />
+                <PageRow key={one.id} pane={one} shown={one === shown} onShow={() => setPicked(one.id)} />
               )),
             ]
           );
         })}
+        <button
+          type="button"
+          className="list-row again"
+          onClick={() => {
+            onClose();
+            open("setup");
+          }}
+        >
+          Set up again…
+        </button>
       </nav>
       <div key={shown?.id} className="room-main settings">
         {shown && <shown.Pane />}
