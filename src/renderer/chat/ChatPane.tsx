@@ -1,12 +1,11 @@
 import { memo, useContext, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
-import type { RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
 import { askReview, askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
-import { useHeld, useNeeds } from "../state/held";
+import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
 import { useMail } from "../state/mail";
@@ -23,7 +22,6 @@ import { useOwnItems } from "./ownItems";
 import type { HandoffItem } from "./row";
 
 const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatView)));
-const OFF: RemoteState = { state: "off" };
 
 function useActions(agent: ListedAgent): AgentActions {
   const { id, builder } = agent;
@@ -95,7 +93,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const info = useInfoOf(agent);
   const actions = useActions(agent);
   const limits = useLimitsOf(agent);
-  const remote = useHeld(({ remotes }) => remotes[id]);
   const focusTick = useLayout((layout) => layout.focusTick);
   const jump = useLayout(({ place }) => jumpTo(id, place));
   const ways = useMemo(
@@ -124,7 +121,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     info,
     actions,
     own,
-    remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);
   shown.current = visible ? now : { ...shown.current, visible };

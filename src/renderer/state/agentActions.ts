@@ -129,6 +129,16 @@ export async function hire(
   select(record.id);
 }
 
+/** Goes on with a past conversation of the project, as a new agent. */
+export function takeUp(session: string): Promise<void> {
+  return run(async () => {
+    const record = await qm.resumeSession(folderNow() ?? "", session);
+    close("history");
+    welcome(record);
+    select(record.id);
+  });
+}
+
 /** The projects whose crew is on its way: a second click there hires nobody else. */
 const crewComesTo = new Set<string>();
 
