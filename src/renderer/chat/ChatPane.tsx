@@ -1,14 +1,13 @@
 import { memo, useContext, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
-import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
-import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { askReview, askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
-import { type AgentActions, infoOf } from "../state/agentInfo";
+import { type AgentActions, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere } from "../state/agents";
-import { useHeld, useNeeds } from "../state/held";
+import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
+import { useLimitsOf } from "../state/limits";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
 import { open } from "../state/open";
@@ -23,8 +22,6 @@ import { useOwnItems } from "./ownItems";
 import type { HandoffItem } from "./row";
 
 const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatView)));
-const OFF: RemoteState = { state: "off" };
-const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
 
 function useActions(agent: ListedAgent): AgentActions {
   const { id, builder } = agent;
@@ -56,19 +53,6 @@ function useActions(agent: ListedAgent): AgentActions {
       }),
     }),
     [id, builder, ask, roles, awake],
-  );
-}
-
-function useInfo(agent: ListedAgent) {
-  const { id, provider = DEFAULT_PROVIDER } = agent;
-  const activity = useActivity(id);
-  const reading = useWorld(({ stats }) => stats.get(id));
-  const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
-  const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
-  const hasHelpers = useWorld(({ world }) => (world.get(id)?.interns.size ?? 0) > 0);
-  return useMemo(
-    () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),
-    [agent, activity, reading, budgetAlert, program, hasHelpers],
   );
 }
 
@@ -106,10 +90,9 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const added = useOwnItems(id);
   const own = useMemo(() => [...outgoing, ...added], [outgoing, added]);
   const needs = useNeeds(id);
-  const info = useInfo(agent);
+  const info = useInfoOf(agent);
   const actions = useActions(agent);
-  const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
-  const remote = useHeld(({ remotes }) => remotes[id]);
+  const limits = useLimitsOf(agent);
   const focusTick = useLayout((layout) => layout.focusTick);
   const jump = useLayout(({ place }) => jumpTo(id, place));
   const ways = useMemo(
@@ -138,7 +121,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
     info,
     actions,
     own,
-    remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);
   shown.current = visible ? now : { ...shown.current, visible };

@@ -119,7 +119,8 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
       });
     },
     onClick(event: MouseEvent) {
-      if (event.target === event.currentTarget && !drag.current?.moved) onClose();
+      const [on] = event.nativeEvent.composedPath();
+      if ((on === event.currentTarget || on === host.current) && !drag.current?.moved) onClose();
     },
   };
 

@@ -3,7 +3,7 @@ import { addHits, hasBoxes, showPicks } from "./units";
 
 /** Stands beside a drawing, behind the same wall: neither reaches the page's look, and the page's doesn't reach them. */
 const STYLE = `
-  svg { display: block; max-width: 100%; max-height: 100%; width: auto; height: auto; }
+  svg { display: block; max-width: 100%; max-height: var(--tallest, 100%); width: auto; height: auto; }
   text { user-select: none; }
   .node, .rough-node { pointer-events: bounding-box; }
   [data-hit] { fill: none; stroke: transparent; stroke-width: 16px; stroke-dasharray: none; pointer-events: stroke; }

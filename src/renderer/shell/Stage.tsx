@@ -1,5 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from "react";
-import { handFiles, select, showChat } from "../state/agentActions";
+import { handFiles, select, showCard, showChat } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import {
   countTerminals,
@@ -20,6 +20,7 @@ import { keysOf } from "../ui/shortcuts";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { openOffice } from "./office";
 import { PlantTip } from "./PlantTip";
+import { StageCard } from "./StageCard";
 
 function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {
   const agents = useAgentsHere();
@@ -128,6 +129,7 @@ export function Stage({ noOffice, behind, windowWidth }: StageProps) {
     const meet = (id: string) => {
       select(id);
       showPanel();
+      showCard();
     };
     return openOffice(stage.current!, meet, setOffice);
   }, []);
@@ -145,6 +147,7 @@ export function Stage({ noOffice, behind, windowWidth }: StageProps) {
     <div className={`stage-wrap ${noOffice ? "off" : ""}`}>
       <div ref={stage} className="stage" onDragOver={(event) => event.preventDefault()} onDrop={onDrop} />
       <PlantTip office={noOffice || behind ? null : office} stage={stage.current} />
+      <StageCard office={office} stage={stage} noOffice={noOffice} drawerH={covered} />
       {!noOffice && <Controls office={office} bottom={covered + 10} />}
       <Drawer noOffice={noOffice} windowWidth={windowWidth} />
     </div>

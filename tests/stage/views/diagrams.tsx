@@ -100,6 +100,7 @@ const KINDS = {
   odd: `flowchart TD
   A["A very long name of a part that nobody thought would have to stand in a small box at all 🚀"] --> B["&lt;b&gt; ünïcödé 漢字 عربى"]
   B --> A`,
+  tall: `flowchart TD\n${Array.from({ length: 14 }, (_, i) => `  S${i}[Step ${i}] --> S${i + 1}[Step ${i + 1}]`).join("\n")}`,
   code: `flowchart LR
   A[ -->`,
 } as const;
@@ -160,7 +161,7 @@ export const scenes: Record<string, Scene> = {
   live: { play: () => fillBlocks([diagrams.blocks!]), view: () => <Live /> },
   flows: replies("flowchart", "sequence", "class", "state"),
   plans: replies("gantt", "git", "quadrant", "pie", "timeline"),
-  more: replies("er", "mindmap", "odd", "code"),
+  more: replies("er", "mindmap", "odd", "code", "tall"),
   picked: {
     ...replies("sequence", "flowchart", "er", "state"),
     async play() {
@@ -177,8 +178,8 @@ export const scenes: Record<string, Scene> = {
       (await button("Expand")).click();
     },
   },
-  "large-sequence": {
-    ...replies("sequence"),
+  "large-tall": {
+    ...replies("tall"),
     play: async () => (await button("Expand")).click(),
   },
   drawn: {
