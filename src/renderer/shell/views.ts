@@ -5,6 +5,7 @@ import { code } from "../code/entry";
 import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { forms } from "../forms/entry";
+import { grid } from "../grid/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { library } from "../library/entry";
@@ -31,6 +32,7 @@ export const VIEWS: readonly View[] = [
   projects,
   hire,
   subagents,
+  grid,
   handoff,
   notes,
   office,
