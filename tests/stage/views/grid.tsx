@@ -4,6 +4,7 @@ import { setSelected } from "../../../src/renderer/state/agents";
 import { showPanel } from "../../../src/renderer/state/layout";
 import { crew, FOLDER, stir, TALK } from "../crew";
 import type { Answers, Scene, Stage } from "../stage";
+import { rowsOf } from "./chat";
 import { shells } from "./terminal";
 
 const LINES = [
@@ -62,6 +63,27 @@ const dragged = (x: number, y: number) => async (stage: Stage) => {
   await drag("agent-1", x, y);
 };
 
+/** Twelve agents at work on long conversations. */
+const working: Partial<Scene> = {
+  answers: {
+    ...answers(12),
+    "chat:get": (id) => ({
+      sessionId: id.replace("agent", "session"),
+      items: rowsOf(50),
+      loading: false,
+      more: false,
+      bytes: 900,
+      unheard: [],
+    }),
+  },
+  play(stage) {
+    for (const agentId of agents(12)) {
+      const sessionId = agentId.replace("agent", "session");
+      stage.push("agent-event", { type: "activity", agentId, sessionId, activity: "implementing" });
+    }
+  },
+};
+
 export const scenes: Record<string, Scene> = {
   tiles: scene(6, two),
   /** One of them in the side panel, another with its terminal. */
@@ -86,4 +108,6 @@ export const scenes: Record<string, Scene> = {
     },
   }),
   twelve: scene(12, even(agents(12))),
+  working: scene(12, even(agents(12)), working),
+  "working-alone": scene(12, undefined, { ...working, memory: { "qm.selected": "agent-0", "qm.officeHidden": "1" } }),
 };
