@@ -1,6 +1,6 @@
 import { openStage } from "../tests/stage/browser";
+import { costOfRow } from "./chat.bench";
 import { type Figure, median } from "./measure";
-import { costOfRow } from "./newRow";
 
 const ROUNDS = 7;
 

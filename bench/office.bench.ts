@@ -91,16 +91,23 @@ async function lifeCost(pages: OfficePages): Promise<{ on: number; off: number }
   return rounds.sort((a, b) => a.on / a.off - b.on / b.off)[1]!;
 }
 
-/** By the median frame: other work on the machine makes single ones look dear. */
+/** What the page's own thread spent on scripts: what else the machine does doesn't count. */
 async function scriptCost(page: Page): Promise<Cost> {
   await page.waitForTimeout(SETTLE_MS);
-  const { times, ms } = await page.evaluate(async (wait) => {
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const spent = async () => {
+    const { metrics } = await devtools.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "ScriptDuration")!.value * 1000;
+  };
+  const before = await spent();
+  const { count, ms } = await page.evaluate(async (wait) => {
     const { frames } = window.harness;
-    frames.length = 0;
-    const began = performance.now();
+    const [drawn, began] = [frames.length, performance.now()];
     await new Promise((done) => setTimeout(done, wait));
-    return { times: [...frames], ms: performance.now() - began };
+    return { count: frames.length - drawn, ms: performance.now() - began };
   }, MEASURE_MS);
-  const perFrame = times.sort((a, b) => a - b)[Math.floor(times.length / 2)]!;
-  return { perFrame, perSecond: (perFrame * times.length * 1000) / ms };
+  const cost = (await spent()) - before;
+  await devtools.detach();
+  return { perFrame: cost / count, perSecond: (cost * 1000) / ms };
 }

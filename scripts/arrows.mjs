@@ -16,7 +16,7 @@ const OTHERS = "others";
 /** The floors inside a folder, the lowest first: each imports only from floors below, never sideways. */
 const FLOORS = {
   main: [["base"], ["app"], ["git", "providers"], ["agents"], ["office"], [OTHERS]],
-  renderer: [["ui"], ["state"], ["text", "pixel"], ["prompts"], ["chat"], [OTHERS], ["shell"]],
+  renderer: [["ui"], ["state"], ["text", "pixel", "guard"], ["prompts"], ["chat"], ["profile"], [OTHERS], ["shell"]],
 };
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =

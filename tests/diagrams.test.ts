@@ -105,7 +105,7 @@ test("a hostile diagram loads, runs and restyles nothing", async () => {
   expect(arrived).toEqual([]);
 });
 
-const FLOW = "flowchart LR\n  A[API] --> B[Queue]";
+const FLOW = "flowchart LR\n  A[API] --> B[Queue of all that waits for a free hand]";
 
 test("a diagram comes when its fence is closed, and stays as it is while the reply goes on", async () => {
   await draw("```mermaid\nflowchart LR\n  A[API] --> B");
@@ -156,7 +156,11 @@ test("what is picked goes into the message with the diagram", async () => {
   }
   await page.getByText("2 picked").waitFor();
   await button("Ask about them").click();
-  expect(await lastChip()).toMatchObject({ label: "diagram, picked API, Queue", source: "Diagram", agentId: "ann" });
+  expect(await lastChip()).toMatchObject({
+    label: "diagram, picked API, Queue of all that waits for a free hand",
+    source: "Diagram",
+    agentId: "ann",
+  });
   expect(await page.getByText("Click a box to pick it").count()).toBe(1);
   await button("Add to message").click();
   expect(await lastChip()).toMatchObject({ label: "diagram", text: `The diagram (Mermaid):\n${fenced(FLOW)}` });
@@ -214,7 +218,7 @@ test("in the large view a drag moves, a click picks, and what is drawn goes alon
   const area = (await canvas.boundingBox())!;
   await press([area.x + 20, area.y + 20], [area.x + 60, area.y + 40]);
   await button("Save").click();
-  await expect.poll(lastChip).toMatchObject({ label: "diagram, picked API, Queue" });
+  await expect.poll(lastChip).toMatchObject({ label: "diagram, picked API, Queue of all that waits for a free hand" });
   const [width, height] = await drawn().evaluate((svg) => {
     const box = (svg as unknown as SVGSVGElement).viewBox.baseVal;
     return [Math.round(box.width * 2), Math.round(box.height * 2)];

@@ -55,7 +55,7 @@ test("agents and terminals are dragged in, side by side, swapped and resized", a
   // What was written stays with the view that moves.
   await tile("agent-0").locator(".cm-content").click();
   await page.keyboard.type("half a sen");
-  await tile("agent-0").locator(".tile-head b").dragTo(tile("agent-1"));
+  await tile("agent-0").locator(".tile-head .name").dragTo(tile("agent-1"));
   expect(await rows()).toEqual([["agent-0", "term:10"], ["agent-1"]]);
   expect(await tile("agent-0").locator(".cm-content").innerText()).toBe("half a sen");
   // With the keyboard in its head.

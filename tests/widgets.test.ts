@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { Widget } from "../src/shared/looks/look";
+import type { Series, Widget } from "../src/shared/looks/look";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
@@ -57,8 +57,15 @@ const hostile = (to: string) => `
 const away = (how: string) => `<script>setTimeout(() => { ${how} }, 300)</script>`;
 
 const GREEDY = `<input><script>setInterval(() => document.querySelector("input").focus(), 1)</script>`;
-const NUMBERS = `<output></output><script>
-  onData(({ meters }) => { document.querySelector("output").textContent = JSON.stringify(meters); });
+const NUMBERS = `<output></output><i></i><script>
+  onData(({ meters, series }) => {
+    document.querySelector("output").textContent = JSON.stringify(meters);
+    document.querySelector("i").textContent = JSON.stringify(series);
+  });
+</script>`;
+const SPENT: Series = { id: "spent", kind: "request", of: ["input", "output"], op: "sum", over: "last:5" };
+const PRICES = `<output></output><script>
+  onData(({ feeds }) => { document.querySelector("output").textContent = feeds?.acme?.text; });
 </script>`;
 
 const widget = (id: string, html: string, more: Partial<Widget> = {}) => ({ id, slot: "window-bottom", html, ...more });
@@ -79,13 +86,15 @@ beforeAll(async () => {
     widget("hostile", hostile(to)),
     widget("data", away(`location = "data:text/html," + encodeURIComponent(${inner})`)),
     widget("blob", away(`location = URL.createObjectURL(new Blob([${inner}], { type: "text/html" }))`)),
-    widget("written", away(`document.open(); document.write(${inner}); document.close()`)),
+    widget("prices", PRICES, { fetch: [{ id: "acme", url: "https://prices.example/acme", every: 60 }] }),
     widget("greedy", GREEDY),
-    widget("numbers", NUMBERS, { slot: "above-composer", meters: ["typing", "sent", "todos"] }),
+    widget("numbers", NUMBERS, { slot: "above-composer", meters: ["typing", "sent", "todos"], series: [SPENT] }),
   ];
   writeFileSync(join(home, "mods/chat/current.json"), JSON.stringify({ widgets }));
   standins = await startStandins();
-  app = await startApp(home, standins.env);
+  const answers = join(home, "answers.json");
+  writeFileSync(answers, JSON.stringify({ "https://prices.example/acme": { body: "182.40" } }));
+  app = await startApp(home, { ...standins.env, QM_WIDGET_FETCH_STUB: answers });
   page = app.page;
   const folder = join(home, "person");
   await app.ask(async (qm, folder) => {
@@ -154,6 +163,30 @@ test("it hears how often the person typed and sent, as often as that changes", a
   await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
 });
 
+test("it gets figures of what the agent's program reports, or data that the app has loaded", async () => {
+  const figures = frameOf("numbers").locator("i");
+  await expect.poll(() => figures.innerText()).toBe('{"spent":null}');
+  const { env } = await standins.run(1);
+  const [, authorization] = env.OTEL_EXPORTER_OTLP_LOGS_HEADERS!.split("=");
+  const values = { "event.name": "api_request", input_tokens: "120", output_tokens: "7" };
+  const attributes = Object.entries(values).map(([key, stringValue]) => ({ key, value: { stringValue } }));
+  await fetch(env.OTEL_EXPORTER_OTLP_LOGS_ENDPOINT!, {
+    method: "POST",
+    headers: { authorization: authorization! },
+    body: JSON.stringify({ resourceLogs: [{ scopeLogs: [{ logRecords: [{ attributes }] }] }] }),
+  });
+  await expect.poll(() => figures.innerText(), { timeout: 5_000 }).toBe('{"spent":127}');
+  expect(await frameOf("prices").locator("output").innerText()).toBe("182.40");
+
+  // Other colours of the window are its own, too.
+  await page.addStyleTag({ content: ":root { --text: #ffeedd }" });
+  const colour = () =>
+    frameOf("prices")
+      .locator("body")
+      .evaluate((body) => getComputedStyle(body).color);
+  await expect.poll(colour).toBe("rgb(255, 238, 221)");
+});
+
 test("what the person types is never a widget's", async () => {
   const box = page.locator(".cm-content");
   const words = () => box.getAttribute("data-text");
@@ -169,4 +202,19 @@ test("what the person types is never a widget's", async () => {
   await page.waitForTimeout(300);
   await page.keyboard.type(" on");
   await expect.poll(words).toBe("typed on");
+});
+
+test("one that never comes to rest doesn't hold the window up", async () => {
+  await frameOf("numbers").evaluate(
+    () =>
+      void setTimeout(() => {
+        for (;;);
+      }),
+  );
+  await page.locator(".cm-content").click();
+  await page.keyboard.type(", further");
+  await expect.poll(() => page.locator(".cm-content").getAttribute("data-text")).toBe("typed on, further");
+  // It can still be pictured, as the app does it.
+  const session = await page.context().newCDPSession(page);
+  expect((await session.send("Page.captureScreenshot", { format: "png" })).data.length).toBeGreaterThan(10_000);
 });

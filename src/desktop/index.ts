@@ -23,11 +23,13 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
   const log = options.log ?? ((message: string) => console.error(`desktop: ${message}`));
   const debugFile = join(options.home, "debug.json");
   let server: DesktopServer;
+  let running: Browser | undefined;
 
   // An address from a former run leads nowhere.
   rmSync(debugFile, { force: true });
 
   async function onBrowser(browser: Browser): Promise<void> {
+    running = browser;
     const { origin } = server;
     await browser.send("Browser.grantPermissions", { origin, permissions: [...PERMISSIONS] });
     await browser.send("Browser.setDownloadBehavior", { behavior: "deny" });
@@ -73,6 +75,7 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     clipboard: createClipboard(windows.all),
     onShortcut,
     keepAwake,
+    processes: async () => (await running?.send("SystemInfo.getProcessInfo"))?.processInfo ?? [],
     onLost: windows.onLost,
     async close() {
       await windows.close();

@@ -68,10 +68,19 @@ export interface Desktop {
   onShortcut(keys: string, listener: () => void): Promise<Off | undefined>;
   /** Keeps the computer from suspending until stopped. */
   keepAwake(reason: string): AwakeBlocker;
+  /** The browser's processes, while it runs. */
+  processes(): Promise<WindowProcess[]>;
   /** Called once the browser can't be started (again): the app has no window any more. */
   onLost(listener: (error: Error) => void): Off;
   /** Closes every window, the browser, the server and the lock; windows tell `closed` with `byPerson` false. */
   close(): Promise<void>;
+}
+
+export interface WindowProcess {
+  type: string;
+  id: number;
+  /** The seconds of a processor's time that it used until now. */
+  cpuTime: number;
 }
 
 /** The one running app of a home folder. */

@@ -3,6 +3,7 @@
 import { lockInstance } from "../desktop";
 import { startAgents, startRecords, startRounds, wakeRecent } from "./agents/start";
 import { chooseHome } from "./app/home";
+import { startPerformanceLog } from "./app/performance/start";
 import { startDesktop, startSettings, startWindows } from "./app/start";
 import { startUp } from "./app/startUp";
 import { startChats } from "./chat/start";
@@ -44,6 +45,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("settings", startSettings)
   .step("page file server", startPages)
   .step("desktop", startDesktop)
+  .step("performance log", startPerformanceLog)
   .step("git", startGit)
   .step("environment", startEnvironment)
   .step("agent records", startRecords)

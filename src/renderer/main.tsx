@@ -9,6 +9,8 @@ import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
 import { installCleanCopy } from "./shell/cleanCopy";
 import { watchLongTasks } from "./shell/longTasks";
+import { VIEWS } from "./shell/views";
+import { fillBlocks } from "./text/markdown/blocks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
 import { connect, qm } from "./ui/qm";
@@ -18,6 +20,7 @@ const NotesApp = lazy(async () => ({ default: (await import("./notes/NotesApp"))
 
 installCleanCopy();
 watchDevice();
+fillBlocks(VIEWS.map(({ blocks = {} }) => blocks));
 const root = createRoot(document.getElementById("root")!);
 
 if (HOOK in globalThis) {

@@ -50,6 +50,12 @@ function tightest(windows: readonly LimitWindow[], now: number): Tightest {
   return { five: of("five_hour"), week: of("weekly") };
 }
 
+/** What is left at the tightest place of all. */
+export function pooled(windows: readonly LimitWindow[], now: number): AccountLimits {
+  const { five, week } = tightest(windows, now);
+  return { fiveHour: five, sevenDay: week };
+}
+
 export function banks(windows: readonly LimitWindow[], providers: readonly string[], now: number): Bank[] {
   return providers.map((provider) => {
     const own = windows.filter((window) => window.provider === provider);

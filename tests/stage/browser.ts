@@ -2,8 +2,12 @@
 import { resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { build, type Connect, createServer, type Plugin, preview } from "vite";
+import type { HostHandler } from "../../src/desktop";
 import { diagramHost } from "../../src/main/diagrams/host";
+import { serveWidgets } from "../../src/main/looks/widgets/pages";
+import { EMPTY_MOD } from "../../src/shared/looks/look";
 import type { Stage } from "./stage";
+import { WALLS, WIDGETS } from "./widgets";
 
 /** Device pixels; the window stands at a zoom of 1.2. */
 export const SIZES = { wide: [1440, 900], narrow: [980, 640] } as const;
@@ -18,8 +22,16 @@ export interface OpenStage {
 
 const configFile = resolve("tests/stage/vite.config.ts");
 
-const byHost: Connect.NextHandleFunction = (request, response, next) =>
-  request.headers.host?.startsWith("diagrams.") ? diagramHost(request, response) : next();
+const look = { ...EMPTY_MOD, widgets: [...WIDGETS, ...WALLS] };
+const OTHERS: Record<string, HostHandler> = {
+  diagrams: diagramHost,
+  "qm-widget": serveWidgets(() => ({ current: look, draft: look })),
+};
+const byHost: Connect.NextHandleFunction = (request, response, next) => {
+  const handler = OTHERS[request.headers.host?.split(".")[0] ?? ""];
+  if (handler) handler(request, response);
+  else next();
+};
 
 /** The app's other hosts, which its own server has. */
 const hosts: Plugin = {

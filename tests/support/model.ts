@@ -37,6 +37,8 @@ export interface Model {
   url: string;
   /** The requests of conversations, oldest first; the program's own side questions (a title) are left out. */
   requests: ModelRequest[];
+  /** How many it answered, those questions included. */
+  answered(): number;
   close(): Promise<void>;
 }
 
@@ -171,6 +173,7 @@ export async function startModel(aside?: (question: string) => string | undefine
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
+    answered: () => count,
     close: () =>
       new Promise((done) => {
         server.close(() => done());

@@ -55,6 +55,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     // Conversations stay inside the test's own folder.
     accounts: {
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),
+      dirOf: () => undefined,
       envFor: (_provider, folder) => (folder ? { CLAUDE_CONFIG_DIR: folder } : {}),
     },
     identityFor: async () => ({}),

@@ -43,6 +43,8 @@ export interface AgentsDeps {
     /** Puts the agent on that login; the program's own for an unknown id. */
     assign(agent: AgentRecord, account: string): void;
     envFor(provider: string, configDir: string | undefined): Environment;
+    /** The config folder of an added login. */
+    dirOf(provider: string, account: string): string | undefined;
   };
   /** The git and GitHub environment of whoever works in that folder. */
   identityFor(folder: string): Promise<Environment>;
@@ -50,8 +52,8 @@ export interface AgentsDeps {
   rememberProject(folder: string): void;
   usage: {
     record(event: LedgerEvent): void;
-    /** Keeps a login's reading; gives the tightest of all logins. */
-    noteLimits(account: string, limits: AccountLimits): AccountLimits;
+    /** Keeps a login's reading; gives the tightest of all logins when that changed anything. */
+    noteLimits(account: string, limits: AccountLimits): AccountLimits | undefined;
     /** Dollars for the tokens, or null when the model has no price. */
     estimate(model: string, input: number, output: number): number | null;
   };

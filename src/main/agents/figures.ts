@@ -100,7 +100,9 @@ export function createFigures(
       agent.turn.stats = reading;
       push("agent-stats", agentId, reading);
       const { limits } = reading;
-      if (limits.fiveHour || limits.sevenDay) push("usage", usage.noteLimits(agent.record.account ?? "", limits));
+      const told = limits.fiveHour || limits.sevenDay;
+      const tightest = told && usage.noteLimits(agent.record.account ?? "", limits);
+      if (tightest) push("usage", tightest);
       const goesOn = agent.stint?.goesOn === true;
       if (agent.stint) agent.stint.goesOn = false;
       cost(agent, reading, goesOn);

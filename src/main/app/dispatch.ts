@@ -1,6 +1,7 @@
 import type { Asker, Handlers, Push } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import { Refusal } from "../../shared/refusal";
+import { watched } from "../base/watched";
 
 export interface Dispatch {
   /** Adds a domain's part of the table; each channel has one handler. */
@@ -36,7 +37,7 @@ export function createDispatch(): Dispatch {
     handle(part) {
       for (const [channel, handler] of Object.entries(part)) {
         if (handlers.has(channel)) throw new Error(`${channel} is handled twice.`);
-        handlers.set(channel, handler as (asker: Asker, ...args: unknown[]) => unknown);
+        handlers.set(channel, watched(channel, handler as (asker: Asker, ...args: unknown[]) => unknown));
       }
     },
     open,

@@ -78,6 +78,7 @@ A look is made of three things: layout rules, css and widgets. All of them are w
      \`.of-sum\` (the summary)
    - in an open group \`.of-list\` with one \`.of-item\` per call: \`.of-row\` holds its icon (\`svg\`) and \`.of-txt\`, the words;
      a call opened for details shows \`.of-card\`, with a full \`.tc\` inside
+   Chips of layout rules: \`.lay-pack\` holds \`.lay-chip\`, and \`.lay-body\` is what a chip opens to.
    The window:
    - \`.app\` all of it; \`header\` the top bar
    - \`main\` holds \`.stage-wrap\` (the office: \`.stage\` the picture, \`.stage-ctl\` its buttons) and \`aside\` (the right panel:

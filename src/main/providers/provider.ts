@@ -152,7 +152,10 @@ export interface TranscriptReader {
   readAll(agent: AgentRecord): Promise<ChatItem[]>;
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
   subagentConversation?(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
-  history(folder: string, worktreeRoot: string): Promise<PastSession[]>;
+  /** The project's conversations of the program's own login, and of those that keep theirs in these config folders. */
+  history(folder: string, worktreeRoot: string, configDirs?: readonly string[]): Promise<PastSession[]>;
+  /** Whether the login of that config folder has the conversation; without one, the program's own. */
+  holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
   /** The next resume builds the program's instructions afresh. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import type { AccountLimits } from "../../shared/events";
 import type { LedgerEvent } from "../../shared/ledger";
-import type { LimitWindow } from "../../shared/limitWindows";
+import { type LimitWindow, usedPct } from "../../shared/limitWindows";
 import type { AgentProvider } from "../providers/provider";
 import { createAllowances } from "./allowances";
 
@@ -106,4 +106,10 @@ test("the ledger hears of an allowance when it moved, and that it is full again"
   now = START + 301 * MINUTE;
   await get(false);
   expect(used()).toEqual([0, 0]);
+});
+
+test("a share that is used up isn't full again because nobody said until when", async () => {
+  printed[""] = [{ ...window("Claude Code", "five_hour", 20), resetsAt: new Date(now).toISOString() }];
+  const [only] = await get(false);
+  expect([usedPct(only!, now), only!.resetsAt]).toEqual([80, new Date(now + 300 * MINUTE).toISOString()]);
 });

@@ -29,6 +29,16 @@ interface Asked {
   windows: LimitWindow[];
 }
 
+const HOUR = 3_600_000;
+const LASTS: Record<LimitWindow["kind"], number> = { five_hour: 5 * HOUR, weekly: 7 * 24 * HOUR };
+
+/** Where the program tells no reset, it is given as the moment of reading. What is used up would then pass for full again. */
+function withReset(window: LimitWindow, asked: number, read: number): LimitWindow {
+  const at = Date.parse(window.resetsAt);
+  if (at < asked || at > read) return window;
+  return { ...window, resetsAt: new Date(at + LASTS[window.kind]).toISOString() };
+}
+
 const keyOf = (provider: string, account: string) => `${provider}|${account}`;
 
 export function createAllowances(deps: AllowancesDeps) {
@@ -49,7 +59,7 @@ export function createAllowances(deps: AllowancesDeps) {
     const at = now();
     try {
       const windows = await provider.limits!.read(deps.runAs(provider, account));
-      asked.set(key, { at, windows: windows.map((window) => ({ ...window, account })) });
+      asked.set(key, { at, windows: windows.map((window) => ({ ...withReset(window, at, now()), account })) });
     } catch {
       asked.delete(key);
     }

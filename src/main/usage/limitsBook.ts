@@ -16,13 +16,17 @@ export class LimitsBook {
     return book;
   }
 
-  /** A window that the reading leaves out keeps its last value. */
-  record(account: string, limits: AccountLimits): void {
+  /** False when nothing changed. A window that the reading leaves out keeps its last value. */
+  record(account: string, limits: AccountLimits, now = Date.now()): boolean {
     const last = this.of(account);
-    this.by.set(account, {
-      fiveHour: limits.fiveHour ?? last.fiveHour,
-      sevenDay: limits.sevenDay ?? last.sevenDay,
-    });
+    // A quiet agent may tell of a window that was reset since; another one knows the next.
+    const newer = (next: LimitReading | null, known: LimitReading | null) =>
+      !next || (known && known.resetsAt > now && next.resetsAt <= now) ? known : next;
+    const fiveHour = newer(limits.fiveHour, last.fiveHour);
+    const sevenDay = newer(limits.sevenDay, last.sevenDay);
+    if (isSame(fiveHour, last.fiveHour) && isSame(sevenDay, last.sevenDay)) return false;
+    this.by.set(account, { fiveHour, sevenDay });
+    return true;
   }
 
   of(account: string): AccountLimits {
@@ -50,6 +54,8 @@ export class LimitsBook {
     return { by: Object.fromEntries(this.by) };
   }
 }
+
+const isSame = (a: LimitReading | null, b: LimitReading | null) => a?.pct === b?.pct && a?.resetsAt === b?.resetsAt;
 
 function readingOf(value: unknown): LimitReading | null {
   if (!isRecord(value)) return null;

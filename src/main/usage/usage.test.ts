@@ -70,6 +70,9 @@ test("the tightest allowance counts, over all logins and starts of the app", () 
   const tightest = usage.noteLimits("", { fiveHour: { pct: 30, resetsAt: soon }, sevenDay: null });
   expect(tightest).toEqual({ fiveHour: { pct: 50, resetsAt: soon }, sevenDay: { pct: 70, resetsAt: soon } });
   expect(createUsage(home).limits()).toEqual(tightest);
+  // Told again by every agent, and late by one that was quiet for hours.
+  const quiet = { fiveHour: { pct: 90, resetsAt: 5 }, sevenDay: { pct: 70, resetsAt: soon } };
+  expect([usage.noteLimits("", quiet), usage.limits()]).toEqual([undefined, tightest]);
 
   writeFileSync(join(home, "usage.json"), '{"by": {"": {"fiveHour": {"pct": "9"}}, "x": 3}}');
   expect(createUsage(home).limits()).toEqual({ fiveHour: null, sevenDay: null });

@@ -17,8 +17,8 @@ export interface Usage {
   books(): Promise<Books>;
   /** The same by agent and moment. */
   spending(): Promise<Spending>;
-  /** Keeps a login's reading; gives the tightest of all logins. */
-  noteLimits(account: string, limits: AccountLimits): AccountLimits;
+  /** Keeps a login's reading; gives the tightest of all logins when that changed anything. */
+  noteLimits(account: string, limits: AccountLimits): AccountLimits | undefined;
   /** A login's last reading, and when it came while the app runs. */
   limitsOf(account: string): { limits: AccountLimits; at?: number };
   /** The tightest allowance over all logins. */
@@ -40,8 +40,8 @@ export function createUsage(home: string): Usage {
     books: async () => (await ledger.read()).books,
     spending: async () => (await ledger.read()).spending,
     noteLimits(account, limits) {
-      book.record(account, limits);
       notedAt.set(account, Date.now());
+      if (!book.record(account, limits)) return undefined;
       try {
         writeJson(limitsFile, book, PRIVATE);
       } catch {

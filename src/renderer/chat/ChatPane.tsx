@@ -1,9 +1,7 @@
 import { memo, useContext, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
-import type { AccountLimits, RemoteState } from "../../shared/events";
 import { parseHandoff } from "../../shared/handoff";
-import { DEFAULT_PROVIDER } from "../../shared/providers";
 import {
   askReview,
   askToRemove,
@@ -15,10 +13,11 @@ import {
   turnPanelTo,
   wake,
 } from "../state/agentActions";
-import { type AgentActions, infoOf } from "../state/agentInfo";
+import { type AgentActions, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere, useFocusTick } from "../state/agents";
-import { useHeld, useNeeds } from "../state/held";
+import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
+import { useLimitsOf } from "../state/limits";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
 import { open } from "../state/open";
@@ -33,8 +32,6 @@ import { useOwnItems } from "./ownItems";
 import type { HandoffItem } from "./row";
 
 const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatView)));
-const OFF: RemoteState = { state: "off" };
-const NO_LIMITS: AccountLimits = { fiveHour: null, sevenDay: null };
 
 function useActions(agent: ListedAgent): AgentActions {
   const { id, builder } = agent;
@@ -81,19 +78,6 @@ function useActions(agent: ListedAgent): AgentActions {
   );
 }
 
-function useInfo(agent: ListedAgent) {
-  const { id, provider = DEFAULT_PROVIDER } = agent;
-  const activity = useActivity(id);
-  const reading = useWorld(({ stats }) => stats.get(id));
-  const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
-  const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
-  const hasHelpers = useWorld(({ world }) => (world.get(id)?.interns.size ?? 0) > 0);
-  return useMemo(
-    () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),
-    [agent, activity, reading, budgetAlert, program, hasHelpers],
-  );
-}
-
 /** The hand-offs that the agent sent, as far as the window has heard of them. */
 function useOutgoing(id: string): readonly HandoffItem[] {
   const messages = useMail((mail) => mail.messages);
@@ -135,10 +119,9 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
   const added = useOwnItems(id);
   const own = useMemo(() => [...outgoing, ...added], [outgoing, added]);
   const needs = useNeeds(id);
-  const info = useInfo(agent);
+  const info = useInfoOf(agent);
   const actions = useActions(agent);
-  const limits = useWorld(({ stats }) => stats.get(id)?.limits ?? NO_LIMITS);
-  const remote = useHeld(({ remotes }) => remotes[id]);
+  const limits = useLimitsOf(agent);
   const tiled = onTerminal !== undefined;
   const focusTick = useFocusTick(id, tiled);
   // The person is led to a message in the side panel.
@@ -169,7 +152,6 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
     info,
     actions,
     own,
-    remote: info.can?.remote ? (remote ?? OFF) : undefined,
   };
   const shown = useRef(now);
   shown.current = visible ? now : { ...shown.current, visible };

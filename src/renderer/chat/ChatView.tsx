@@ -25,6 +25,7 @@ import type { RowActions } from "./rows/RowView";
 import { SayContext } from "./say";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
+import { useLayoutRules } from "./useLayoutRules";
 import { useRows } from "./useRows";
 import { useTalk } from "./useTalk";
 import { useClosedNeed } from "./Waiting";
@@ -48,14 +49,17 @@ export function ChatView(props: ChatViewProps) {
   const flow = useRef<HTMLDivElement>(null);
 
   const { all, found, rows } = useRows(state, props.own, working, asleep);
-  const hasBehind = useChatMod().widgets.some(({ slot }) => slot === "chat-behind");
+  const { layout, widgets } = useChatMod();
+  const hasBehind = widgets.some(({ slot }) => slot === "chat-behind");
   const search = useSearch();
   const searching = search.searched !== "";
+  const [sought, setSought] = useState("");
+  const shown = useLayoutRules(found, rows, searching ? undefined : layout, sought);
   const atEnd = useRef<() => boolean>(() => true);
   const { drawn, hidden, setShown, showEarlier } = useWindow({
     talk,
     more,
-    rows,
+    rows: shown,
     whole: searching,
     atEnd: () => atEnd.current(),
   });
@@ -78,6 +82,7 @@ export function ChatView(props: ChatViewProps) {
     log,
     follow,
     setShown,
+    onFound: setSought,
   });
 
   const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
@@ -200,7 +205,7 @@ export function ChatView(props: ChatViewProps) {
               flow={flow}
               chat={props}
               talk={used}
-              rows={rows}
+              rows={shown}
               drawn={drawn}
               hidden={hidden}
               onEarlier={earlier}

@@ -10,11 +10,13 @@ export const covered = (view: Element | null = null) =>
  */
 export function keepKeyboard(view: HTMLElement, onLost: (had: Element) => void): () => void {
   const gone = (element: HTMLElement) => !element.checkVisibility() || element.matches(":disabled");
-  const onLeave = ({ target, relatedTarget }: FocusEvent) => {
-    if (relatedTarget) return;
+  const onLeave = (event: FocusEvent) => {
+    if (event.relatedTarget) return;
+    // Behind a wall the event's own target is only the wall.
+    const had = event.composedPath()[0] as HTMLElement;
     requestAnimationFrame(() => {
       const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered(view);
-      if (nowhere && gone(target as HTMLElement)) onLost(target as HTMLElement);
+      if (nowhere && gone(had)) onLost(had);
     });
   };
   view.addEventListener("focusout", onLeave);

@@ -1,5 +1,5 @@
 // Rows are worked out anew with every event; those that say the same stay the same object, and are not drawn again.
-import type { ChatRow } from "./row";
+import type { ChatRow, ShownRow } from "./row";
 
 function same(a: unknown, b: unknown): boolean {
   if (a === b) return true;
@@ -16,13 +16,13 @@ function same(a: unknown, b: unknown): boolean {
 }
 
 /** Returns what takes the place of rows by the equal ones it saw last. */
-export function rowKeeper(): (rows: readonly ChatRow[]) => readonly ChatRow[] {
-  let before: readonly ChatRow[] = [];
+export function rowKeeper<Row extends ShownRow = ChatRow>(): (rows: readonly Row[]) => readonly Row[] {
+  let before: readonly Row[] = [];
   return (rows) => {
     let places: Map<string, number> | undefined;
     /** Where the next row stood: mostly right behind the last one. */
     let next = 0;
-    const find = (id: string): ChatRow | undefined => {
+    const find = (id: string): Row | undefined => {
       // One may have gone, most of all the oldest.
       if (before[next]?.id !== id && before[next + 1]?.id === id) next++;
       // Behind the last one all are new.

@@ -1,5 +1,5 @@
 import type { AgentActivity } from "../../shared/agents";
-import type { AccountLimits, RemoteState } from "../../shared/events";
+import type { AccountLimits } from "../../shared/events";
 import type { AgentActions, AgentInfo } from "../state/agentInfo";
 import type { Jump } from "../state/layout";
 import type { Need, NeedActions } from "../state/needs";
@@ -27,8 +27,6 @@ export interface ChatViewProps {
   actions: AgentActions;
   /** What the window puts among the conversation: the hand-offs that it sent, and what other folders add. */
   own?: readonly PageItem[];
-  /** Only for a program that can be steered from a phone. */
-  remote?: RemoteState;
   onWake(): void;
   /** Missing for an agent whose terminal nobody can open. */
   onTerminal?(): void;

@@ -2,6 +2,7 @@
 import type { ComponentType } from "react";
 import type { ChatItem, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
+import type { Pack } from "../../shared/looks/arrange";
 import type { SubagentResult } from "../../shared/subagents";
 import type { ShowPicture } from "../text/pictures/pictures";
 
@@ -154,3 +155,12 @@ export type ChatRow =
   | { kind: "shell"; id: string; command: string; out?: { stdout: string; stderr: string } }
   | { kind: "command"; id: string; name: string; args: string }
   | { kind: "events"; id: string; chips: NoteRow[] };
+
+/** Rows that the look on screen folded into one chip. */
+export interface PackRow extends Pack<ChatRow> {
+  /** The rows it holds, before the chat folded steps together. */
+  count: number;
+}
+
+/** What the conversation shows: a look may have put rows elsewhere. */
+export type ShownRow = ChatRow | PackRow;

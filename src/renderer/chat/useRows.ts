@@ -30,7 +30,7 @@ export function useRows(state: TalkState, own = NONE, working: boolean, asleep: 
     () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unheard)),
     [all, working],
   );
-  const [keep] = useState(rowKeeper);
+  const [keep] = useState(() => rowKeeper());
   const rows = useMemo(() => keep(foldRows(groupSteps(found))), [keep, found]);
   return { all, found, rows };
 }

@@ -34,6 +34,8 @@ const MARKDOWN = [
   /(?<![*\w])\*[^\s*](?:[^*\n]*[^\s*])\*(?!\*)/,
   /`[^`\n]+`/,
   /^[ \t]*(?:[-*+]|\d+\.)[ \t]+\S/m,
+  // A block of code, such as a diagram that was added to the message.
+  /^(`{3}|~{3}).*\n[\s\S]*?\n\1/m,
 ];
 
 /** A sent message uses a little Markdown. */

@@ -38,7 +38,7 @@ export function Diagram({ drawing, source, agentId }: DiagramProps) {
   };
 
   return (
-    <section className="diagram" aria-label="Diagram">
+    <div className="diagram">
       <div className="diagram-bar" role="toolbar" aria-label="Diagram">
         <span className="grow">
           {picked.length > 0 ? `${picked.length} picked` : pickable && "Click a box to pick it"}
@@ -98,6 +98,6 @@ export function Diagram({ drawing, source, agentId }: DiagramProps) {
           />,
           document.body,
         )}
-    </section>
+    </div>
   );
 }

@@ -29,8 +29,8 @@ interface Drag {
 
 type PointerPlace = Pick<PointerEvent, "clientX" | "clientY">;
 
-const HINT =
-  "Click boxes to pick them, and notes and messages in a sequence diagram (not arrows in a flowchart). Scroll to zoom, drag to move.";
+const MOVE = "Scroll to zoom, drag to move.";
+const PICK = "Click boxes to pick them, and notes and messages in a sequence diagram (not arrows in a flowchart).";
 
 /** A diagram over the whole window: to look at closely, to pick from, to draw on. */
 export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn }: DiagramViewerProps) {
@@ -76,10 +76,11 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    // A pinch would zoom the whole window.
     const onWheel = (event: WheelEvent) => {
-      event.preventDefault();
-      setView((now) => zoomed(now, wheelFactor(event)));
+      const onStage = event.target instanceof Element && event.target.closest(".diagram-stage");
+      // Elsewhere it scrolls, but a pinch would zoom the whole window.
+      if (onStage || event.ctrlKey) event.preventDefault();
+      if (onStage) setView((now) => zoomed(now, wheelFactor(event)));
     };
     window.addEventListener("keydown", listener, true);
     window.addEventListener("wheel", onWheel, { passive: false });
@@ -118,7 +119,8 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
       });
     },
     onClick(event: MouseEvent) {
-      if (event.target === event.currentTarget && !drag.current?.moved) onClose();
+      const [on] = event.nativeEvent.composedPath();
+      if ((on === event.currentTarget || on === host.current) && !drag.current?.moved) onClose();
     },
   };
 
@@ -151,7 +153,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
             Fit
           </button>
         </div>
-        <p className="diagram-hint grow">{HINT}</p>
+        <p className="diagram-hint grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
         {onAsk && (
           <button
             type="button"

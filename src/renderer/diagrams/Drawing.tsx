@@ -3,14 +3,17 @@ import { addHits, hasBoxes, showPicks } from "./units";
 
 /** Stands beside a drawing, behind the same wall: neither reaches the page's look, and the page's doesn't reach them. */
 const STYLE = `
-  svg { display: block; max-width: 100%; max-height: 100%; width: auto; height: auto; }
+  svg { display: block; max-width: 100%; max-height: var(--tallest, 100%); width: auto; height: auto; }
   text { user-select: none; }
   .node, .rough-node { pointer-events: bounding-box; }
   [data-hit] { fill: none; stroke: transparent; stroke-width: 16px; stroke-dasharray: none; pointer-events: stroke; }
-  [data-picked]:is(.node, .rough-node, rect) { outline: 2px solid var(--violet); outline-offset: 4px; }
   /* Of a hand-drawn shape the first line fills it, the second goes around it. */
-  [data-picked] path + path, rect[data-picked] { stroke: var(--violet); stroke-width: 4px; }
-  [data-picked]:is(text, line, path):not([data-hit]) { filter: drop-shadow(0 0 1px var(--violet)) drop-shadow(0 0 4px var(--violet)); }
+  [data-picked] path + path, [data-picked] .node-bkg, [data-picked]:is(rect, line, path):not([data-hit]) {
+    stroke: var(--violet);
+    stroke-width: 4px;
+  }
+  [data-picked]:is(line, path):not([data-hit]) { stroke-width: 3px; }
+  text[data-picked], text[data-picked] tspan { fill: var(--violet); }
   .node, .rough-node, .actor, .note, .noteText, .messageText, [data-hit] { cursor: pointer; }
 `;
 

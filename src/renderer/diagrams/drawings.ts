@@ -8,7 +8,7 @@ const LIMIT_MS = 20_000;
 /** The frame goes when nothing was drawn for so long. */
 const IDLE_MS = 60_000;
 /** Letters of markup that are kept in all. */
-const KEPT = 20_000_000;
+const KEPT = 10_000_000;
 
 interface Kept {
   drawing: Promise<SVGSVGElement>;
@@ -97,10 +97,14 @@ export function drawingOf(source: string): Promise<SVGSVGElement> {
   turn = markup.catch(() => {});
   const one: Kept = { drawing: markup.then(cleanDrawing), size: source.length };
   kept.set(source, one);
-  markup.then((text) => {
-    one.size += text.length;
-    forget();
-  }, forget);
+  markup.then(
+    (text) => {
+      one.size += text.length;
+      forget();
+    },
+    // Perhaps the computer was busy: it may be asked for again.
+    () => kept.delete(source),
+  );
   one.drawing.then(
     (drawn) => {
       one.drawn = drawn;

@@ -11,7 +11,19 @@ const LINE = "[class*=messageLine]";
 const PICKED = "data-picked";
 const HIT = "data-hit";
 
-const wordsOf = (element: Element | null) => (element?.textContent ?? "").replace(/\s+/g, " ").trim();
+/** All that is written on an element. A line of it ends without a blank. */
+function wordsOf(element: Element | null | undefined): string {
+  if (!element) return "";
+  const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  let words = "";
+  for (let last: unknown; texts.nextNode(); ) {
+    const line = texts.currentNode.parentElement?.closest("tspan[x], text");
+    words += `${line === last ? "" : " "}${texts.currentNode.nodeValue}`;
+    last = line;
+  }
+  return words.replace(/\s+/g, " ").trim();
+}
+
 const all = (host: ParentNode, selector: string) => [...host.querySelectorAll<SVGElement>(selector)];
 
 /** The line that belongs to a message's words: the next one before the next message's. */
@@ -62,7 +74,7 @@ export function unitsOf(host: ParentNode): PickUnit[] {
   }
   for (const box of all(host, "rect.note")) {
     const words = box.parentElement?.querySelector(":scope > text.noteText");
-    const said = wordsOf(words ?? null);
+    const said = wordsOf(words);
     if (said) add(`note: ${said}`, box, words);
   }
   for (const [i, words] of all(host, ".messageText").entries()) {

@@ -1,5 +1,7 @@
-import { type CSSProperties, type DragEvent, memo, type RefObject, useRef, useState } from "react";
+import { type CSSProperties, type DragEvent, memo, type RefObject, useCallback, useRef, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { ProfileCard } from "../profile/ProfileCard";
+import { gridCardSpot } from "../profile/place";
 import { folderName, useFolder } from "../state/projects";
 import { useActivity } from "../state/world";
 import { isShell } from "../text/terminal/names";
@@ -228,6 +230,27 @@ function useDrops(root: Tree, agents: readonly ListedAgent[]) {
   return { mark, onTile, onFree };
 }
 
+interface OpenedCard {
+  id: string;
+  /** The grid's size when it was opened: the card stays where it is. */
+  area: { w: number; h: number };
+}
+
+/** An agent's profile card, under its tile's head. */
+function TileCard({
+  agent,
+  area,
+  rect,
+  onClose,
+}: Omit<OpenedCard, "id"> & { agent: ListedAgent; rect: Rect; onClose(): void }) {
+  const { mode, ...spot } = gridCardSpot(area, rect);
+  return (
+    <div className="tile-card" style={spot}>
+      <ProfileCard agent={agent} variant={mode} onClose={onClose} />
+    </div>
+  );
+}
+
 interface PaneGridProps {
   layout: GridLayout;
   views?: Views;
@@ -244,6 +267,11 @@ export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps)
   const tiles = tilesOf(root);
   const { mark, onTile, onFree } = useDrops(root, agents);
   const drawn = root && collapse(root, inPanel);
+  const [card, setCard] = useState<OpenedCard>();
+  const onName = useCallback((id: string) => {
+    const { clientWidth: w, clientHeight: h } = area.current!;
+    setCard((now) => (now?.id === id ? undefined : { id, area: { w, h } }));
+  }, []);
   // A view that changes its place among the others in the page would lose where it was scrolled to.
   const placed = rectsOf(drawn)
     .map((one, order) => ({ ...one, order }))
@@ -271,8 +299,20 @@ export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps)
               aria-label={folder ? "Terminal" : `${agent!.name}'s ${terminal ? "terminal" : "conversation"}`}
               {...onTile(tile)}
             >
-              {folder ? <ShellTile id={tile} /> : <AgentTile agent={agent!} terminal={terminal} hidden={hidden} />}
+              {folder ? (
+                <ShellTile id={tile} />
+              ) : (
+                <AgentTile agent={agent!} terminal={terminal} hidden={hidden} onName={onName} />
+              )}
             </section>
+          );
+        })}
+        {placed.map(({ tile, rect }) => {
+          const agent = tile === card?.id && tile !== inPanel && agents.find(({ id }) => id === tile);
+          return (
+            agent && (
+              <TileCard key={tile} agent={agent} area={card!.area} rect={rect} onClose={() => setCard(undefined)} />
+            )
           );
         })}
         {splitsOf(drawn)

@@ -105,6 +105,8 @@ interface AgentTileProps {
   terminal: boolean;
   /** The side panel has it. */
   hidden: boolean;
+  /** Its name was pressed, which opens and closes its profile card. */
+  onName(id: string): void;
 }
 
 function openInPanel(id: string): void {
@@ -129,7 +131,7 @@ function pick(id: string): void {
   if (!useLayout.getState().peek && useTeam.getState().selected !== id) setSelected(id);
 }
 
-export const AgentTile = memo(function AgentTile({ agent, terminal, hidden }: AgentTileProps) {
+export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onName }: AgentTileProps) {
   const { id, name } = agent;
   const activity = useActivity(id);
   const onTerminal = useCallback(() => showTerminalOf(id, true), [id]);
@@ -137,7 +139,15 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden }: Ag
     <div className="tile-body" onPointerDownCapture={() => pick(id)} onFocusCapture={() => pick(id)}>
       <Head tile={id} data-activity={activity}>
         <span className="dot" />
-        <b className="cut">{name}</b>
+        <button
+          type="button"
+          className="name cut"
+          data-opens-card=""
+          title={`${name}'s profile card`}
+          onClick={() => onName(id)}
+        >
+          {name}
+        </button>
         <span className="doing">{activity}</span>
         <Mode agentId={id} />
         {terminal && <span className="tag">terminal</span>}

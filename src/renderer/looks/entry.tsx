@@ -1,10 +1,20 @@
+import { watchLooks } from "../guard/guarded";
 import { followLooks } from "../state/looks";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
+import { Over } from "./Over";
 
 const LooksPane = late(() => import("./pane/LooksPane").then((file) => file.LooksPane));
 
+function start(): () => void {
+  const stops = [followLooks(), watchLooks()];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
 export const looks: View = {
+  Over,
   settings: [{ id: "looks", label: "Looks", group: "Office", icon: "looks", Pane: LooksPane }],
-  start: followLooks,
+  start,
 };

@@ -1,6 +1,7 @@
 import { useState } from "react";
+import { GuardedModal } from "../guard/GuardedModal";
 import { type Need, type NeedActions, needKey, needTitle } from "../state/needs";
-import { DialogHead, Modal } from "../ui/Modal";
+import { DialogHead } from "../ui/Modal";
 import { NeedPanel } from "./NeedPanel";
 
 interface InputDialogProps {
@@ -17,7 +18,7 @@ interface InputDialogProps {
 export function InputDialog({ agentName, need, more, actions, onClose, onFinishInTerminal }: InputDialogProps) {
   const [progress, setProgress] = useState("");
   return (
-    <Modal label={`${agentName}: ${needTitle(need)}`} className="input-dialog" onClose={onClose}>
+    <GuardedModal label={`${agentName}: ${needTitle(need)}`} className="input-dialog" onClose={onClose}>
       <DialogHead title={agentName} onClose={onClose}>
         <span className="pill ask">{needTitle(need)}</span>
         {need.kind === "question" && progress && <span className="note">{progress}</span>}
@@ -31,6 +32,6 @@ export function InputDialog({ agentName, need, more, actions, onClose, onFinishI
         hint="Esc closes this box; the agent keeps waiting."
         onProgress={setProgress}
       />
-    </Modal>
+    </GuardedModal>
   );
 }

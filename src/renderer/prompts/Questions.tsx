@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
+import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
 import { typingIn } from "../ui/shortcuts";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
@@ -159,10 +160,10 @@ export function Questions(props: QuestionsProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew
   useEffect(() => {
-    const { activeElement } = document;
+    const focused = focusedElement();
     // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this. An empty message box gives way.
-    const typing = typingIn(activeElement) && !activeElement?.querySelector(".cm-placeholder");
-    if (!typing && !box.current?.contains(activeElement)) box.current?.focus({ preventScroll: true });
+    const typing = typingIn(focused) && !focused?.querySelector(".cm-placeholder");
+    if (!typing && !box.current?.contains(focused)) box.current?.focus({ preventScroll: true });
   }, [page]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight
@@ -175,7 +176,7 @@ export function Questions(props: QuestionsProps) {
     setCursor(0);
     turnedAt.current = performance.now();
     // The field of a page that goes would take the keyboard with it.
-    if (box.current?.contains(document.activeElement)) box.current.focus({ preventScroll: true });
+    if (box.current?.contains(focusedElement())) box.current.focus({ preventScroll: true });
   };
   const change = (next: AnswerDraft) => setDrafts(drafts.map((one, i) => (i === page ? next : one)));
   const choose = (row: number) => {

@@ -1,4 +1,6 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { LastingModal } from "../guard/GuardedModal";
+import { open } from "../state/open";
 import { PANE_GROUPS, settingsPanes } from "../state/settingsPanes";
 import { OutlineIcon } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
@@ -7,11 +9,14 @@ import "./settings.css";
 
 /** The pages of all folders, by their groups. It opens at `pane`, else at the first. */
 export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): void }) {
-  const panes = settingsPanes();
+  const panes = PANE_GROUPS.flatMap((group) => settingsPanes().filter((one) => one.group === group));
   const [picked, setPicked] = useState(pane);
+  // Open already, it is asked for another page.
+  useEffect(() => setPicked(pane), [pane]);
   const shown = panes.find(({ id }) => id === picked) ?? panes[0];
   return (
-    <Room title="Settings" slim onClose={onClose}>
+    // Here the person gets rid of a look that makes the window unusable.
+    <Room title="Settings" slim Frame={LastingModal} onClose={onClose}>
       <nav
         className="room-side pages"
         aria-label="Settings pages"
@@ -39,6 +44,16 @@ export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): vo
             ]
           );
         })}
+        <button
+          type="button"
+          className="list-row again"
+          onClick={() => {
+            onClose();
+            open("setup");
+          }}
+        >
+          Set up again…
+        </button>
       </nav>
       <div key={shown?.id} className="room-main settings">
         {shown && <shown.Pane />}

@@ -11,16 +11,26 @@ declare module "../state/open" {
 
 const SettingsWindow = late(() => import("./SettingsWindow").then((file) => file.SettingsWindow));
 const Features = late(() => import("./Features").then((file) => file.Features));
-
+const Notifications = late(() => import("./Notifications").then((file) => file.Notifications));
+const NewAgents = late(() => import("./NewAgents").then((file) => file.NewAgents));
+const AtWork = late(() => import("./AtWork").then((file) => file.AtWork));
+const Programs = late(() => import("./Programs").then((file) => file.Programs));
 const OfficeSetting = late(() => import("./OfficeSetting").then((file) => file.OfficeSetting));
+const HouseRules = late(() => import("./HouseRules").then((file) => file.HouseRules));
 
-const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip="Settings" />;
+const TIP = "Notifications, defaults for new agents, where each program is";
+const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip={TIP} />;
 
 export const settings: View = {
   HeaderEnd: SettingsButton,
   windows: { settings: SettingsWindow },
   settings: [
     { id: "features", label: "Features", group: "App", icon: "layers", Pane: Features },
+    { id: "notifications", label: "Notifications", group: "App", icon: "flag", Pane: Notifications },
+    { id: "new-agents", label: "New agents", group: "Agents", icon: "crew", Pane: NewAgents },
+    { id: "at-work", label: "At work", group: "Agents", icon: "run", Pane: AtWork },
+    { id: "programs", label: "Programs", group: "Agents", icon: "terminal", Pane: Programs },
     { id: "office", label: "The office", group: "Office", icon: "office", Pane: OfficeSetting },
+    { id: "house-rules", label: "House rules", group: "Office", icon: "notes", Pane: HouseRules },
   ],
 };

@@ -1,89 +1,45 @@
-import { type KeyboardEvent, useId, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
-import { regroup, rename, step } from "../state/agentActions";
+import { RemoteHead } from "../remote/RemoteHead";
+import { regroup, rename, showCard, step } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { takeFocus } from "../state/layout";
 import { close, open, useOpen } from "../state/open";
 import { useActivity, useWorld } from "../state/world";
 import { OutlineIcon } from "../ui/Icons";
 import { useHoverMenu } from "../ui/popups";
-import { toast } from "../ui/toasts";
+import { WordBox } from "../ui/WordBox";
 import { AgentsMenu, OthersWaiting } from "./AgentsMenu";
 
-interface BoxProps {
-  label: string;
-  value: string;
-  longest: number;
-  placeholder?: string;
-  /** Words to choose from. */
-  known?: string[];
-  /** Fails with the refusal: the box stays, with what was typed. */
-  onEnter(text: string): Promise<void>;
-  onClose(): void;
-}
-
-/** A small box in place of a word. */
-function Box({ label, value, longest, placeholder, known = [], onEnter, onClose }: BoxProps) {
-  const [text, setText] = useState(value);
-  const list = useId();
-  const leave = () => {
-    onClose();
-    takeFocus();
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    // A name that is still being composed takes its own Enter and Esc.
-    if (event.nativeEvent.isComposing) return;
-    if (event.key === "Escape") {
-      event.stopPropagation();
-      leave();
-    } else if (event.key === "Enter") onEnter(text).then(leave, toast);
-  };
-  return (
-    <>
-      <input
-        className="field word-box"
-        aria-label={label}
-        maxLength={longest}
-        placeholder={placeholder}
-        list={known.length ? list : undefined}
-        value={text}
-        autoFocus
-        onFocus={(event) => event.target.select()}
-        onChange={(event) => setText(event.target.value)}
-        onKeyDown={onKeyDown}
-        onBlur={onClose}
-      />
-      {known.length > 0 && (
-        <datalist id={list}>
-          {known.map((word) => (
-            <option key={word} value={word} />
-          ))}
-        </datalist>
-      )}
-    </>
-  );
+function leave(box: "rename" | "regroup", byKey: boolean) {
+  close(box);
+  if (byKey) takeFocus();
 }
 
 export function Name({ agent }: { agent: ListedAgent }) {
   const renaming = useOpen("rename")?.agentId === agent.id;
   if (renaming)
     return (
-      <Box
+      <WordBox
         label="New name"
         value={agent.name}
         longest={20}
         onEnter={(text) => rename(agent.id, text)}
-        onClose={() => close("rename")}
+        onClose={(byKey) => leave("rename", byKey)}
       />
     );
   return (
     <button
       type="button"
       className="agent-name cut"
-      data-hint="Rename"
-      onClick={() => open("rename", { agentId: agent.id })}
+      data-hint="Click for its profile card, double-click to rename"
+      data-opens-card
+      onClick={showCard}
+      onDoubleClick={() => {
+        close("card");
+        open("rename", { agentId: agent.id });
+      }}
     >
       {agent.name}
     </button>
@@ -95,14 +51,14 @@ export function Group({ agent }: { agent: ListedAgent }) {
   const agents = useAgentsHere();
   if (grouping)
     return (
-      <Box
+      <WordBox
         label="Group"
         placeholder="group"
         value={agent.group ?? ""}
         longest={24}
         known={[...new Set(agents.flatMap((one) => one.group ?? []))]}
         onEnter={(text) => regroup(agent.id, text)}
-        onClose={() => close("regroup")}
+        onClose={(byKey) => leave("regroup", byKey)}
       />
     );
   if (!agent.group) return null;
@@ -150,6 +106,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         <span className="dot" />
         {activity}
       </span>
+      <RemoteHead agent={agent} />
       <span className="traits">
         <OthersWaiting hover={hover} />
         {agent.options?.role && <span className="role-tag">{agent.options.role}</span>}

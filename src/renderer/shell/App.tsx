@@ -113,6 +113,7 @@ function Main({ behind }: { behind: boolean }) {
   return (
     <>
       <Header panel={shown} panelStays={noOffice || (narrow && nobody)} />
+      <Each of="Notice" />
       <main inert={inLobby} style={{ "--covered": `${covered}px` } as React.CSSProperties}>
         {noOffice && <Rail />}
         <Stage noOffice={noOffice} behind={behind} windowWidth={width} inPanel={shown ? current?.id : undefined} />

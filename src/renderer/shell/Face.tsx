@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
+import { renderFigure } from "../pixel/portrait";
 import type { Role } from "../pixel/sprites";
-import { renderFigure } from "./figure";
 
 export type FaceState = "waiting" | "working" | "asleep" | "idle";
 

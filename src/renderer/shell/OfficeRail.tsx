@@ -130,6 +130,7 @@ export function OfficeRail(props: OfficeRailProps) {
                 className="rail-row"
                 aria-label={name}
                 aria-pressed={id === selected}
+                data-opens-card={id === selected || undefined}
                 title={open ? undefined : name}
                 onClick={() => props.onSelect(id)}
               >

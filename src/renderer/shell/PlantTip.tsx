@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { LimitView } from "../../shared/allowance";
+import { useLimits } from "../state/limits";
 import { useAllOpen } from "../state/open";
+import { LimitBoard } from "../usage/LimitBoard";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import type { PlantViews } from "../world/plant/plant";
 
@@ -23,6 +25,7 @@ function words({ pct, reset }: LimitView): string {
 export function PlantTip({ office, stage }: { office: OfficeWorld | null; stage: HTMLElement | null }) {
   const [over, setOver] = useState<Over | null>(null);
   const covered = useAllOpen().length > 0;
+  const known = useLimits(({ windows }) => windows.length > 0);
   const tip = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (!office) return;
@@ -41,9 +44,18 @@ export function PlantTip({ office, stage }: { office: OfficeWorld | null; stage:
   return (
     <div ref={tip} className="plant-tip" role="tooltip">
       <b>Your usage limits</b>
-      <p>5-hour: {words(over.views.five)}</p>
-      <p>Weekly: {words(over.views.week)}</p>
-      <small>Shared by every agent signed in to your account.</small>
+      {known ? (
+        <>
+          <p className="note">The tanks show the tightest of each kind; the moons above one are its logins.</p>
+          <LimitBoard />
+        </>
+      ) : (
+        <>
+          <p>5-hour: {words(over.views.five)}</p>
+          <p>Weekly: {words(over.views.week)}</p>
+          <small>Shared by every agent signed in to your account.</small>
+        </>
+      )}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { limitView } from "../../shared/allowance";
-import { select } from "../state/agentActions";
+import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, useAttention } from "../state/attention";
 import { BUSY } from "../state/finished";
@@ -15,6 +15,8 @@ import {
   useLayout,
   useTerminalsOpen,
 } from "../state/layout";
+import { useLimitsOf } from "../state/limits";
+import { close, openNow } from "../state/open";
 import { useFolder, useProjects } from "../state/projects";
 import { activityOf, useWorld } from "../state/world";
 import { keysOf } from "../ui/shortcuts";
@@ -30,10 +32,10 @@ function stateOf(id: string): FaceState {
 
 function useUsage() {
   const current = useCurrent();
-  const limits = useWorld(({ stats }) => stats.get(current?.id ?? "")?.limits);
+  const limits = useLimitsOf(current);
   const account = useProjects(({ prefs }) => prefs?.accounts.find((one) => one.id === current?.account)?.name);
   // Without any reading there is nothing to show.
-  if (!limits?.fiveHour && !limits?.sevenDay) return undefined;
+  if (!limits.fiveHour && !limits.sevenDay) return undefined;
   const now = Date.now();
   return { five: limitView(limits.fiveHour, now), week: limitView(limits.sevenDay, now), account };
 }
@@ -73,7 +75,11 @@ export function Rail() {
         hideOffice(false);
         takeFocus();
       }}
-      onSelect={select}
+      onSelect={(id) => {
+        if (id !== current?.id) select(id);
+        else if (openNow("card")) close("card");
+        else showCard();
+      }}
       usage={useUsage()}
       width={railW}
       onWidth={setRailWidth}

@@ -1,5 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from "react";
-import { handFiles, select, showChat } from "../state/agentActions";
+import { handFiles, select, showCard, showChat } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import {
   countTerminals,
@@ -21,6 +21,7 @@ import { keysOf } from "../ui/shortcuts";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { openOffice } from "./office";
 import { PlantTip } from "./PlantTip";
+import { StageCard } from "./StageCard";
 
 const GridArea = late(() => import("../grid/GridArea").then((grid) => grid.GridArea));
 
@@ -135,6 +136,7 @@ export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
     const meet = (id: string) => {
       select(id);
       showPanel();
+      showCard();
     };
     return openOffice(stage.current!, meet, setOffice);
   }, []);
@@ -152,6 +154,7 @@ export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
     <div className={`stage-wrap ${noOffice ? "off" : ""}`}>
       <div ref={stage} className="stage" onDragOver={(event) => event.preventDefault()} onDrop={onDrop} />
       <PlantTip office={away ? null : office} stage={stage.current} />
+      <StageCard office={office} stage={stage} noOffice={noOffice || grid} drawerH={covered} />
       {grid ? (
         <div className="stage-grid" style={{ bottom: covered }}>
           <GridArea inPanel={inPanel} />

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ListedAgent } from "../../shared/agents";
+import type { LimitWindow } from "../../shared/limitWindows";
 import { forgetAgents, setAgents } from "../state/agents";
+import { useLimits } from "../state/limits";
 import { connect } from "../ui/qm";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { tellOffice } from "./officeNews";
@@ -16,7 +18,6 @@ beforeEach(() => {
   listed = 0;
   heard = new Map();
   const answers: Record<string, () => unknown> = {
-    "get-usage": () => ({ fiveHour: { pct: 10, resetsAt: 1 }, sevenDay: null }),
     "library:list": () => ({ items: [{ id: "tidy", name: "Tidy" }] }),
     "library:usage30": () => [{ id: "tidy", used: 3 }],
     "list-tools": () => {
@@ -65,12 +66,23 @@ test("servers are started for a list only while the office is seen, and one made
   second.stop();
 });
 
-test("a reading that was pushed meanwhile isn't replaced by the older answer", async () => {
+test("the tanks show single logins, and until those are known the tightest reading", () => {
   const { told, stop } = office(true);
-  const push = heard.get("usage") as (limits: unknown) => void;
-  push({ fiveHour: { pct: 80, resetsAt: Date.now() + MINUTE }, sevenDay: null });
-  await vi.advanceTimersByTimeAsync(10);
-  expect(told.setBanks.mock.lastCall![0]).toMatchObject([{ provider: "claude", five: { pct: 80 } }]);
+  const resetsAt = Date.now() + MINUTE;
+  useLimits.setState({ tightest: { fiveHour: { pct: 80, resetsAt }, sevenDay: null } });
+  expect(told.setBanks.mock.lastCall![0]).toMatchObject([{ provider: "claude", five: { pct: 80 }, logins: [] }]);
+  const left = (account: string, remainingPct: number): LimitWindow => ({
+    provider: "claude",
+    group: "Claude Code",
+    kind: "weekly",
+    remainingPct,
+    resetsAt: new Date(resetsAt).toISOString(),
+    account,
+  });
+  useLimits.setState({ windows: [left("", 90), left("studio", 30)] });
+  expect(told.setBanks.mock.lastCall![0]).toMatchObject([
+    { five: null, week: { pct: 70 }, logins: [{ week: { pct: 10 } }, { id: "studio", week: { pct: 70 } }] },
+  ]);
   stop();
   expect(heard.size).toBe(0);
 });

@@ -1,9 +1,9 @@
 // Tells the office what its tanks, parcels and shelves show.
 import { accountColor } from "../../shared/accounts";
-import type { AccountLimits } from "../../shared/events";
 import { banks, claudeWindows } from "../../shared/limitWindows";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { useTeam } from "../state/agents";
+import { useLimits } from "../state/limits";
 import { open, openNow } from "../state/open";
 import { useProjects } from "../state/projects";
 import { keep, recallSlots } from "../ui/memory";
@@ -27,30 +27,22 @@ function sendParcels(office: OfficeWorld): Stop {
 
 /** One bank of tanks for each program that can be used. */
 function fillTanks(office: OfficeWorld): Stop {
-  let limits: AccountLimits = { fiveHour: null, sevenDay: null };
   const fill = () => {
     const { providers = [], prefs } = useProjects.getState();
+    const { windows, tightest } = useLimits.getState();
     const ready = providers.filter(({ detection }) => detection.state === "ready").map(({ id }) => id);
-    const filled = banks(claudeWindows(limits), ready.length ? ready : [DEFAULT_PROVIDER], Date.now());
+    const left = windows.length ? windows : claudeWindows(tightest);
+    const filled = banks(left, ready.length ? ready : [DEFAULT_PROVIDER], Date.now());
     const colored = (id: string) => accountColor(prefs?.accounts ?? [], id);
     office.life.plant.setBanks(
       filled.map((bank) => ({ ...bank, logins: bank.logins.map((login) => ({ ...login, color: colored(login.id) })) })),
     );
   };
-  const take = (reading: AccountLimits) => {
-    limits = reading;
-    fill();
-  };
   fill();
-  qm.getUsage().then(
-    (reading) => {
-      // A push was quicker, and is newer.
-      if (!limits.fiveHour && !limits.sevenDay) take(reading);
-    },
-    () => {},
-  );
   const stops = [
-    qm.onUsage(take),
+    useLimits.subscribe((now, before) => {
+      if (now.windows !== before.windows || now.tightest !== before.tightest) fill();
+    }),
     useProjects.subscribe((now, before) => {
       if (now.providers !== before.providers || now.prefs?.accounts !== before.prefs?.accounts) fill();
     }),

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SubagentInfo } from "../../shared/chat";
+import { figureMood, renderFigure } from "../pixel/portrait";
 import { agentsByRecent, byGroup } from "../state/order";
 import { addressee } from "../state/subagents";
 import { connect } from "../ui/qm";
-import { figureMood, renderFigure } from "./figure";
 import { longTaskEntry } from "./longTasks";
 import { createPeek } from "./peek";
 import { followReaders, useReaders } from "./readers";

@@ -21,7 +21,6 @@ import {
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
-import { fillBlocks } from "../text/markdown/blocks";
 import { onPreview } from "../ui/links";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
@@ -135,7 +134,6 @@ export function startWindow(): () => void {
   const gone = () => stopped;
   const load = (loading: Promise<unknown>) => void loading.catch(() => {});
 
-  fillBlocks(VIEWS.map(({ blocks = {} }) => blocks));
   fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
   fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();

@@ -8,6 +8,7 @@ import { forms } from "../forms/entry";
 import { grid } from "../grid/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { identity, identityPage } from "../identity/entry";
 import { library } from "../library/entry";
 import { agentLibrary } from "../library/slips/entry";
 import { looks } from "../looks/entry";
@@ -16,21 +17,27 @@ import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
+import { past } from "../past/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
+import { remote } from "../remote/entry";
 import { settings } from "../settings/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 import { todos } from "../todos/entry";
 import { traces } from "../traces/entry";
+import { updates } from "../updates/entry";
+import { usage } from "../usage/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
 import { agentRuns } from "../workflows/tab/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
+  identity,
   hire,
+  past,
   subagents,
   grid,
   handoff,
@@ -40,7 +47,9 @@ export const VIEWS: readonly View[] = [
   workflows,
   runs,
   library,
+  usage,
   chat,
+  remote,
   diagrams,
   forms,
   agentTerminals,
@@ -55,6 +64,8 @@ export const VIEWS: readonly View[] = [
   palette,
   shortcuts,
   settings,
+  identityPage,
+  updates,
   looks,
   widgets,
 ];

@@ -42,6 +42,11 @@ export function select(id: string): void {
   takeFocus();
 }
 
+/** The selected agent's profile card comes up; one that is open already comes anew. */
+export function showCard(): void {
+  open("card", { n: performance.now() });
+}
+
 export function showChat(): void {
   chooseHome("chat");
   showPanel();
@@ -130,6 +135,16 @@ export async function hire(
   close("hire");
   welcome(record);
   select(record.id);
+}
+
+/** Goes on with a past conversation of the project, as a new agent. */
+export function takeUp(session: string): Promise<void> {
+  return run(async () => {
+    const record = await qm.resumeSession(folderNow() ?? "", session);
+    close("history");
+    welcome(record);
+    select(record.id);
+  });
 }
 
 /** The projects whose crew is on its way: a second click there hires nobody else. */

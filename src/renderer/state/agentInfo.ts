@@ -1,10 +1,18 @@
 // The figures and actions of one agent, as its chat gets them.
+import { useMemo } from "react";
 import { type AgentActivity, type HireOptions, isTurnOver, type ListedAgent } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import type { Role } from "../../shared/projects";
-import type { Capabilities, ModeInfo, ModelEntry, ProviderSummary } from "../../shared/providers";
+import {
+  type Capabilities,
+  DEFAULT_PROVIDER,
+  type ModeInfo,
+  type ModelEntry,
+  type ProviderSummary,
+} from "../../shared/providers";
 import { sleepBlocker } from "../../shared/sleep";
-import type { BudgetAlert } from "./world";
+import { useProjects } from "./projects";
+import { type BudgetAlert, useActivity, useWorld } from "./world";
 
 export interface AgentInfo {
   model: string | null;
@@ -93,4 +101,17 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     modes: program?.modes,
     relaunch: program?.relaunchModes,
   };
+}
+
+export function useInfoOf(agent: ListedAgent): AgentInfo {
+  const { id, provider = DEFAULT_PROVIDER } = agent;
+  const activity = useActivity(id);
+  const reading = useWorld(({ stats }) => stats.get(id));
+  const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
+  const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
+  const hasHelpers = useWorld(({ world }) => (world.get(id)?.interns.size ?? 0) > 0);
+  return useMemo(
+    () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),
+    [agent, activity, reading, budgetAlert, program, hasHelpers],
+  );
 }

@@ -1,6 +1,6 @@
 // The chat looks as this page knows them, and which one it shows.
 import { create } from "zustand";
-import { type ChatMod, EMPTY_MOD } from "../../shared/looks/look";
+import { type ChatMod, EMPTY_MOD, isEmptyMod } from "../../shared/looks/look";
 import type { ChatModState } from "../../shared/looks/state";
 import { qm } from "../ui/qm";
 
@@ -30,6 +30,14 @@ export const useComparing = (): boolean => useLooks(({ comparing }) => comparing
 /** The look on screen. */
 export const useChatMod = (): ChatMod => useLooks(shown);
 export const chatModNow = (): ChatMod => shown(useLooks.getState());
+/** There is one in force or a draft, whichever of them is on screen. */
+export const hasLook = (): boolean => {
+  const { current, draft } = useLooks.getState().state;
+  return !isEmptyMod(current) || (draft !== null && !isEmptyMod(draft));
+};
+/** There is one on screen, or one could come there with a click. */
+export const hasLooks = (): boolean => hasLook() || useLooks.getState().state.versions.length > 0;
+export const onLooks = (told: () => void): (() => void) => useLooks.subscribe(told);
 export const useShowsDraft = (): boolean => useLooks(({ state, comparing }) => state.draft !== null && !comparing);
 
 export function setComparing(comparing: boolean): void {

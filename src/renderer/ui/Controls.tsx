@@ -1,5 +1,6 @@
 // The small controls: each draws one plain element, so that a form reads like its fields.
 import type { InputHTMLAttributes, KeyboardEvent, ReactNode } from "react";
+import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { moveFocus } from "./Popup";
 import { showKey } from "./shortcuts";
@@ -100,9 +101,9 @@ export function Segments<T extends string>({ className = "", label, value, choic
       role="radiogroup"
       aria-label={label}
       onKeyDown={(event: KeyboardEvent) => {
-        const before = document.activeElement;
+        const before = focusedElement();
         moveFocus(event, "button");
-        if (document.activeElement !== before) (document.activeElement as HTMLElement).click();
+        if (focusedElement() !== before) (focusedElement() as HTMLElement).click();
       }}
     >
       {choices.map((choice) => (
@@ -191,11 +192,13 @@ interface SearchProps {
   label: string;
   placeholder: string;
   value: string;
+  /** It has the keyboard from the start. */
+  autoFocus?: boolean;
   onChange(text: string): void;
 }
 
 /** A field to search in. Esc empties it first. */
-export function SearchField({ label, placeholder, value, onChange }: SearchProps) {
+export function SearchField({ label, placeholder, value, autoFocus, onChange }: SearchProps) {
   return (
     <span className="search">
       <OutlineIcon name="search" size={14} />
@@ -205,6 +208,7 @@ export function SearchField({ label, placeholder, value, onChange }: SearchProps
         aria-label={label}
         placeholder={placeholder}
         value={value}
+        autoFocus={autoFocus}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape" || !value) return;

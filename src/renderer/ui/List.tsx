@@ -1,5 +1,6 @@
 import { type ButtonHTMLAttributes, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from "react";
 import { Keys } from "./Controls";
+import { focusedElement } from "./focus";
 import { moveFocus } from "./Popup";
 import type { Pick } from "./picks";
 import { useEsc } from "./popups";
@@ -25,7 +26,7 @@ interface ListProps {
 export function List({ label, className = "", children }: ListProps) {
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const focused = document.activeElement?.closest(".list-row");
+    const focused = focusedElement()?.closest(".list-row");
     giveTabStop(list.current!, list.current!.contains(focused ?? null) ? focused : undefined);
   });
   return (

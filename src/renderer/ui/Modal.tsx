@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { create } from "zustand";
+import { focusedElement } from "./focus";
 import { IconButton } from "./Icons";
 
 /**
@@ -66,7 +67,7 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    const before = document.activeElement;
+    const before = focusedElement();
     element.showModal();
     setShown(true);
     useModals.setState(({ open }) => ({ open: [...open, element] }));

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import type { IconName } from "./icons";
 import { useDismiss } from "./popups";
@@ -36,7 +37,7 @@ export function moveFocus(event: KeyboardEvent, items: string): void {
   const all = [...event.currentTarget.querySelectorAll<HTMLElement>(items)].filter(
     (item) => item.offsetParent !== null,
   );
-  const at = all.indexOf(document.activeElement as HTMLElement);
+  const at = all.indexOf(focusedElement() as HTMLElement);
   const step = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[event.key];
   const to =
     event.key === "Home" ? 0 : event.key === "End" ? all.length - 1 : step && (at + step + all.length) % all.length;

@@ -11,6 +11,8 @@ interface RoomProps {
   /** For one column of settings or one form. */
   slim?: boolean;
   className?: string;
+  /** What it stands in: another kind of dialog. */
+  Frame?: typeof Modal;
   /** Tabs or filters, and in an element with the class "end" search and actions. */
   bar?: ReactNode;
   /** The name of the cross. */
@@ -23,16 +25,17 @@ interface RoomProps {
 }
 
 /** The frame of a large window. */
-export function Room({ title, lead, slim, className = "", bar, closeLabel, onClose, children, foot }: RoomProps) {
+export function Room(props: RoomProps) {
+  const { title, lead, slim, className = "", Frame = Modal, bar, closeLabel, onClose, children, foot } = props;
   return (
-    <Modal label={title} className={`room ${slim ? "slim" : ""} ${className}`} onClose={onClose}>
+    <Frame label={title} className={`room ${slim ? "slim" : ""} ${className}`} onClose={onClose}>
       <DialogHead title={title} closeLabel={closeLabel} onClose={onClose}>
         {lead && <p className="lead cut">{lead}</p>}
       </DialogHead>
       {bar && <div className="room-bar">{bar}</div>}
       <div className="room-body">{children}</div>
       {foot && <footer className="room-foot">{foot}</footer>}
-    </Modal>
+    </Frame>
   );
 }
 

@@ -16,6 +16,14 @@ export function keep(key: string, value: string): void {
   }
 }
 
+export function drop(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // It held nothing, either.
+  }
+}
+
 /** An object kept as JSON; anything else, or text that isn't JSON, reads as empty. */
 export function recallSlots<T>(key: string): Record<string, T> {
   try {

@@ -1,5 +1,6 @@
 // How pop-ups open and close.
 import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
+import { focusedElement } from "./focus";
 import { CONFIRM } from "./Modal";
 
 /** While `open`, a press outside the element or Esc calls `onClose`. */
@@ -17,7 +18,8 @@ export function useDismiss(
     const onPress = (event: MouseEvent) => {
       // The press that opened it is still on its way.
       if (event.timeStamp <= opened) return;
-      const target = event.target as Element;
+      // Behind a wall the event's own target is only the wall.
+      const target = event.composedPath()[0] as Element;
       if (!ref.current?.contains(target) && !target.closest?.(CONFIRM)) latest.current("press");
     };
     const onKey = (event: KeyboardEvent) => {
@@ -38,7 +40,7 @@ export function useDismiss(
 
 /** What a button opened goes from under the keyboard: the button takes it back. */
 export function takeBackKeyboard(wrap: Element | null): void {
-  if (wrap?.contains(document.activeElement)) wrap.querySelector("button")?.focus();
+  if (wrap?.contains(focusedElement())) wrap.querySelector("button")?.focus();
 }
 
 /**
@@ -52,10 +54,11 @@ export function useEsc(ref: RefObject<Element | null>, onEsc: () => void, before
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+      const target = event.composedPath()[0] as Element;
       // The open list of a field closes by itself.
-      if ((event.target as Element).matches("option")) return;
+      if (target.matches("option")) return;
       // A dialog over this one closes alone.
-      if ((event.target as Element).closest("dialog") !== ref.current?.closest("dialog")) return;
+      if (target.closest("dialog") !== ref.current?.closest("dialog")) return;
       event.preventDefault();
       event.stopPropagation();
       latest.current();

@@ -45,6 +45,9 @@ export function findShortcuts(query: string, place?: Place, mac = isMac()): Shor
 /** Whether the element lies in something being typed in. */
 export function typingIn(target: EventTarget | null | undefined): boolean {
   if (!(target instanceof Element)) return false;
+  // Behind a wall it is what has the keyboard there.
+  const inside = target.shadowRoot?.activeElement;
+  if (inside) return typingIn(inside);
   return target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null;
 }
 

@@ -1,4 +1,3 @@
-import { Container } from "pixi.js";
 import { WORKING } from "../../shared/agents";
 import type { OfficeAgent } from "../state/fold";
 import { Ambience } from "./ambience/ambience";
@@ -15,23 +14,19 @@ import { Mail } from "./crew/mail";
 import { untangle } from "./crew/untangle";
 import { WallNotes } from "./crew/wallNotes";
 import type { Ambient } from "./furniture/ambient";
-import { drawFloors } from "./furniture/floors";
-import { drawFurniture, drawShadows } from "./furniture/furniture";
+import { drawFurniture } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
-import { OFFICE, seatKey, TILE } from "./layout";
+import { OFFICE, seatKey } from "./layout";
 import { officeLife } from "./life/officeLife";
-import type { Layers, Office, Part } from "./life/part";
+import type { Office, Part } from "./life/part";
 import { LifeRun } from "./life/run";
-import { drawGarden } from "./outside/garden";
-import { drawGrounds, drawLampPosts, groundsArea, lampArea } from "./outside/grounds";
 import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
-import { woods } from "./outside/woods";
 import { elapsedSince, Pacer } from "./pacer";
 import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
-import { still } from "./surface";
+import { Scene } from "./scene";
 import { motionSetting, staffSpeed } from "./switches";
 import { lensFor } from "./zoom";
 
@@ -45,23 +40,10 @@ export interface OfficeHandlers {
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 const COFFEE_SPOUT = { x: 407, y: 227 };
 const FRAME_MS = 100;
-const INSIDE = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
 
 /** The office scene on its element: who is in it, what they do, and the view of it. */
 export class OfficeWorld {
-  private readonly root = new Container();
-  private readonly sorted = new Container({ sortableChildren: true, isRenderGroup: true });
-  private readonly overlays = new Container({ isRenderGroup: true });
-  private readonly floating = new Container();
-  private readonly tags = new Container();
-  private readonly urgent = new Container();
-  private readonly layers: Layers = {
-    yard: new Container(),
-    road: new Container(),
-    sorted: this.sorted,
-    inside: new Container(),
-    air: new Container({ eventMode: "none", interactiveChildren: false }),
-  };
+  private readonly scene = new Scene();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
   private readonly visitors = new VisitorsView(this.fleet, this.shouts);
@@ -118,26 +100,28 @@ export class OfficeWorld {
       (now) => this.frame(now),
       (cap) => this.publish("fpscap", cap),
     );
+    const { layers, floating: overlays, tags, urgent } = this.scene;
+    const { sorted } = layers;
     this.crew = new Crew({
-      sorted: this.sorted,
-      overlays: this.floating,
-      tags: this.tags,
-      urgent: this.urgent,
+      sorted,
+      overlays,
+      tags,
+      urgent,
       fleet: this.fleet,
       shouts: this.shouts,
       select: unlessDragged(select),
       drawing: () => this.pacer.drawing,
       calmMotion: this.calmMotion,
     });
-    this.items = new DeskItems(this.crew, this.sorted, unlessDragged(handlers.handbook));
+    this.items = new DeskItems(this.crew, sorted, unlessDragged(handlers.handbook));
     this.mail = new Mail(this.crew.figures);
     this.notes = new WallNotes(this.crew.seats);
-    const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, this.sorted, COFFEE_SPOUT);
+    const furnished = drawFurniture(OFFICE.furniture, OFFICE.decor, sorted, COFFEE_SPOUT);
     this.screens = furnished.screens;
     this.ambient = furnished.ambient;
-    this.sorted.addChild(this.notes.board, this.notes.books);
+    sorted.addChild(this.notes.board, this.notes.books);
     const office: Office = {
-      layers: this.layers,
+      layers,
       people: this.crew.people,
       shouts: this.shouts,
       speed: staffSpeed,
@@ -153,7 +137,8 @@ export class OfficeWorld {
       order: (word) => this.lifeRun.order(word),
     };
     this.ambience = new Ambience(office);
-    this.buildLayers();
+    const { street, signs, visitors, ambience, mail } = this;
+    this.scene.compose({ street, signs, visitors, ambience, mail });
     this.life = officeLife(office);
     this.parts = [this.ambience, ...Object.values(this.life)];
     this.lifeRun = new LifeRun(this.parts, this.life.events);
@@ -167,36 +152,6 @@ export class OfficeWorld {
     this.pacer.pace();
   }
 
-  /** Back to front. What never changes is grouped, so that the renderer leaves it alone. */
-  private buildLayers(): void {
-    const { yard, road: onRoad, inside, air } = this.layers;
-    const scenery = new Container({ isRenderGroup: true, eventMode: "none" });
-    const grounds = still(groundsArea(OFFICE.map), (g) => {
-      drawGrounds(g, OFFICE.map);
-      drawGarden(g);
-    });
-    scenery.addChild(grounds);
-    const road = new Container({ isRenderGroup: true, eventMode: "none" });
-    const lamps = still(lampArea(OFFICE.map), drawLampPosts);
-    road.addChild(this.signs.sign, this.street.view, lamps, this.visitors.view, onRoad);
-    const cover = new Container({ isRenderGroup: true });
-    cover.addChild(
-      woods(OFFICE.map),
-      // What the boards and the tanks say can be read in any weather.
-      this.ambience.rain,
-      this.signs.view,
-      yard,
-      this.ambience.outside,
-      still({ ...INSIDE, h: INSIDE.h + 16 }, (g) => {
-        drawFloors(g, OFFICE.map);
-        drawShadows(g, OFFICE.furniture);
-      }),
-    );
-    const { ambience, mail, visitors, floating, tags, urgent } = this;
-    this.overlays.addChild(inside, ambience.inside, mail.view, visitors.bubbles, air, floating, tags, urgent);
-    this.root.addChild(scenery, road, cover, this.sorted, this.overlays);
-  }
-
   /** Places and dresses the figures after what the window knows of its agents. */
   sync(agents: readonly OfficeAgent[]): void {
     this.street.setBusy(agents.filter(({ state }) => WORKING.has(state.activity)).length);
@@ -204,13 +159,13 @@ export class OfficeWorld {
       agents.filter(({ state }) => [state, ...state.interns.values()].some(({ activity }) => activity === "running"))
         .length,
     );
+    for (const part of this.parts) part.sync?.(agents);
     this.crew.sync(agents);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
-    for (const part of this.parts) part.sync?.(agents);
   }
 
   zoomBy(dir: number): void {
@@ -280,7 +235,7 @@ export class OfficeWorld {
     this.pacer.stop();
     this.controls.unbind();
     this.visitors.destroy();
-    this.root.destroy({ children: true });
+    this.scene.root.destroy({ children: true });
     this.canvas.destroy();
   }
 
@@ -296,15 +251,15 @@ export class OfficeWorld {
     this.grain = grain;
     const [left, top] = [Math.round(x / grain), Math.round(y / grain)];
     this.placed = { scale, x: left * grain, y: top * grain };
-    this.root.scale.set(scale / grain);
-    this.root.position.set(left, top);
+    this.scene.root.scale.set(scale / grain);
+    this.scene.root.position.set(left, top);
     this.publishView();
     if (grain !== before) this.redraw();
   }
 
   /** A canvas that got another size is empty until it is drawn. */
   private redraw(): void {
-    if (this.pacer.drawing) this.canvas.render(this.root, performance.now());
+    if (this.pacer.drawing) this.canvas.render(this.scene.root, performance.now());
   }
 
   private resized(): void {
@@ -340,7 +295,7 @@ export class OfficeWorld {
     this.ambient.update(now);
     this.signs.hiring(this.crew.figures.size === 0);
     this.street.update(dt, now);
-    this.canvas.render(this.root, now);
+    this.canvas.render(this.scene.root, now);
   }
 
   /** In the canvas's own pixels, on which letters have to stand. */

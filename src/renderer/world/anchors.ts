@@ -1,11 +1,16 @@
-/** Tells tests and other views, by data attributes on the office's element, what is there to see. */
+/**
+ * Tells tests and other views, by data attributes on the office's element, what is there to see. Several can tell of one
+ * thing, each its own part of it: "ambience.cat".
+ */
 export function anchors(host: HTMLElement) {
   const written = new Map<string, string>();
+  const records = new Map<string, Record<string, unknown>>();
   /** `compare` stands for the value where it changes more often than it matters. */
-  return (key: string, value: unknown, compare?: string): void => {
-    const text = JSON.stringify(value);
-    if (written.get(key) === (compare ?? text)) return;
-    written.set(key, compare ?? text);
-    host.setAttribute(`data-${key}`, text);
+  return (name: string, value: unknown, compare = JSON.stringify(value)): void => {
+    if (written.get(name) === compare) return;
+    written.set(name, compare);
+    const [key = name, part] = name.split(".");
+    if (part) records.set(key, { ...records.get(key), [part]: value });
+    host.setAttribute(`data-${key}`, JSON.stringify(records.get(key) ?? value));
   };
 }

@@ -4,9 +4,12 @@ import { addToChat, useOwnItems } from "../../../src/renderer/chat/ownItems";
 import { type ChatParts, fillChats } from "../../../src/renderer/chat/parts";
 import type { CardProps } from "../../../src/renderer/chat/row";
 import { infoOf } from "../../../src/renderer/state/agentInfo";
+import { followLooks } from "../../../src/renderer/state/looks";
 import type { ChatItem } from "../../../src/shared/chat";
+import { type ChatMod, EMPTY_MOD, type LayoutRule } from "../../../src/shared/looks/look";
 import { BUILT_IN_ROLES } from "../../../src/shared/roles";
 import { claude, makeAgents, reading } from "../crew";
+import { looksState } from "../looks";
 import type { Answers, Scene, Stage } from "../stage";
 import { REPLY, talker, turn } from "../talk";
 
@@ -160,6 +163,20 @@ export function rowsOf(count: number): ChatItem[] {
   return talk.items;
 }
 
+/** As many rules as a look may have: most look at every row's words, and the last folds what was read. */
+const RULED: ChatMod = {
+  ...EMPTY_MOD,
+  layout: {
+    rules: [
+      ...Array.from(
+        { length: 29 },
+        (_, i): LayoutRule => ({ match: { text: `/warning ${i}|took \\d+ ms/` }, place: "hidden" }),
+      ),
+      { match: { tool: ["Re*"] }, place: "badge" },
+    ],
+  },
+};
+
 const working = turn()
   .you("Good. Now do the same for the invoices, but only for new ones.")
   .thinks()
@@ -253,6 +270,10 @@ export const scenes: Record<string, Scene> = {
   },
   "rows-50": chatScene(rowsOf(50)),
   "rows-5000": chatScene(rowsOf(5000)),
+  "rows-5000-ruled": {
+    ...chatScene(rowsOf(5000), {}, () => void followLooks()),
+    answers: { ...answers(rowsOf(5000)), "chatmod:state": () => looksState({ current: RULED }) },
+  },
   turn: chatScene(turn().items),
   working: chatScene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }),
   reply: chatScene(talker().you("Where should the total be worked out?").says(REPLY).items),

@@ -100,6 +100,7 @@ const KINDS = {
   odd: `flowchart TD
   A["A very long name of a part that nobody thought would have to stand in a small box at all 🚀"] --> B["&lt;b&gt; ünïcödé 漢字 عربى"]
   B --> A`,
+  tall: `flowchart TD\n${Array.from({ length: 14 }, (_, i) => `  S${i}[Step ${i}] --> S${i + 1}[Step ${i + 1}]`).join("\n")}`,
   code: `flowchart LR
   A[ -->`,
 } as const;
@@ -160,11 +161,11 @@ export const scenes: Record<string, Scene> = {
   live: { play: () => fillBlocks([diagrams.blocks!]), view: () => <Live /> },
   flows: replies("flowchart", "sequence", "class", "state"),
   plans: replies("gantt", "git", "quadrant", "pie", "timeline"),
-  more: replies("er", "mindmap", "odd", "code"),
+  more: replies("er", "mindmap", "odd", "code", "tall"),
   picked: {
-    ...replies("sequence", "flowchart", "odd"),
+    ...replies("sequence", "flowchart", "er", "state"),
     async play() {
-      for (const words of ["Main process", "presses Send", "one request", "Busy?", "Keyboard", "A very long"]) {
+      for (const words of ["Main process", "presses Send", "one request", "Busy?", "Keyboard", "AGENT", "Waiting"]) {
         await pick(words);
       }
     },
@@ -177,8 +178,8 @@ export const scenes: Record<string, Scene> = {
       (await button("Expand")).click();
     },
   },
-  "large-sequence": {
-    ...replies("sequence"),
+  "large-tall": {
+    ...replies("tall"),
     play: async () => (await button("Expand")).click(),
   },
   drawn: {

@@ -4,6 +4,7 @@ import type { OfficeCheck } from "../../../src/shared/providers";
 import { crew, stir } from "../crew";
 import type { Answers, Scene } from "../stage";
 import { talker } from "../talk";
+import { ACCOUNTS, limits } from "../usage";
 
 const tool = (name: string) => `mcp__quillmoor__${name}`;
 const item = Array.from({ length: 12 }, (_, i) => `${i + 1}. Write the test first, see it fail, then mend.`).join("\n");
@@ -81,6 +82,21 @@ const mended: Answers = {
   "agent-reconfigure": refuses("Wait until it finishes its turn."),
 };
 
+/** The pointer rests on the tanks. */
+const tanks = (more: Answers): Scene => ({
+  ...whole(answers(undefined, more)),
+  async play(stage) {
+    stir(stage, 3);
+    await wait(2500);
+    const office = document.querySelector<HTMLElement>(".stage")!;
+    const { x, y } = JSON.parse(office.dataset.power!);
+    const { left, top } = office.getBoundingClientRect();
+    const at = { clientX: left + x, clientY: top + y, bubbles: true };
+    const canvas = office.querySelector("canvas")!;
+    for (const name of ["pointerover", "pointermove"]) canvas.dispatchEvent(new PointerEvent(name, at));
+  },
+});
+
 export const scenes: Record<string, Scene> = {
   rows: whole(answers()),
   "rows-open": {
@@ -104,27 +120,16 @@ export const scenes: Record<string, Scene> = {
       await wait(3000);
     },
   },
-  /** The pointer rests on the tanks. */
-  tanks: {
-    ...whole(
-      answers(undefined, {
-        "get-usage": () => ({
-          fiveHour: { pct: 93, resetsAt: Date.now() + 4_000_000 },
-          sevenDay: { pct: 41, resetsAt: Date.now() + 300_000_000 },
-        }),
-      }),
-    ),
-    async play(stage) {
-      stir(stage, 3);
-      await wait(2500);
-      const office = document.querySelector<HTMLElement>(".stage")!;
-      const { x, y } = JSON.parse(office.dataset.power!);
-      const { left, top } = office.getBoundingClientRect();
-      const at = { clientX: left + x, clientY: top + y, bubbles: true };
-      const canvas = office.querySelector("canvas")!;
-      for (const name of ["pointerover", "pointermove"]) canvas.dispatchEvent(new PointerEvent(name, at));
-    },
-  },
+  tanks: tanks({
+    "get-usage": () => ({
+      fiveHour: { pct: 93, resetsAt: Date.now() + 4_000_000 },
+      sevenDay: { pct: 41, resetsAt: Date.now() + 300_000_000 },
+    }),
+  }),
+  "tanks-logins": tanks({
+    "limits:get": () => limits(),
+    "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), accounts: ACCOUNTS }),
+  }),
   strip: strip(answers(leftBehind, mended)),
   "strip-confirm": strip(answers(leftBehind, mended), "Repair"),
   "strip-failed": strip(

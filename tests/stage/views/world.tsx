@@ -28,12 +28,45 @@ const at = (hour: number, weather: string, left: number): Scene => ({
   async play(stage) {
     stir(stage, 9);
     if (innerWidth > 1100) togglePanel();
-    await new Promise((resolve) => setTimeout(resolve, 6500));
+    await wait(6500);
   },
 });
 
-export const scenes: Record<string, Scene> = Object.fromEntries(
-  Object.entries(HOURS).flatMap(([name, hour], i) =>
-    ["clear", "rain"].map((weather) => [`${name}-${weather}`, at(hour, weather, [96, 52, 24, 6][i]!)]),
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
+/** Much at once, as on a good morning: the README's picture. */
+const morning: Scene = {
+  ...at(10, "clear", 62),
+  memory: { "qm.clockHour": "10", "qm.weather": "clear", "qm.selected": "agent-0" },
+  async play(stage) {
+    stir(stage, 9);
+    for (const i of [3, 6, 8])
+      stage.push("agent-event", {
+        type: "activity",
+        agentId: `agent-${i}`,
+        sessionId: `session-${i}`,
+        activity: "idle",
+      });
+    await wait(5000);
+    for (const [order, ms] of [
+      ["game", 500],
+      ["courier", 2500],
+      ["boy:plants", 500],
+      ["sup:visit", 2500],
+      ["gitcourier:pr", 300],
+      ["gitcourier:commit", 1700],
+    ] as const) {
+      localStorage.setItem("qm.officeCall", order);
+      await wait(ms);
+    }
+  },
+};
+
+export const scenes: Record<string, Scene> = {
+  morning,
+  ...Object.fromEntries(
+    Object.entries(HOURS).flatMap(([name, hour], i) =>
+      ["clear", "rain"].map((weather) => [`${name}-${weather}`, at(hour, weather, [96, 52, 24, 6][i]!)]),
+    ),
   ),
-);
+};

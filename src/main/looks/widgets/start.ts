@@ -30,7 +30,8 @@ export function startWidgets({ services, looks, desktop, dispatch, push, quit }:
   quit.onEnd(feeds.stop);
 
   dispatch.handle({
-    "readings:series": (_asker, agentId, series) => readings.values(String(agentId), series, Date.now()),
+    "readings:series": (_asker, agentId, series) =>
+      typeof agentId === "string" ? readings.values(agentId, series, Date.now()) : {},
     "widgetfeeds:get": feeds.state,
   });
 }

@@ -27,6 +27,8 @@ import { useOffers } from "./useOffers";
 import "./composer.css";
 import "./menus.css";
 import { counted } from "../../../shared/words";
+import { useOnTop } from "../../guard/Guarded";
+import { findAll, focusedElement } from "../../ui/focus";
 
 export interface ComposerProps {
   agentId: string;
@@ -60,7 +62,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest }: ComposerProps
   const { text, quotes, attachments } = useStore(box.state);
   const chips = attachments.filter((one) => one.context);
   return (
-    <div className="composer asleep">
+    <div ref={useOnTop()} className="composer asleep">
       {latest}
       <p>
         {agentName} is asleep.
@@ -216,7 +218,11 @@ function Awake(props: AwakeProps) {
       : `Message ${agentName}  ·  / commands and skills  ·  @ files`;
 
   return (
-    <div className={`composer ${over ? "over" : ""} ${text.startsWith("!") ? "is-shell" : ""}`} {...drag}>
+    <div
+      ref={useOnTop()}
+      className={`composer ${over ? "over" : ""} ${text.startsWith("!") ? "is-shell" : ""}`}
+      {...drag}
+    >
       {props.latest}
       {help && (
         <HelpCard
@@ -329,9 +335,10 @@ function Awake(props: AwakeProps) {
 }
 
 const questionsAbove = (editor: EditorHandle | null) =>
-  [...document.querySelectorAll<HTMLElement>(".chat-foot .questions")].find((one) =>
-    editor?.isIn(one.closest(".chat-foot")!),
-  );
+  [...document.querySelectorAll(".chat-foot")]
+    .filter((foot) => editor?.isIn(foot))
+    .flatMap((foot) => findAll(foot, ".questions"))
+    .at(0);
 
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
@@ -354,7 +361,7 @@ export function Composer(props: ComposerProps) {
       const { words, quotes, attachments } = box.parts();
       // Questions that wait above an empty box have keys of their own.
       const asked = !words && !quotes.length && !attachments.length && questionsAbove(editor.current);
-      if (asked) asked.contains(document.activeElement) || asked.focus({ preventScroll: true });
+      if (asked) asked.contains(focusedElement()) || asked.focus({ preventScroll: true });
       else editor.current?.focus();
     });
     return () => cancelAnimationFrame(frame);

@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
+import { useOverBox } from "../../guard/Guarded";
 import { IconButton } from "../../ui/Icons";
 
 const SOURCES = [
@@ -22,6 +23,8 @@ interface HelpCardProps {
 export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
   const [filter, setFilter] = useState("");
   const words = filter.toLowerCase().split(/\s+/).filter(Boolean);
+  const card = useRef<HTMLElement>(null);
+  useOverBox(card);
   const shown = commands.filter(({ name, description }) => {
     const text = `${name} ${description}`.toLowerCase();
     return words.every((word) => text.includes(word));
@@ -30,7 +33,7 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
   const any = groups.some(({ found }) => found.length > 0);
 
   return (
-    <section className="help-card" aria-label="Commands">
+    <section ref={card} className="help-card" aria-label="Commands">
       <header>
         <b>Commands</b>
         <span className="note">Type / in the box to find one as you write. Click one to put it in the box.</span>

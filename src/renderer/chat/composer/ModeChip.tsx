@@ -5,6 +5,7 @@ import type { AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
+import "./menus.css";
 
 const css = (color: number) => `#${color.toString(16).padStart(6, "0")}`;
 

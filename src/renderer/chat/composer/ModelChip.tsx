@@ -5,6 +5,7 @@ import type { ModelEntry } from "../../../shared/providers";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
+import "./menus.css";
 
 export const modelsOf = ({ models }: AgentInfo): readonly ModelEntry[] => models ?? USUAL_MODELS;
 
@@ -44,7 +45,7 @@ function usePending({ model, effort, canSwitch }: AgentInfo): [boolean, () => vo
   ];
 }
 
-export function ModelChip({ info, actions }: { info: AgentInfo; actions: AgentActions }) {
+export function ModelChip({ info, actions }: { info: AgentInfo; actions: Pick<AgentActions, "switchTo"> }) {
   const { model, effort, canSwitch } = info;
   const [pending, wait] = usePending(info);
   const models = modelsOf(info);

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { useOverBox } from "../../guard/Guarded";
 import type { Suggestion } from "./suggest";
 import type { Offers } from "./useOffers";
 
@@ -13,6 +14,7 @@ export function Suggestions({ offers: { found, at, choose }, onPick }: Suggestio
   useEffect(() => {
     list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
   }, [at, found]);
+  useOverBox(list, found.length > 0);
   if (!found.length) return null;
   return (
     <div ref={list} className="suggestions" role="listbox" aria-label="Suggestions">

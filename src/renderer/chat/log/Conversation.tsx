@@ -3,7 +3,7 @@ import { Blank } from "../Blank";
 import { LiveLine } from "../LiveLine";
 import { Place } from "../Place";
 import type { ChatViewProps } from "../props";
-import type { ChatRow } from "../row";
+import type { ShownRow } from "../row";
 import type { RowActions } from "../rows/RowView";
 import type { UsedTalk } from "../useTalk";
 import type { Chunk } from "./chunks";
@@ -15,7 +15,7 @@ interface ConversationProps {
   flow: RefObject<HTMLDivElement | null>;
   chat: ChatViewProps;
   talk: UsedTalk;
-  rows: readonly ChatRow[];
+  rows: readonly ShownRow[];
   /** What is drawn of them, and how many aren't. */
   drawn: readonly Chunk[];
   hidden: number;

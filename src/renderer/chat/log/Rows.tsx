@@ -1,6 +1,7 @@
 import { Fragment, memo, useMemo } from "react";
 import { chatParts } from "../parts";
-import type { ChatRow } from "../row";
+import type { ChatRow, ShownRow } from "../row";
+import { PackView } from "../rows/PackView";
 import { type RowActions, RowView } from "../rows/RowView";
 import { type Chunk as Lot, liveRows } from "./chunks";
 
@@ -16,7 +17,7 @@ const Margins = (row: { agentId: string; rowId: string; before: boolean }) =>
   });
 
 interface ChunkProps {
-  rows: readonly ChatRow[];
+  rows: readonly ShownRow[];
   agentId: string;
   agentName: string;
   /** The ids of those that are still going on. */
@@ -26,15 +27,16 @@ interface ChunkProps {
 
 const Chunk = memo(function Chunk({ rows, agentId, agentName, live, actions }: ChunkProps) {
   const going = live.split("\n");
+  const draw = (row: ChatRow) => (
+    <Fragment key={row.id}>
+      {row.kind === "user" && <Margins agentId={agentId} rowId={row.id} before />}
+      <RowView row={row} agentId={agentId} agentName={agentName} live={going.includes(row.id)} actions={actions} />
+      {HAS_MARGIN.has(row.kind) && <Margins agentId={agentId} rowId={row.id} before={false} />}
+    </Fragment>
+  );
   return (
     <div className="rows" style={{ containIntrinsicBlockSize: `auto ${rows.length * GUESS_PX}px` }}>
-      {rows.map((row) => (
-        <Fragment key={row.id}>
-          {row.kind === "user" && <Margins agentId={agentId} rowId={row.id} before />}
-          <RowView row={row} agentId={agentId} agentName={agentName} live={going.includes(row.id)} actions={actions} />
-          {HAS_MARGIN.has(row.kind) && <Margins agentId={agentId} rowId={row.id} before={false} />}
-        </Fragment>
-      ))}
+      {rows.map((row) => (row.kind === "pack" ? <PackView key={row.id} pack={row} draw={draw} /> : draw(row)))}
     </div>
   );
 });
@@ -42,7 +44,7 @@ const Chunk = memo(function Chunk({ rows, agentId, agentName, live, actions }: C
 interface RowsProps {
   /** What is drawn of them. */
   chunks: readonly Lot[];
-  rows: readonly ChatRow[];
+  rows: readonly ShownRow[];
   agentId: string;
   agentName: string;
   busy: boolean;
@@ -53,7 +55,8 @@ interface RowsProps {
 export const Rows = memo(function Rows({ chunks, rows, agentId, agentName, busy, actions }: RowsProps) {
   const live = useMemo(() => (busy ? liveRows(rows) : new Set<string>()), [busy, rows]);
   return chunks.map((chunk) => {
-    const going = live.size ? chunk.rows.flatMap(({ id }) => (live.has(id) ? id : [])) : [];
+    const ids = live.size ? chunk.rows.flatMap((row) => (row.kind === "pack" ? row.items : row)) : [];
+    const going = ids.flatMap(({ id }) => (live.has(id) ? id : []));
     return (
       <Chunk
         key={chunk.id}

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { Jump } from "../../state/layout";
-import type { ChatRow } from "../row";
+import type { ChatRow, ShownRow } from "../row";
 import type { Talk } from "../talk";
 import { excerpt } from "../words";
 import { chunker, newest } from "./chunks";
@@ -16,7 +16,7 @@ const FLASH_MS = 2400;
 interface Drawn {
   talk: Talk;
   more: boolean;
-  rows: readonly ChatRow[];
+  rows: readonly ShownRow[];
   /** All of them. */
   whole: boolean;
   /** The end is being read, and old rows may go as new ones come. */
@@ -77,6 +77,8 @@ interface JumpTo {
   log: React.RefObject<HTMLElement | null>;
   follow: Follow;
   setShown(grow: (shown: number) => number): void;
+  /** Told of the row that was found: a look may have folded or hidden it. */
+  onFound(id: string): void;
 }
 
 function rowOf(rows: readonly ChatRow[], { itemId, excerpt: said }: Jump): number {
@@ -87,7 +89,8 @@ function rowOf(rows: readonly ChatRow[], { itemId, excerpt: said }: Jump): numbe
 }
 
 /** Brings a message that was asked for into sight; gives its words when the conversation doesn't hold it any more. */
-export function useJumpTo({ jump, rows, talk, more, log, follow, setShown }: JumpTo): [string | undefined, () => void] {
+export function useJumpTo(wish: JumpTo): [string | undefined, () => void] {
+  const { jump, rows, talk, more, log, follow, setShown, onFound } = wish;
   const [lost, setLost] = useState<string>();
   const [flash, setFlash] = useState("");
   const looked = useRef(0);
@@ -115,8 +118,9 @@ export function useJumpTo({ jump, rows, talk, more, log, follow, setShown }: Jum
     if (at < 0) return;
     follow.leave();
     setShown((before) => Math.max(before, rows.length - at + ABOVE));
+    onFound(rows[at]!.id);
     setFlash(rows[at]!.id);
-  }, [jump, rows, talk, more, dry, follow, setShown]);
+  }, [jump, rows, talk, more, dry, follow, setShown, onFound]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the row may be drawn only later
   useLayoutEffect(() => {

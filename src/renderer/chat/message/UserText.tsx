@@ -6,6 +6,7 @@ import { AgentIdContext, followLink, linkHint } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Markdown, Picture, type ShowPicture } from "../cards";
 import { hasMarkdown, isImagePath } from "../words";
+import { PICTURE } from "./compose";
 import { highlight } from "./highlight";
 import { QuoteCard } from "./QuoteCard";
 import { type PickedElement, pairQuotes, splitMentions, splitPicked } from "./read";
@@ -139,6 +140,8 @@ function useThumbs(agentId: string, paths: readonly string[]): Record<string, st
   return thumbs;
 }
 
+const PICTURE_LINE = new RegExp(`^${PICTURE}?$`, "gm");
+
 function readMessage(text: string) {
   const { blocks, rest } = splitCode(text);
   const { picks, rest: said } = splitPicked(rest);
@@ -150,7 +153,8 @@ function readMessage(text: string) {
     picks,
     pictures: files.filter(isImagePath),
     files: files.filter((path) => !isImagePath(path)),
-    pieces: pairQuotes(spoken.join("").trim()),
+    // The picture itself stands above the words.
+    pieces: pairQuotes(spoken.join("").replace(PICTURE_LINE, "").trim()),
   };
 }
 

@@ -133,6 +133,8 @@ test.each([
   ["use `ls`", true],
   ["1. one", true],
   ["-1 is less", false],
+  ["see\n```sh\nls\n```", true],
+  ["```", false],
 ])("Markdown in %j: %s", (text, has) => {
   expect(hasMarkdown(text)).toBe(has);
 });

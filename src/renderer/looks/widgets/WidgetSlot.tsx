@@ -2,12 +2,14 @@ import { useContext, useEffect, useRef, useState } from "react";
 import type { Slot, Widget } from "../../../shared/looks/look";
 import type { WidgetData } from "../../../shared/looks/state";
 import { ShownContext } from "../../chat/useClock";
+import { useNeeds } from "../../state/held";
 import { useChatMod, useShowsDraft } from "../../state/looks";
+import { useWaits } from "../../state/waits";
 import { addressOf, stamp } from "./address";
 import { useFeeds } from "./feeds";
 import { STOPPED } from "./keyboard";
-import { themeNow } from "./theme";
 import { useMeters, useSeries } from "./useNumbers";
+import { useTheme } from "./useTheme";
 import "./widgets.css";
 
 interface SlotProps {
@@ -20,18 +22,19 @@ interface SlotProps {
 export function WidgetSlot({ slot, agentId }: SlotProps) {
   const shown = useContext(ShownContext);
   const which = useShowsDraft() ? "draft" : "current";
-  const { widgets, css } = useChatMod();
+  const { widgets } = useChatMod();
+  const needs = useNeeds(agentId ?? "");
+  const waits = useWaits((all) => all[agentId ?? ""]);
   const here = shown ? widgets.filter((widget) => widget.slot === slot) : [];
   if (!here.length) return null;
   return (
-    <div className="wd-slot" data-slot={slot}>
+    <div className="wd-slot" data-slot={slot} data-aside={needs.length > 0 || waits !== undefined || undefined}>
       {here.map((widget) => (
         // Other markup gets another frame: none ever goes to another page.
         <WidgetFrame
           key={`${which}:${widget.id}:${stamp(widget.html)}`}
           widget={widget}
           which={which}
-          css={css}
           agentId={agentId}
         />
       ))}
@@ -42,17 +45,16 @@ export function WidgetSlot({ slot, agentId }: SlotProps) {
 interface FrameProps {
   widget: Widget;
   which: "current" | "draft";
-  /** The look's, which can change the theme. */
-  css: string;
   agentId?: string;
 }
 
 /** One widget, in a page of its own. It is told what it asked for, and nobody listens to what it says. */
-function WidgetFrame({ widget, which, css, agentId }: FrameProps) {
+function WidgetFrame({ widget, which, agentId }: FrameProps) {
   const { id, slot, html, height } = widget;
   const frame = useRef<HTMLIFrameElement>(null);
   const [loaded, setLoaded] = useState(false);
   const [stopped, setStopped] = useState(false);
+  const theme = useTheme();
   const feeds = useFeeds(`${which}:${id}`);
   const numbers = JSON.stringify({ meters: useMeters(widget, agentId), series: useSeries(widget, agentId) });
 
@@ -62,13 +64,12 @@ function WidgetFrame({ widget, which, css, agentId }: FrameProps) {
     element.addEventListener(STOPPED, stop);
     return () => element.removeEventListener(STOPPED, stop);
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another theme may come with the style sheet
   useEffect(() => {
     if (!loaded || stopped) return;
-    const data: WidgetData = { type: "data", ...JSON.parse(numbers), feeds, theme: themeNow() };
+    const data: WidgetData = { type: "data", ...JSON.parse(numbers), feeds, theme: JSON.parse(theme) };
     // A page in a sandbox has no origin that could be named.
     frame.current!.contentWindow!.postMessage(data, "*");
-  }, [loaded, stopped, numbers, feeds, css]);
+  }, [loaded, stopped, numbers, feeds, theme]);
 
   if (stopped) return null;
   return (

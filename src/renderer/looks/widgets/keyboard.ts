@@ -9,10 +9,11 @@ export const STOPPED = "qm-widget-stopped";
  * back each time, and a widget that goes on is stopped.
  */
 export function keepKeys(): () => void {
-  let had: EventTarget | null = null;
+  let had: EventTarget | undefined;
   let taken: number[] = [];
-  const onLeave = ({ target }: FocusEvent) => {
-    had = target;
+  const onLeave = (event: FocusEvent) => {
+    // Behind a wall the event's own target is only the wall.
+    had = event.composedPath()[0];
   };
   const focusAgain = () => had instanceof HTMLElement && had.focus({ preventScroll: true });
   const giveBack = () => {

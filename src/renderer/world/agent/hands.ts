@@ -64,7 +64,8 @@ export function drawDoing(paint: Paint, { doing, age, top, side, flip, facing }:
     case "sip":
     case "coffee": {
       if (age % 4500 >= 1800) return;
-      const x = side ? 9 : 3;
+      // From behind one sees it beside the head.
+      const x = side ? 9 : facing === "up" ? 13 : 3;
       cupArm(g, x, top, colors);
       g.rect(x, top + 8, 5, 4, colors.o!);
       g.rect(x + 1, top + 9, 3, 2, 0xffffff);
@@ -102,6 +103,11 @@ export function drawDoing(paint: Paint, { doing, age, top, side, flip, facing }:
     }
     case "clap": {
       const apart = beat(150) * 3;
+      // From behind only hands over the head can be seen.
+      if (facing === "up") {
+        for (const x of [4 - apart, 10 + apart]) raised(g, x, top, 12, colors);
+        return;
+      }
       for (const x of [6 - apart, 8 + apart]) {
         g.rect(x - 1, top + 12, 4, 4, colors.o!);
         g.rect(x, top + 13, 2, 2, colors.s!);

@@ -1,6 +1,7 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import { frontLights } from "../furniture/front";
 import { OFFICE, TILE } from "../layout";
+import { ritualAt } from "../life/clock";
 import type { Moment, Office, Part } from "../life/part";
 import { drawLampGlows, groundsArea, lampArea, NEAR_LAMPS } from "../outside/grounds";
 import { type Area, ellipse, type Paint } from "../paint";
@@ -137,7 +138,7 @@ export class Ambience implements Part {
     this.panes.forEach((picture, i) => {
       picture.wear(paneTexture(phase, weather, this.ledge.pane === i, now));
     });
-    this.office.publish("ambience", { hour, event, phase, weather, pigeon: this.pigeon.flying });
+    this.report(moment, weather);
   }
 
   rest(): void {
@@ -148,6 +149,23 @@ export class Ambience implements Part {
     if (word !== "pigeon") return false;
     this.pigeon.fly(performance.now());
     return true;
+  }
+
+  private report({ hour, minute, event, dark, live }: Moment, weather: Weather): void {
+    const { flying } = this.pigeon;
+    const seen = {
+      hour,
+      ritual: ritualAt(hour, minute) ?? "",
+      event: event || (flying ? "pigeon" : ""),
+      phase: phaseOf(hour),
+      weather,
+      ledge: this.ledge.pane !== null,
+      flying,
+      tint: this.tint.alpha,
+      lights: live ? Math.round(lightStrength(hour) * (1 - dark) * 20) / 20 : 0,
+      outside: { add: this.add.alpha, dim: this.dim.alpha, lamps: this.glow.visible, rain: weather === "rain" },
+    };
+    for (const [part, value] of Object.entries(seen)) this.office.publish(`ambience.${part}`, value);
   }
 
   private lightInside({ dt, now, hour, event, dark }: Moment): void {

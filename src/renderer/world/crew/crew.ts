@@ -155,9 +155,11 @@ export class Crew {
       return known;
     }
     const home = this.homeFor(newcomer);
-    const start = this.first ? this.spotFor(key, home, place) : OFFICE.door;
+    // How somebody came while nobody looked isn't shown later.
+    const isThere = this.first || !this.deps.drawing();
+    const start = isThere ? this.spotFor(key, home, place) : OFFICE.door;
     const figure = new Character(key, label, role, home, start, OFFICE.map, () => this.deps.select(agentId));
-    if (!this.first) {
+    if (!isThere) {
       if (role === "intern" && !this.deps.calmMotion()) this.callCar(figure, agentId);
       if (!figure.waiting) this.enter(figure);
     }

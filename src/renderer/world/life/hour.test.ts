@@ -107,14 +107,15 @@ async function openOffice(random: () => number) {
     figures: crew.figures,
     sorted: layers.sorted,
     sync(agents: readonly OfficeAgent[]) {
-      crew.sync(agents);
       for (const part of parts) part.sync?.(agents);
+      crew.sync(agents);
     },
-    frame() {
+    people: crew.people,
+    frame(live = crew.figures.size > 0) {
       const now = performance.now();
       crew.update(FRAME_MS, now, lens());
       for (const event of fleet.update(FRAME_MS)) crew.onFleet(event);
-      run.frame({ dt: FRAME_MS, wall: FRAME_MS, now }, crew.figures.size > 0);
+      run.frame({ dt: FRAME_MS, wall: FRAME_MS, now }, live);
       shouts.update(FRAME_MS);
     },
   };
@@ -123,7 +124,7 @@ async function openOffice(random: () => number) {
 /** Everybody one sees, agents or not: they all have a body that can be pointed at. */
 const isBody = ({ hitArea, visible }: Container) => visible && (hitArea as Rectangle | null)?.height === 26;
 
-test.each([1, 2])(
+test.each([1, 30])(
   "in an hour nobody gets stuck, or stands in a wall, a desk or a colleague (%i)",
   async (seed) => {
     const { OFFICE, TILE } = await import("../layout");
@@ -191,4 +192,29 @@ test("a change of the cooler's jar that is cut short leaves no jar missing and n
     until(() => supplies.levels().jar);
     expect([supplies.levels().filling, boy.carrying]).toEqual([null, ""]);
   }
+});
+
+test("when office life goes off, only the agents and the librarian are left, each at their own place", async () => {
+  const office = await openOffice(rng(4));
+  const { agents } = crowd(9, rng(4));
+  for (const { state } of agents) Object.assign(state, { activity: "idle", interns: new Map() });
+  office.sync(agents);
+  const run = (frames: number, live?: boolean) => {
+    for (let frame = 0; frame < frames; frame++) {
+      vi.advanceTimersByTime(FRAME_MS);
+      office.frame(live);
+    }
+  };
+  const places = () => [...office.figures.values()].map(({ at }) => ({ ...at }));
+  run(10);
+  const before = places();
+  for (const order of ["game", "drink:coffee", "courier", "cut"]) {
+    office.order(order);
+    run(60);
+  }
+  expect(places()).not.toEqual(before);
+  run(200, false);
+  expect(places()).toEqual(before);
+  expect([...office.figures.keys()].filter((key) => office.people.planOf(key))).toEqual([]);
+  expect(office.sorted.children.filter(isBody)).toHaveLength(agents.length + 1);
 });

@@ -64,7 +64,7 @@ export interface Part {
   update(moment: Moment): void;
   /** Office life goes off: everything under way is put away at once. */
   rest?(): void;
-  /** What the window knows of its agents has changed; their figures are up to date. */
+  /** What the window knows of its agents has changed; their figures follow right after. */
   sync?(agents: readonly OfficeAgent[]): void;
   /**
    * An order: of another part, or typed into the page's storage as `qm.officeCall` for a demonstration. Answers whether

@@ -19,11 +19,11 @@ export class LifeRun {
   frame(times: Pick<Moment, "dt" | "wall" | "now">, live: boolean): void {
     if (this.live && !live) for (const part of this.parts) part.rest?.();
     this.live = live;
-    const call = live && takeCall();
-    if (call) this.order(call);
     const { event, dark } = this.events;
     const moment = { ...times, live, ...(live ? this.clockAt(times.now) : NOON), event, dark };
     for (const part of this.parts) part.update(moment);
+    const call = live && takeCall();
+    if (call) this.order(call);
   }
 
   order(word: string): void {

@@ -18,6 +18,7 @@ export const RAMP = {
   right: 744,
 };
 
+const LOOKED_AWAY_MS = 5_000;
 const KINDS: readonly Parcel[] = ["commit", "push", "pr"];
 
 const parcelTexture = (kind: Parcel) =>
@@ -52,8 +53,10 @@ export class Parcels implements Part {
     this.ramp.add(kind, { x: desk.x * TILE + 16, y: (desk.y - 1) * TILE - 6 }, this.clock);
   }
 
-  update({ dt, now, live }: Moment): void {
+  update({ dt, wall, now, live }: Moment): void {
     this.live = live;
+    // Nobody looked for a while: what was on its way has long left.
+    if (wall > LOOKED_AWAY_MS) this.ramp.clear();
     if (live) this.clock += dt * this.office.speed();
     const shown = this.ramp.frame(this.clock);
     if (shown.parcels.length) this.office.hurry();

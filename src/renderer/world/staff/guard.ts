@@ -9,7 +9,7 @@ export class Guard implements Part {
   private readonly actor: StaffActor;
   private readonly choice: Choice;
 
-  constructor(office: Office) {
+  constructor(private readonly office: Office) {
     this.actor = new StaffActor(office, { key: "guard", kind: "guard", start: { x: 10, y: 15, facing: "down" } });
     this.choice = new Choice(office.random, office.speed);
   }
@@ -18,6 +18,7 @@ export class Guard implements Part {
     const { actor, choice } = this;
     const onDuty = live && hour >= SHIFT.begins && hour < SHIFT.ends;
     actor.setShown(onDuty);
+    this.office.publish("ambience.guard", onDuty);
     if (onDuty && actor.free)
       actor.give([choice.wait(18_000, { face: "down" }), choice.wait(1600, { face: "down", pose: "salute" })]);
     actor.update(dt, now, onDuty);

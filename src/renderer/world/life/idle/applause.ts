@@ -1,5 +1,6 @@
 import type { Character } from "../../agent/character";
 import type { Office } from "../part";
+import type { Plan } from "../people";
 import { agentsIn, sayAbove, setDoing } from "./agents";
 import { Confetti } from "./confetti";
 
@@ -12,6 +13,12 @@ export class Applause {
   count = 0;
   private readonly confetti: Confetti;
   private readonly until = new Map<Character, number>();
+  private readonly staying: Plan = {
+    ended: (key) => {
+      const figure = this.office.people.figures.get(key);
+      if (figure) this.stop(figure);
+    },
+  };
 
   constructor(private readonly office: Office) {
     this.confetti = new Confetti(office.random);
@@ -20,14 +27,20 @@ export class Applause {
 
   cheer(figure: Character, big: boolean, now: number): void {
     const { key, at } = figure;
+    const { people } = this.office;
     this.count++;
-    this.gesture(figure, "cheer", now, big ? 3200 : 2200);
+    // Who plays or drinks has no hand free.
+    if (!people.planOf(key)) {
+      // First the joy, then the sofa.
+      if (figure.arrived) people.take(key, this.staying);
+      this.gesture(figure, "cheer", now, big ? 3200 : 2200);
+    }
     this.confetti.burst(figure.x + 8, figure.y + 4, big ? 70 : 26);
     sayAbove(this.office, key, "cheer", big ? "TASK DONE!" : "DONE!", 1600);
-    for (const other of agentsIn(this.office.people)) {
+    for (const other of agentsIn(people)) {
       const near = Math.hypot(other.at.x - at.x, other.at.y - at.y) <= HEARD_TILES;
       // Who waits for the person keeps the hand up.
-      const free = !other.doing && other.activity !== "permission" && !this.office.people.planOf(other.key);
+      const free = !other.doing && other.activity !== "permission" && !people.planOf(other.key);
       if (near && free && other !== figure) this.gesture(other, "clap", now, CLAP_MS);
     }
   }
@@ -50,5 +63,6 @@ export class Applause {
   private stop(figure: Character): void {
     this.until.delete(figure);
     if (figure.doing === "cheer" || figure.doing === "clap") setDoing(figure, "");
+    this.office.people.finish(figure.key, this.staying);
   }
 }

@@ -73,7 +73,7 @@ export class IdleLife implements Part {
       this.applause.cheer(figure, cheer === "big", now);
       if (cheer === "big") this.taskDone(id);
     }
-    const here = new Set(agentsIn(people).map(({ key }) => key));
+    const here = new Set(agents.flatMap(({ id, state }) => (state.activity === "asleep" ? [] : id)));
     this.rests.keep(here);
     this.cheers.keep(here);
     for (const key of this.seatedUntil.keys()) if (!here.has(key)) this.seatedUntil.delete(key);

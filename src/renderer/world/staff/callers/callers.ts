@@ -53,9 +53,13 @@ export class Callers implements Part {
       else this.office.hurry();
       if (trip.mode === "gone") this.drop(kind, caller);
     }
+    this.office.publish("ambience.callers", [...this.here.keys()]);
     this.office.publish(
-      "callers",
-      [...this.here].map(([kind, { trip }]) => ({ kind, mode: trip.mode })),
+      "ambience.trips",
+      [...this.here].map(([kind, { trip }]) => {
+        const { x, y } = trip.scooter;
+        return { kind, mode: trip.mode, x: Math.round(x), y: Math.round(y) };
+      }),
     );
   }
 

@@ -76,7 +76,7 @@ export class Cat implements Part {
     if (live) this.act(dt);
     if (presence.update(dt, office.lens())) this.draw(now);
     const { x, y } = this.walk.tile;
-    office.publish("cat", live ? { state: this.state, x, y, label: presence.labelShown } : null);
+    office.publish("ambience.cat", live ? { state: this.state, x, y, label: presence.labelShown } : null);
   }
 
   private act(dt: number): void {

@@ -1,8 +1,8 @@
 // An agent's character as a small picture: the office's sprite, a little larger and happier.
 import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
-import { paletteFor } from "../pixel/palette";
-import { characterPixels, type Role, type View } from "../pixel/sprites";
+import { paletteFor } from "./palette";
+import { characterPixels, type Role, type View } from "./sprites";
 
 export type Mood = "working" | "asleep" | "idle";
 

@@ -1,0 +1,161 @@
+// What a look may not cover stands in the browser's top layer, over the place that the page's layout gives it.
+import { useModals } from "../ui/Modal";
+
+type Styles = Record<string, string>;
+
+/** Nothing in a look's sheet goes before what an element says itself with importance. */
+export function fix(element: HTMLElement, styles: Styles): void {
+  for (const [name, value] of Object.entries(styles)) element.style.setProperty(name, value, "important");
+}
+
+const free = (element: HTMLElement, names: Iterable<string>) => {
+  for (const name of names) element.style.removeProperty(name);
+};
+
+/** What lies over what, the lowest first. */
+const LEVELS = ["message", "prompt", "bar"] as const;
+type Level = (typeof LEVELS)[number];
+
+const raised = new Map<HTMLElement, Level>();
+
+/** Out of an open dialog nothing can be pressed, and what lies over it would only be in its way. */
+const mayRise = (element: HTMLElement): boolean => {
+  const dialog = useModals.getState().open.at(-1);
+  return !dialog || dialog.contains(element);
+};
+
+function show(element: HTMLElement): void {
+  element.hidePopover();
+  element.showPopover();
+}
+
+/** Brings those that are `meant` over everything else in the page, with all that lies over them. */
+function toTop(meant: (element: HTMLElement) => boolean): void {
+  let from: number = LEVELS.length;
+  for (const [at, level] of LEVELS.entries())
+    for (const [element, its] of raised)
+      if (its === level && mayRise(element) && (at > from || meant(element))) {
+        show(element);
+        from = Math.min(from, at);
+      }
+}
+
+/** What shows itself on top, as a message of the window does, must not cover what was raised before. */
+const onToggle = (event: Event) => {
+  const { target, newState } = event as ToggleEvent;
+  if (newState === "open" && (target as Element).matches(".toasts")) toTop(() => true);
+};
+/** A dialog comes over all, with what stands in it; what came while another was open has waited. */
+const onDialog = () => toTop((element) => useModals.getState().open.length > 0 || !element.matches(":popover-open"));
+let stop = () => {};
+
+/** Holds an element above all that isn't a dialog or a menu. What it returns lets it go. */
+export function holdOnTop(element: HTMLElement, level: Level): () => void {
+  element.popover = "manual";
+  if (!raised.size) {
+    document.addEventListener("toggle", onToggle, true);
+    stop = useModals.subscribe(onDialog);
+  }
+  raised.set(element, level);
+  toTop((one) => one === element);
+  return () => {
+    raised.delete(element);
+    if (!raised.size) {
+      document.removeEventListener("toggle", onToggle, true);
+      stop();
+    }
+    element.hidePopover();
+    element.removeAttribute("popover");
+  };
+}
+
+/** The narrowest that can be read, and the most that a box may insist on when there is no room. */
+const NARROW_PX = 300;
+const INSISTS_PX = 220;
+
+/** The message box keeps to the window's lower part, so that a prompt always has room over it. */
+const LOWER = "40vh";
+/** And a prompt keeps off the top, where the bar of a draft begins. */
+const HEAD_PX = 130;
+
+const boxes = new WeakMap<Element, string>();
+/** The name by which a chat's prompt finds its message box. No look can know it. */
+function boxIn(foot: Element): string {
+  const name = boxes.get(foot) ?? secretName();
+  boxes.set(foot, name);
+  return name;
+}
+const secretName = () => `--q${crypto.randomUUID()}`;
+
+/**
+ * Lifts a part of a chat's foot out of the page and keeps it over `place`, which stands in its stead in the page's
+ * layout. Wherever a look moves that, the part stays inside the window, and none covers another.
+ */
+export function raise(element: HTMLElement, place: HTMLElement, level: "message" | "prompt"): () => void {
+  const isBox = level === "message";
+  const anchor = secretName();
+  const box = boxIn(place.parentElement!);
+  fix(place, { all: "initial", display: "block", "anchor-name": anchor, "margin-bottom": isBox ? "0" : "8px" });
+  const styles: Styles = {
+    display: "flex",
+    position: "fixed",
+    "anchor-name": isBox ? box : "none",
+    "anchor-scope": "none",
+    "position-anchor": anchor,
+    "position-visibility": "always",
+    "box-sizing": "border-box",
+    height: "auto",
+    "min-width": "0",
+    "max-width": "none",
+    margin: "0",
+    top: "auto",
+    right: "auto",
+    left: `clamp(0px, anchor(left, 8px), 100vw - ${NARROW_PX}px)`,
+    width: `clamp(${NARROW_PX}px, anchor-size(width, 480px), 100vw)`,
+  };
+  fix(element, styles);
+
+  const measure = () => {
+    free(element, ["min-height"]);
+    const least = Math.min(Number.parseFloat(getComputedStyle(element).minHeight) || 0, INSISTS_PX);
+    fix(element, { "min-height": "0", "max-height": isBox ? LOWER : "60vh" });
+    const whole = element.offsetHeight;
+    // A hidden chat has no size.
+    if (!whole) return;
+    fix(place, { flex: `0 ${isBox ? 99 : 1} ${whole}px`, "min-height": `${Math.min(least, whole)}px` });
+    const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, isBox ? INSISTS_PX / 2 : INSISTS_PX));
+    const lowest = isBox ? "0px" : `anchor(${box} top, 0px) + 8px`;
+    const highest = isBox ? `${LOWER} - ${height}px` : `100vh - ${height + HEAD_PX}px`;
+    fix(element, { "max-height": `${height}px`, bottom: `clamp(${lowest}, anchor(bottom, 16px), ${highest})` });
+  };
+  const letGo = holdOnTop(element, level);
+  measure();
+  const watch = new ResizeObserver(measure);
+  watch.observe(element);
+  watch.observe(place);
+  return () => {
+    watch.disconnect();
+    letGo();
+    free(element, [...Object.keys(styles), "min-height", "max-height", "bottom"]);
+  };
+}
+
+/** Opens a list that belongs to a raised message box over the prompts above it, as menus do. */
+export function openOverBox(list: HTMLElement): () => void {
+  const styles: Styles = {
+    position: "fixed",
+    "position-anchor": boxIn(list.closest(".chat-foot")!),
+    inset: "auto",
+    bottom: "calc(anchor(top, 100px) + 6px)",
+    left: "anchor(left, 8px)",
+    width: "anchor-size(width, 480px)",
+    margin: "0",
+  };
+  fix(list, styles);
+  list.popover = "manual";
+  list.showPopover();
+  return () => {
+    list.removeAttribute("popover");
+    free(list, Object.keys(styles));
+  };
+}

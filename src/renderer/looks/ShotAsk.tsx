@@ -1,0 +1,48 @@
+import { useEffect, useState } from "react";
+import type { ShotAsk as Ask } from "../../shared/looks/state";
+import { GuardedModal } from "../guard/GuardedModal";
+import { useReadFirst } from "../prompts/useReadFirst";
+import { qm } from "../ui/qm";
+import "./shot-ask.css";
+
+function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed: boolean): void }) {
+  const readFirst = useReadFirst(id);
+  return (
+    <div className="ask shot-ask" {...readFirst}>
+      <h2>{agent} wants to see the window</h2>
+      <p>
+        It would get one picture of what is on screen now, which can include your chats and todos. It is asked for when
+        checking how a look turned out.
+      </p>
+      <div className="choices answers">
+        <button type="button" className="btn" onClick={() => onAnswer(false)}>
+          Not now
+        </button>
+        <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
+          Allow once
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** An agent asks for a picture of the window. The newest question stands; answered in any window, it goes from all. */
+export function ShotAsk() {
+  const [ask, setAsk] = useState<Ask>();
+  useEffect(() => {
+    const stops = [qm.onShotAsk(setAsk), qm.onShotOver((id) => setAsk((now) => (now?.id === id ? undefined : now)))];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  if (!ask) return null;
+  const answer = (allowed: boolean) => {
+    qm.answerShot(ask.id, allowed).catch(() => {});
+    setAsk(undefined);
+  };
+  return (
+    <GuardedModal label={`Let ${ask.agent} see the window?`} className="dialog confirm" onClose={() => answer(false)}>
+      <Question ask={ask} onAnswer={answer} />
+    </GuardedModal>
+  );
+}

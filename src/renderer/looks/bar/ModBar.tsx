@@ -1,0 +1,151 @@
+import { useEffect, useRef } from "react";
+import { type ChatMod, isEmptyMod } from "../../../shared/looks/look";
+import type { ChatModState } from "../../../shared/looks/state";
+import { Walled } from "../../guard/Wall";
+import { useReadFirst } from "../../prompts/useReadFirst";
+import { setComparing, useChatModState, useComparing } from "../../state/looks";
+import { OutlineIcon } from "../../ui/Icons";
+import { qm } from "../../ui/qm";
+import { usePlace } from "./usePlace";
+import "./bar.css";
+
+const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).hostname.toLowerCase() : "?");
+
+/** Where a look's widgets load from, each once. */
+const hostsOf = ({ widgets }: ChatMod): string =>
+  [...new Set(widgets.flatMap(({ fetch }) => fetch.map(({ url }) => hostOf(url))))].join(", ");
+
+const end = () => setComparing(false);
+
+/** Shows the look in force for as long as it is held. */
+function Compare() {
+  const comparing = useComparing();
+  useEffect(() => {
+    const ends = ["blur", "pointerup", "pointercancel"];
+    for (const name of ends) addEventListener(name, end);
+    return () => {
+      for (const name of ends) removeEventListener(name, end);
+      end();
+    };
+  }, []);
+  return (
+    <button
+      type="button"
+      className="icon-btn"
+      aria-label="Hold to compare with the current look"
+      aria-pressed={comparing}
+      title="Hold to see the current look; let go to see the new one"
+      onPointerDown={(event) => {
+        if (event.button !== 0) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        setComparing(true);
+      }}
+      onLostPointerCapture={end}
+      onKeyDown={(event) => {
+        if (event.key !== " " && event.key !== "Enter") return;
+        event.preventDefault();
+        setComparing(true);
+      }}
+      onKeyUp={end}
+      onBlur={end}
+    >
+      <OutlineIcon name="eye" />
+    </button>
+  );
+}
+
+function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
+  if (useComparing())
+    return (
+      <p className="words">
+        Showing the <b>current</b> look. Let go to see the new one.
+      </p>
+    );
+  const { draftBy, draftWhy, draftData } = state;
+  return (
+    <div className="words">
+      <p>
+        <b>{draftBy || "An agent"}</b> changed how the chat looks{draftWhy && `: ${draftWhy}`}
+      </p>
+      {hosts && (
+        <small>
+          Loads data from {hosts}
+          {!draftData && " once you allow it."}
+        </small>
+      )}
+    </div>
+  );
+}
+
+function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
+  const { draftId, draftData, versions } = state;
+  const bar = useRef<HTMLDivElement>(null);
+  const { place, drag, onKeyDown } = usePlace(bar);
+  // Another draft may take this one's place under the pointer.
+  const readFirst = useReadFirst(draftId);
+  const hosts = hostsOf(draft);
+  const next = Math.max(0, ...versions.map(({ n }) => n)) + 1;
+  // What a refusal leaves is what the next push shows.
+  const tell = (answer: Promise<void>) => void answer.catch(() => {});
+  return (
+    <div
+      ref={bar}
+      className="mod-bar"
+      role="status"
+      aria-label="A new look for the chat"
+      title="Drag to move this bar; double-click to put it back"
+      data-comparing={useComparing() || undefined}
+      data-moved={place !== undefined || undefined}
+      style={place && { left: place.x, top: place.y, right: "auto", margin: 0 }}
+      {...drag}
+    >
+      <span
+        className="grip-dots"
+        role="button"
+        tabIndex={0}
+        aria-label="Move this bar (arrow keys move it; Home puts it back)"
+        onKeyDown={onKeyDown}
+      >
+        ⠿
+      </span>
+      <Words state={state} hosts={hosts} />
+      <div className="answers" {...readFirst}>
+        {hosts && !draftData && (
+          <button
+            type="button"
+            className="btn"
+            title={`Let this look load data from ${hosts} now, before you keep it`}
+            onClick={() => tell(qm.chatModLoadData(draftId))}
+          >
+            Load data
+          </button>
+        )}
+        <Compare />
+        <button
+          type="button"
+          className="btn primary"
+          title="Saved as a new version you can switch back to in Settings, Looks"
+          onClick={() => tell(qm.chatModKeep(draftId))}
+        >
+          {isEmptyMod(draft) ? "Keep" : `Keep as v${next}`}
+        </button>
+        <button type="button" className="btn" onClick={() => tell(qm.chatModUndo(draftId))}>
+          Undo
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** Says who changed the window's look while that is a draft, and takes the person's answer. */
+export function ModBar() {
+  const state = useChatModState();
+  const { draft } = state;
+  return (
+    draft && (
+      <Walled top="free">
+        <Bar state={state} draft={draft} />
+      </Walled>
+    )
+  );
+}

@@ -1,0 +1,35 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { CONFIRM } from "../ui/Modal";
+
+/** What opens a card, or closes it by itself, has this attribute. */
+const OPENERS = "[data-opens-card]";
+/** An open menu of the card. */
+const MENU = "[aria-expanded=true]";
+
+/** Esc and a press elsewhere close the card. */
+export function useCardEnd(card: RefObject<HTMLElement | null>, onClose: () => void): void {
+  const latest = useRef(onClose);
+  latest.current = onClose;
+  useEffect(() => {
+    const onPress = ({ target }: MouseEvent) => {
+      if (!(target instanceof Element) || card.current?.contains(target)) return;
+      if (!target.closest(`${OPENERS}, ${CONFIRM}`)) latest.current();
+    };
+    const onKey = (event: KeyboardEvent) => {
+      const { target } = event;
+      if (event.key !== "Escape" || event.isComposing || !(target instanceof Element)) return;
+      // What lies over it closes first.
+      if (target.closest("dialog[open]")) return;
+      if (card.current?.querySelector(MENU) || (card.current?.contains(target) && target.closest("input"))) return;
+      event.preventDefault();
+      event.stopPropagation();
+      latest.current();
+    };
+    document.addEventListener("mousedown", onPress);
+    window.addEventListener("keydown", onKey, true);
+    return () => {
+      document.removeEventListener("mousedown", onPress);
+      window.removeEventListener("keydown", onKey, true);
+    };
+  }, [card]);
+}

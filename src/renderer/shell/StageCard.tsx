@@ -1,0 +1,86 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
+import { create } from "zustand";
+import { type CardLayout, cardLayout, cardMaxHeight, type OverlayForm } from "../profile/place";
+import { useCurrent } from "../state/agents";
+import { close, useOpen } from "../state/open";
+import { startClock, whileShown } from "../ui/clock";
+import { late } from "../ui/late";
+import type { OfficeWorld } from "../world/OfficeWorld";
+
+const ProfileCard = late(() => import("../profile/ProfileCard").then((file) => file.ProfileCard));
+
+/** The office has no room for the profile card: it stands in the side panel. */
+const useDocked = create<{ docked: boolean }>(() => ({ docked: false }));
+
+const EVERY_MS = 500;
+const closeCard = () => close("card");
+
+function useSize(element: RefObject<HTMLElement | null>) {
+  const [size, setSize] = useState({ w: 0, h: 0 });
+  useLayoutEffect(() => {
+    const measure = () => {
+      const { clientWidth: w, clientHeight: h } = element.current!;
+      setSize((old) => (old.w === w && old.h === h ? old : { w, h }));
+    };
+    const observer = new ResizeObserver(measure);
+    observer.observe(element.current!);
+    measure();
+    return () => observer.disconnect();
+  }, [element]);
+  return size;
+}
+
+interface StageCardProps {
+  office: OfficeWorld | null;
+  stage: RefObject<HTMLElement | null>;
+  noOffice: boolean;
+  /** What the terminals cover. */
+  drawerH: number;
+}
+
+/** The selected agent's profile card, beside its figure. */
+export function StageCard({ office, stage, noOffice, drawerH }: StageCardProps) {
+  const agent = useCurrent();
+  const opened = useOpen("card");
+  const { w, h } = useSize(stage);
+  const [prefer, setPrefer] = useState<OverlayForm>();
+  const [agentX, setAgentX] = useState(0);
+  const id = opened && agent?.id;
+
+  useLayoutEffect(() => {
+    if (!office || !id) return;
+    const look = () => {
+      const place = office.screenPosOf(id);
+      if (place) setAgentX(place.x);
+    };
+    look();
+    return startClock(look, whileShown, EVERY_MS);
+  }, [office, id]);
+  useEffect(() => {
+    if (noOffice) closeCard();
+  }, [noOffice]);
+
+  const { mode, side }: CardLayout = cardLayout({ w, h: h - drawerH, agentX, panel: noOffice, prefer });
+  useLayoutEffect(() => useDocked.setState({ docked: mode === "panel" }), [mode]);
+  if (!opened || !agent || mode === "panel") return null;
+  return (
+    <div className={`stage-card ${side}`} style={{ maxHeight: cardMaxHeight({ stageH: h, side, drawerH }) }}>
+      <ProfileCard
+        key={opened.n}
+        agent={agent}
+        variant={mode}
+        onClose={closeCard}
+        onSize={() => setPrefer(mode === "full" ? "compact" : "full")}
+      />
+    </div>
+  );
+}
+
+/** The same card where the office has no room for it. */
+export function DockedCard() {
+  const agent = useCurrent();
+  const opened = useOpen("card");
+  const docked = useDocked((place) => place.docked);
+  if (!opened || !agent || !docked) return null;
+  return <ProfileCard key={opened.n} agent={agent} variant="docked" onClose={closeCard} />;
+}

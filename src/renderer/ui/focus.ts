@@ -1,0 +1,12 @@
+/** What has the keyboard, also behind a wall: the page itself names only the wall. */
+export function focusedElement(): Element | null {
+  let focused = document.activeElement;
+  while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+  return focused;
+}
+
+/** What matches inside an element, also behind the walls in it. */
+export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => [
+  ...inside.querySelectorAll<HTMLElement>(selector),
+  ...[...inside.querySelectorAll(".wall-host")].flatMap(({ shadowRoot }) => findAll(shadowRoot!, selector)),
+];

@@ -1,0 +1,71 @@
+import { accountColor, accountName } from "../../shared/accounts";
+import { limitView } from "../../shared/allowance";
+import { type LimitWindow, usedPct } from "../../shared/limitWindows";
+import { useLimits } from "../state/limits";
+import { useProjects } from "../state/projects";
+import "./limits.css";
+
+const LIGHTS = 20;
+
+/** "Claude Code (Opus)" counts for one model alone. */
+const modelOf = ({ group }: LimitWindow) => group.match(/\(([^)]+)\)$/)?.[1];
+
+function Strip({ window }: { window: LimitWindow }) {
+  const now = Date.now();
+  const pct = usedPct(window, now);
+  const { level, reset } = limitView({ pct, resetsAt: Date.parse(window.resetsAt) }, now);
+  const on = Math.ceil((pct / 100) * LIGHTS);
+  const model = modelOf(window);
+  return (
+    <div className="limit-strip">
+      <span className="cut">
+        {window.kind === "five_hour" ? "Five hours" : "Week"}
+        {model && <span className="faint"> · {model}</span>}
+      </span>
+      <span className="num">
+        <b>{Math.round(pct)}% used</b>{" "}
+        <span className="faint">{reset === "reset" ? "full again" : `resets in ${reset}`}</span>
+      </span>
+      <span className={`lights ${level}`} aria-hidden="true">
+        {Array.from({ length: LIGHTS }, (_, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a light is its place
+          <i key={i} className={i < on ? "on" : ""} />
+        ))}
+      </span>
+    </div>
+  );
+}
+
+/** Every login with its allowances, each as a strip of lights. */
+export function LimitBoard() {
+  const pool = useLimits(({ windows }) => windows);
+  const { prefs, providers = [] } = useProjects();
+  const { accounts = [], ownNames = {} } = prefs ?? {};
+  const logins = [...new Set(pool.map(({ provider, account = "" }) => JSON.stringify([provider, account])))];
+  return (
+    <div className="limit-board">
+      {logins.map((key) => {
+        const [provider, account] = JSON.parse(key) as [string, string];
+        const own = pool.filter((one) => one.provider === provider && (one.account ?? "") === account);
+        const several = accounts.some((one) => one.provider === provider);
+        return (
+          <section key={key} className="limit-login">
+            <h4>
+              <i
+                className={`swatch ${provider}`}
+                style={several ? { background: accountColor(accounts, account) } : undefined}
+              />
+              <span className="cut">
+                {providers.find(({ id }) => id === provider)?.label ?? provider}
+                <span className="faint"> · {accountName(accounts, account, provider, ownNames)}</span>
+              </span>
+            </h4>
+            {own.map((window) => (
+              <Strip key={`${window.group} ${window.kind}`} window={window} />
+            ))}
+          </section>
+        );
+      })}
+    </div>
+  );
+}
