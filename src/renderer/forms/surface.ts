@@ -78,6 +78,17 @@ export function resolve(value: unknown, data: Data): unknown {
   return path === undefined ? value : read(data, path);
 }
 
+export const isBound = (value: unknown): boolean => segments(pathOf(value) ?? "").length > 0;
+
+export const numberOr = (value: unknown, other: number): number => {
+  const number = typeof value === "string" && value.trim() ? Number(value) : value;
+  return typeof number === "number" && Number.isFinite(number) ? number : other;
+};
+
+/** Where a slider stands. */
+export const sliderValue = ({ value, min }: A2uiComponent, data: Data): number =>
+  numberOr(resolve(value, data), numberOr(min, 0));
+
 export function childrenOf({ children, child }: A2uiComponent): string[] {
   const all: unknown[] = Array.isArray(children) ? [...children, child] : [child];
   return all.filter((id) => typeof id === "string");

@@ -1,5 +1,6 @@
 // Every folder that brings something into the window. The buttons of the bar across the top and the side panel's tabs
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
+import { accounts } from "../accounts/entry";
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { diagrams } from "../diagrams/entry";
@@ -64,6 +65,7 @@ export const VIEWS: readonly View[] = [
   palette,
   shortcuts,
   settings,
+  accounts,
   identityPage,
   updates,
   looks,

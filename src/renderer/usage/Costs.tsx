@@ -2,18 +2,17 @@ import { useMemo, useState } from "react";
 import { tokenLabel } from "../../shared/allowance";
 import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
 import { counted } from "../../shared/words";
-import { useLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
-import { ago, durationLabel } from "../ui/ages";
+import { durationLabel } from "../ui/ages";
 import { Segments } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { ChartKey, ColumnChart } from "./chart/ColumnChart";
 import { columnsOf, dayTitle } from "./chart/scale";
 import { Figure } from "./Figure";
-import { LimitBoard } from "./LimitBoard";
+import { LimitsNow } from "./LimitsNow";
 import { SpenderTable } from "./SpenderTable";
-import { type Measure, type Row, rowsOf, seriesOf } from "./spenders";
+import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
 import { allTokens, change, money, moneyAxis, spenderName } from "./words";
@@ -141,26 +140,16 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
   );
 }
 
-function Allowances() {
-  const known = useLimits(({ windows }) => windows.length > 0);
-  const readAt = useLimits((limits) => limits.readAt);
-  return (
-    <section className="beside-chart">
-      <h3>Allowances {known && readAt && <span className="faint">· read {ago(readAt, Date.now())}</span>}</h3>
-      {known ? <LimitBoard /> : <p className="note">No program has told yet what is left.</p>}
-    </section>
-  );
-}
-
 /** Money and tokens of the last days: by day, and by whom. */
 export function Costs({ days }: { days: number }) {
   const { answer: reports, problem } = useAnswer(() => load(days), String(days));
   const { prefs, providers } = useProjects();
   const [measure, setMeasure] = useState<Measure>("money");
+  const [hues] = useState<Known>(() => new Map());
   const [by, setBy] = useState<Dimension>("agent");
   const tables = useMemo(
-    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports) })),
-    [reports],
+    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports, hues) })),
+    [reports, hues],
   );
   if (!reports || !tables) return <div className="room-main">{problem && <p role="alert">{problem}</p>}</div>;
   if (reports.overview.since === null)
@@ -189,7 +178,9 @@ export function Costs({ days }: { days: number }) {
             onBy={setBy}
             onMeasure={setMeasure}
           />
-          <Allowances />
+          <section className="beside-chart">
+            <LimitsNow title="Allowances" />
+          </section>
           <div className="breakdowns">
             {told.map(({ dimension, rows }) => (
               <SpenderTable
@@ -207,7 +198,9 @@ export function Costs({ days }: { days: number }) {
       ) : (
         <>
           <p className="note">Nothing was spent in these {days} days.</p>
-          <Allowances />
+          <section className="beside-chart">
+            <LimitsNow title="Allowances" />
+          </section>
         </>
       )}
     </div>

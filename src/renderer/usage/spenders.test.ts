@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DailyReport, DailySpender } from "../../shared/usage/reports";
-import { rowsOf, seriesOf } from "./spenders";
+import { type Known, rowsOf, seriesOf } from "./spenders";
 import { change, money } from "./words";
 
 const report = (agents: Record<string, number[]>): DailyReport => {
@@ -44,6 +44,20 @@ test("everybody keeps a hue in money and tokens, and whoever has none of their o
     ["3 others", "var(--data-4)", [1, 2]],
   ]);
   expect(drawn("tokens").at(-1)).toEqual(["3 others", "var(--data-4)", [902, 72]]);
+});
+
+test("over another time somebody else may lead, and everybody keeps the hue they had", () => {
+  const known: Known = new Map();
+  const hues = (agents: Record<string, number[]>) =>
+    rowsOf("agent", { money: report(agents), tokens: report({}) }, known).map(({ name, hue }) => `${name} ${hue}`);
+  expect(hues({ ann: [9], bob: [5], cleo: [3], dev: [2], eve: [1] })).toEqual([
+    "ann var(--data)",
+    "bob var(--data-2)",
+    "cleo var(--data-3)",
+    "dev var(--data-4)",
+    "eve var(--data-4)",
+  ]);
+  expect(hues({ eve: [9], bob: [5], ann: [3] })).toEqual(["eve var(--data-3)", "bob var(--data-2)", "ann var(--data)"]);
 });
 
 test.each([

@@ -95,8 +95,22 @@ const ODD: Office = {
 };
 const NOTHING: Office = { agents: [], projects: [], logins: [], since: 0 };
 
+/** The pointer rests on a column. */
+const pointed = (scene: Scene): Scene => ({
+  ...scene,
+  async play(stage) {
+    await scene.play!(stage);
+    await pause(700);
+    const chart = document.querySelector(".exact-chart")!;
+    const { left, top } = chart.getBoundingClientRect();
+    chart.dispatchEvent(new PointerEvent("pointermove", { clientX: left + 210, clientY: top + 90, bubbles: true }));
+  },
+});
+
 export const scenes: Record<string, Scene> = {
   month: usage(),
+  pointed: pointed(usage({ office: { ...BUSY, logins: ["", "studio"] } })),
+  "rewind-pointed": pointed(usage({ window: "rewind", presses: ["Earlier week"] })),
   week: usage({ presses: ["7 days"] }),
   year: usage({ presses: ["A year", "Tokens"] }),
   one: usage({ office: { ...BUSY, agents: ["ann", "bob", "cleo"], logins: [""] } }),
