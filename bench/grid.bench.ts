@@ -11,7 +11,7 @@ export default async function measure(): Promise<Figure[]> {
     const single = await stage.open("grid/working-alone");
     const grid = await stage.open("grid/working");
     await single.locator(".chat:visible .rows > *").first().waitFor();
-    const shown = await grid.locator(".tile .chat:visible").count();
+    const shown = await grid.locator(".pane .chat:visible").count();
     if (shown !== 12) throw new Error(`Only ${shown} of 12 conversations show.`);
     const times: { single: number[]; grid: number[] } = { single: [], grid: [] };
     // The first round warms both up.

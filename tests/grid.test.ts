@@ -16,22 +16,22 @@ beforeAll(async () => {
 afterEach(() => page?.close());
 afterAll(() => stage?.close());
 
-const tile = (id: string) => page.locator(`.tile[data-tile="${id}"]`);
+const tile = (id: string) => page.locator(`.pane[data-tile="${id}"]`);
 const kept = () =>
   page.evaluate(() => {
     const all = JSON.parse(localStorage.getItem("qm.gridByFolder")!) as Record<string, { layout: object }>;
     return JSON.stringify(Object.values(all)[0]!.layout);
   });
 const shown = () =>
-  page.locator(".tile:visible").evaluateAll((tiles) => tiles.map((one) => (one as HTMLElement).dataset.tile));
+  page.locator(".pane:visible").evaluateAll((tiles) => tiles.map((one) => (one as HTMLElement).dataset.pane));
 const box = async (one: Locator) => (await one.boundingBox())!;
 
 /** Where the tiles lie, row by row. */
 async function rows(): Promise<string[][]> {
-  const all = await page.locator(".tile:visible").evaluateAll((tiles) =>
+  const all = await page.locator(".pane:visible").evaluateAll((tiles) =>
     tiles.map((one) => {
       const { left, top } = one.getBoundingClientRect();
-      return { name: (one as HTMLElement).dataset.tile!, left, top };
+      return { name: (one as HTMLElement).dataset.pane!, left, top };
     }),
   );
   const tops = [...new Set(all.map(({ top }) => top))].sort((a, b) => a - b);
@@ -154,7 +154,7 @@ test("after a restart of the app the grid is the same", async () => {
       .click();
     const places = () =>
       page
-        .locator(".tile")
+        .locator(".pane")
         .evaluateAll((tiles) =>
           tiles.map((one) => `${one.ariaLabel} ${(one as HTMLElement).style.cssText.replace(/--order.*/, "")}`).sort(),
         );
@@ -168,7 +168,7 @@ test("after a restart of the app the grid is the same", async () => {
     await until(async () => (await places()).length === 6, 15_000, "the grid");
     expect(await places()).toEqual(before);
     // Its terminals work again.
-    const shell = page.locator(".tile", { has: page.getByText("terminal", { exact: true }) }).last();
+    const shell = page.locator(".pane", { has: page.getByText("terminal", { exact: true }) }).last();
     await shell.locator(".xterm").click();
     await page.keyboard.type("echo it-$((40+2))\n");
     await until(

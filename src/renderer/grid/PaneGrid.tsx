@@ -47,7 +47,7 @@ const Source = memo(({ agent, inGrid, hidden }: { agent: ListedAgent; inGrid: bo
     : `Add ${name} to the grid, or drag it in`;
   const onClick = () => {
     if (!inGrid) return setRoot(addAll(rootNow(), [id]));
-    const tile = document.querySelector<HTMLElement>(`.tile[data-tile="${CSS.escape(id)}"]`);
+    const tile = document.querySelector<HTMLElement>(`.pane[data-tile="${CSS.escape(id)}"]`);
     tile?.scrollIntoView({ block: "nearest" });
   };
   return (
@@ -291,7 +291,7 @@ export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps)
           return (
             <section
               key={tile}
-              className="tile"
+              className="pane"
               data-tile={tile}
               hidden={hidden}
               data-drop={mark?.tile === tile ? mark.zone : undefined}
