@@ -131,7 +131,11 @@ test("under a look a prompt is answered as without one", async () => {
   // Whoever begins to write means the message, and Esc closes the prompt once.
   await page.locator("pre.detail").click();
   await page.keyboard.type("hello");
-  expect(await page.locator(".cm-content").innerText()).toBe("hello");
+  // A message of the window puts all of it on top anew.
+  await push(page, "agent-event", { type: "session-end", ...names, agentId: "gone", lastLine: "No such model" });
+  await page.locator(".toast").waitFor();
+  await page.keyboard.type(" you");
+  expect(await page.locator(".cm-content").innerText()).toBe("hello you");
   // What is offered over the box lies over the prompt, too.
   await page.keyboard.press("Control+a");
   await page.keyboard.type("/re");

@@ -125,3 +125,6 @@ export interface MemoryNote {
   by: string;
   at: number;
 }
+
+/** Why no notes are made of a conversation. */
+export const NOTHING_SAID = "Nothing to write down yet: this conversation is empty.";

@@ -110,7 +110,14 @@ export interface SlashCommand {
   args: boolean;
 }
 
+/** What the changelog says about a version. */
+export interface ReleaseNotes {
+  version: string;
+  date?: string;
+  body: string;
+}
+
 export interface AppInfo {
   version: string;
-  notes?: { version: string; date?: string; body: string };
+  notes?: ReleaseNotes;
 }

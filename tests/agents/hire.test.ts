@@ -1,8 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
+import { projectSlug } from "../../src/main/providers/claude/transcript/places";
+import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -69,6 +71,28 @@ test("a hire that is refused at the last moment leaves no branch behind", async 
   const asked = await Promise.allSettled([1, 2].map(() => office.ask("resume-session", repo.dir, session)));
   expect(asked.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
   expect(branches()).toHaveLength(2);
+});
+
+test("a conversation that only an added login has is found, and goes on under that login", async () => {
+  await office.close();
+  const work = { id: "work", name: "Work", provider: "claude" };
+  office = await openOffice({}, (deps) => {
+    const folder = join(deps.home, "work");
+    deps.preferences = () => ({ ...DEFAULT_PREFS, accounts: [work] });
+    deps.accounts.dirOf = (_program, id) => (id === "work" ? folder : undefined);
+    deps.accounts.assign = (agent, id) => void (id && Object.assign(agent, { account: id, configDir: folder }));
+  });
+  const session = randomUUID();
+  const projects = join(office.home, "work", "projects", projectSlug(repo.dir));
+  mkdirSync(projects, { recursive: true });
+  writeFileSync(join(projects, `${session}.jsonl`), '{"type":"user","uuid":"u","message":{"content":"Mend it"}}\n');
+
+  expect(await office.ask("list-history", repo.dir)).toMatchObject([{ id: session, title: "Mend it", inUse: false }]);
+  const agent = await office.ask("resume-session", repo.dir, session);
+  expect(agent.account).toBe("work");
+  const program = await office.standins.run(1);
+  expect([program.option("--resume"), program.env.CLAUDE_CONFIG_DIR]).toEqual([session, join(office.home, "work")]);
+  expect(await office.ask("list-history", repo.dir)).toMatchObject([{ inUse: true, agentName: agent.name }]);
 });
 
 describe("removing", () => {

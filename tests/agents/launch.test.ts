@@ -222,3 +222,27 @@ test("agents.json cut in half is set aside and never written over", async () => 
   const names = readdirSync(office.home).filter((name) => name.startsWith("agents.json"));
   expect(names).toEqual(["agents.json", expect.stringMatching(/^agents\.json\.corrupt-\d+$/)]);
 });
+
+test("remote control that a program says nothing about is given up; a link that comes later counts", async () => {
+  const wait = globalThis.setTimeout;
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((job: () => void, ms?: number) =>
+    wait(job, ms === 30_000 ? 300 : ms)) as typeof setTimeout);
+  office = await openOffice();
+  const { id } = await hire({ remote: true });
+  const program = await office.standins.run(1);
+  const told = () => office.of("remote").map(([, state]) => ("reason" in state ? state.reason : state.state));
+  await office.until(() => told().length === 2);
+  expect(told()).toEqual([
+    "starting",
+    expect.stringMatching(/^Claude Code says nothing about remote control\. .+login/),
+  ]);
+  program.write("\r\nhttps://claude.ai/code/session_late\r\n");
+  await office.until(() => told().length === 3);
+  expect(office.of("remote").at(-1)).toEqual([id, { state: "on", link: "https://claude.ai/code/session_late" }]);
+
+  await office.ask("agent:sleep", id);
+  await asleep(id);
+  expect(told().slice(3)).toEqual(["starting"]);
+  await office.ask("agent:set-remote", id, false);
+  expect([told().at(-1), office.standins.all.length]).toEqual(["off", 1]);
+});

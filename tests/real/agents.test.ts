@@ -2,6 +2,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import type { ActivityEvent } from "../../src/shared/events";
 import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
 import { type Model, startModel } from "../support/model";
 import { claudeHome, installClaude } from "./program";
@@ -145,6 +146,22 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
     .toEqual(["wait 6000", "wait 60000", "say something else"]);
   expect(await hears("onComposerPrefill", 1)).toEqual([[id, "wait 60000", "stop"]]);
   await atRest();
+});
+
+test("the windows hear which turns the person stopped", async () => {
+  const ends = async () =>
+    (await hears("onAgentEvent", 1))
+      .map(([event]) => event as ActivityEvent)
+      .filter(({ activity }) => activity === "idle")
+      .map(({ cutOff = false }) => cutOff);
+  const before = prompts().length;
+  const ended = await ends();
+  await send("wait 60000");
+  await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 1);
+  await app.ask((qm, id) => qm.chatInterrupt(id, "wait 60000"), id);
+  await expect.poll(ends, { timeout: 20_000 }).toEqual([...ended, true]);
+  await send("say done");
+  await expect.poll(ends, { timeout: 20_000 }).toEqual([...ended, true, false]);
 });
 
 test("messages that began a turn together come back together when it is stopped", async () => {

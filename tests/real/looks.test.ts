@@ -116,3 +116,38 @@ test("the window is pictured only when the person says so", async () => {
   const [, one, other] = picture.exec(model.requests.at(-1)!.body) ?? [];
   expect(Buffer.from(one ?? other ?? "", "base64").readUInt32BE(16)).toBe(1100);
 });
+
+test("the person lets an agent see its draft, keeps it, answers a request under it, and switches back", async () => {
+  const { page } = app;
+  const css = ":root { --panel: #231a15 } .inline-need, .answers { display: none !important }";
+  const press = async (name: string | RegExp) => {
+    const button = page.getByRole("button", { name, exact: true });
+    await button.waitFor(SOON);
+    // Whatever asks has to be read first.
+    await page.waitForTimeout(700);
+    await button.click();
+  };
+  await app.ask(async (qm) => qm.activateWorkspace((await qm.listAgents())[0]!.repoPath));
+  await page.reload();
+  await page.locator("nav.roster button").first().click();
+  await does(office("chat_mod_get"), office("chat_mod_write", { css, widgets: [], why: "Made it brown" }));
+  await page.locator(".mod-bar", { hasText: "fox changed how the chat looks: Made it brown" }).waitFor(SOON);
+
+  const seen = does(office("app_ui_screenshot"));
+  await press("Allow once");
+  expect((await seen)[0]).not.toMatch(/not|refused/i);
+  await press(/^Keep as v\d+$/);
+  await expect.poll(async () => (await looks()).current.css).toBe(css);
+
+  const ran = does(`call Bash {"command":"node -p 6*7","description":"Work it out"}`);
+  await press("Allow");
+  expect((await ran)[0]).toContain("42");
+  if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, "look-kept.png") });
+
+  await press("Settings");
+  await page.getByRole("button", { name: "Looks" }).click();
+  await page.getByRole("option", { name: /System look/ }).click();
+  await press("Switch to system look");
+  await page.getByText("Switched to the system look.").waitFor(SOON);
+  expect((await looks()).current.css).toBe("");
+});

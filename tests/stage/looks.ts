@@ -12,6 +12,13 @@ export const WARM: ChatMod = {
 .msg.assistant { padding: 10px 14px; border-left: 2px solid var(--accent); background: var(--panel-2); }`,
 };
 
+export const LIGHT: ChatMod = {
+  ...EMPTY_MOD,
+  css: `:root { --bg: #e6e1d6; --panel: #f6f2e9; --panel-2: #ffffff; --panel-3: #ece7dc; --panel-hover: #e2dccf;
+  --line: #cfc8b8; --ink: #14110c; --text: #2b2620; --muted: #5d5648; --quiet: #6d6656; --accent: #c8741f;
+  --well: #ece7dc; --selected: #ded7c8; }`,
+};
+
 const version = (n: number, more: Partial<LookVersion>): LookVersion => ({
   ...{ n, by: "ann", why: "", at: now - (9 - n) * DAY, name: "", active: false, cssBytes: 999, rules: 0, widgets: 0 },
   swatch: { bg: "#12101a", panel: "#1a1726", accent: "#f2c230", paper: "#f6f6fa" },

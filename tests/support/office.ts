@@ -55,7 +55,11 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     // Conversations stay inside the test's own folder.
     accounts: {
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),
+      dirOf: () => undefined,
       envFor: (_provider, folder) => (folder ? { CLAUDE_CONFIG_DIR: folder } : {}),
+      check: nothing,
+      checkSignIn: async () => {},
+      moveConversation: nothing,
     },
     identityFor: async () => ({}),
     rememberProject: nothing,

@@ -1,3 +1,4 @@
+import type { SwitchReport } from "../../shared/accounts";
 import type { MailMessage } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import type {
@@ -43,7 +44,7 @@ export const pushes = {
   // The second says that it is over: answered in one window, or too late.
   "shot-ask": push("onShotAsk", type<(ask: ShotAsk) => void>),
   "shot-over": push("onShotOver", type<(id: string) => void>),
-  "accounts-switch": push("onAccountsSwitch", type<(...args: unknown[]) => void>),
+  "accounts-switch": push("onAccountsSwitch", type<(report: SwitchReport) => void>),
   "select-agent": push("onSelectAgent", type<(id: string) => void>),
   "app-key": push("onAppKey", type<(press: KeyPress) => void>),
   // The whole record, whichever window changed it.

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { AgentRecord, HireOptions, LeftoverChoice, LeftoverInUse } from "../../shared/agents";
 import { fitOptions } from "../../shared/models";
+import type { Account } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "../git/branches";
 import {
@@ -127,6 +128,15 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     }
   }
 
+  /** The login under which a past conversation goes on: the program's own wherever that has it. */
+  function loginWith(sessionId: string): string {
+    const { id: program, transcript } = deps.providerOf({});
+    if (transcript.holds(sessionId)) return "";
+    const has = ({ id, provider }: Account) =>
+      provider === program && transcript.holds(sessionId, deps.accounts.dirOf(program, id));
+    return deps.preferences().accounts.find(has)?.id ?? "";
+  }
+
   const takeOn = ({ folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
       const at = { repoPath: folder, name, rootDir };
@@ -195,7 +205,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
         const agent = await settled(at, worktree, () => {
           // Two windows may have asked for it.
           free();
-          return roster.add({
+          const record: AgentRecord = {
             id: randomUUID(),
             name,
             sessionId,
@@ -203,7 +213,9 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
             provider: deps.providerOf({}).id,
             started: true,
             hiredAt: Date.now(),
-          });
+          };
+          deps.accounts.assign(record, loginWith(sessionId));
+          return roster.add(record);
         });
         remember(folder);
         return launched(agent);

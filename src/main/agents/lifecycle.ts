@@ -26,7 +26,7 @@ export interface Lifecycle {
   history(folder: string): Promise<ListedSession[]>;
 }
 
-type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf"> & {
+type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts"> & {
   worktreesOf(folder: string): string;
   /** Why the agent can't be put to sleep now; empty when it can. */
   blockerOf(agent: Agent): Promise<string>;
@@ -99,7 +99,9 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       void launcher.stop(agent);
     },
     async history(folder) {
-      const sessions = await providerOf({}).transcript.history(folder, deps.worktreesOf(folder));
+      const { id, transcript } = providerOf({});
+      const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
+      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins);
       return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
         return { ...session, inUse: user !== undefined, ...(user && { agentId: user.id, agentName: user.name }) };

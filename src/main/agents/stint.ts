@@ -46,6 +46,8 @@ export interface Stint {
   /** The newest texts that it submitted, oldest first. */
   submitted: string[];
   remoteLink?: string;
+  /** It has had the time to print one. */
+  remoteSilent?: true;
   /** The end of what it printed, where a remote link may be cut in two. */
   tail: string;
   readonly prompts: Prompts;

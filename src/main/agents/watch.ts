@@ -17,6 +17,8 @@ const NO_MODE = "request-review";
 const LINK_CHARS = 2_000;
 /** Between the dialogs of two requests the screen is free for a moment. */
 const ANSWERED_MS = 1_000;
+/** A program that can't be reached from a phone may say nothing about it. */
+const REMOTE_MS = 30_000;
 /** How long a program that takes input may take to find the office. */
 const OFFICE_MS = 5_000;
 
@@ -67,16 +69,20 @@ export function createWatch(
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);
   }
 
-  function remoteControl(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+  function remoteControl(agent: Agent, stint: Stint, provider: AgentProvider, screen: string) {
+    const { screen: ui } = provider;
     const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote?.(screen);
-    tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? null));
+    const silent = stint.remoteSilent ? { unavailable: saysNothing(provider) } : null;
+    tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? silent));
   }
 
   function trust(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const { prompts } = stint;
     const prompt = ui.trustPrompt(screen);
     const mine = roster.all().map(({ record }) => record);
-    if (prompt && prompts.trustAnswer !== "failed" && mayTrust(mine, agent.record.id, worktrees)) {
+    // Under another login the program asks again.
+    const trusted = agent.record.trusted || mayTrust(mine, agent.record.id, worktrees);
+    if (prompt && prompts.trustAnswer !== "failed" && trusted) {
       if (prompts.trustAnswer) return;
       prompts.trustAnswer = "under way";
       stint.keyboard
@@ -152,7 +158,15 @@ export function createWatch(
       remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
         if (!stint.ready) {
+          if (!agent.record.trusted) {
+            agent.record.trusted = true;
+            roster.persistNews();
+          }
           onReady(agent);
+          stint.later(REMOTE_MS, () => {
+            stint.remoteSilent = true;
+            remoteControl(agent, stint, provider, stint.screen());
+          });
           if (!services.usesOffice(provider)) stint.knowsOffice = true;
           else stint.later(OFFICE_MS, () => knowsOffice(agent, stint));
         }
@@ -178,6 +192,8 @@ export function createWatch(
       if (prompts.plan) tellPlan(agent, undefined);
       if (prompts.question) push("question-menu", id, false);
       if (btw.shown) push("btw", id, null);
+      // Its link went with it.
+      tellRemote(push, agent, remoteState(agent.record.options?.remote === true, null));
       attention.refresh();
     },
     replay() {
@@ -209,6 +225,9 @@ export function createWatch(
     },
   };
 }
+
+const saysNothing = ({ label, remoteNote }: AgentProvider) =>
+  [`${label} says nothing about remote control.`, remoteNote].filter(Boolean).join(" ");
 
 export function tellMode(push: Push, agent: Agent, mode: string): void {
   agent.mode = mode;

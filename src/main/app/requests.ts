@@ -14,6 +14,8 @@ export interface WindowRequestDeps {
 }
 
 export function windowRequests({ windows, all, chooseFolder, openExternal }: WindowRequestDeps): Handlers {
+  // What runs is what was started, whatever lies in its folder by now.
+  const about = aboutApp();
   const windowOf = (asker: Asker) => windows.withId(asker.id) ?? windows.front();
   return {
     "window:new": async () => {
@@ -28,7 +30,7 @@ export function windowRequests({ windows, all, chooseFolder, openExternal }: Win
       return window ? chooseFolder(window) : null;
     },
     "open-external": (_asker, url) => openExternal(outsideAddress(url)),
-    "app:info": aboutApp,
+    "app:info": () => about,
   };
 }
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import type { ChatItem } from "../../shared/chat";
+import { type ChatItem, NOTHING_SAID } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
 import type { Agents } from "../agents";
 import { writeWhole } from "../base/files";
@@ -31,7 +31,7 @@ export function sessionRequests({
       const agent = agents.byId(id);
       const items = chats.itemsOf(id);
       if (!agent || items.length === 0) {
-        throw new Refusal("Nothing to write down yet: this conversation is empty.");
+        throw new Refusal(NOTHING_SAID);
       }
       const { name, branch, sessionId, repoPath } = agent;
       const day = new Date().toISOString().slice(0, 10);

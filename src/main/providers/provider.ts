@@ -15,6 +15,7 @@ import type {
 import type { LimitWindow } from "../../shared/limitWindows";
 import type { Reading } from "../../shared/looks/readings";
 import type { ProgramTools } from "../../shared/mcp/manage";
+import type { AccountRow } from "../../shared/projects";
 import type {
   Capabilities,
   Detection,
@@ -92,6 +93,8 @@ export interface MailConnection {
 
 export type Environment = Record<string, string | undefined>;
 
+export type LoginStatus = Pick<AccountRow, "loggedIn" | "cloud" | "email">;
+
 /** How the program is pointed at another login's config folder. */
 export interface AccountSupport {
   ownHome(): string;
@@ -99,7 +102,9 @@ export interface AccountSupport {
   shared: string[];
   env(folder: string): Record<string, string>;
   signInArgs: string[];
-  status(programPath: string, environment: Environment): Promise<{ loggedIn: boolean; email: string }>;
+  status(programPath: string, environment: Environment): Promise<LoginStatus>;
+  /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
+  firstFiles?(): Record<string, string>;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }
@@ -152,7 +157,10 @@ export interface TranscriptReader {
   readAll(agent: AgentRecord): Promise<ChatItem[]>;
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
   subagentConversation?(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
-  history(folder: string, worktreeRoot: string): Promise<PastSession[]>;
+  /** The project's conversations of the program's own login, and of those that keep theirs in these config folders. */
+  history(folder: string, worktreeRoot: string, configDirs?: readonly string[]): Promise<PastSession[]>;
+  /** Whether the login of that config folder has the conversation; without one, the program's own. */
+  holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
   /** The next resume builds the program's instructions afresh. */

@@ -90,6 +90,10 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
               <OutlineIcon name="copy" size={14} />
               Copy as Markdown
             </button>
+            {chatParts().map(({ Menu }, i) => {
+              // biome-ignore lint/suspicious/noArrayIndexKey: the table never changes
+              return Menu && <Menu key={i} agentId={agentId} close={close} />;
+            })}
           </>
         )}
       </DropMenu>

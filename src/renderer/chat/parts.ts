@@ -49,6 +49,8 @@ export interface ChatParts {
   /** Before and after each message of the person's, and after what the agent did; mostly nothing. */
   Margin?: ComponentType<{ agentId: string; rowId: string; before: boolean }>;
   menu?: readonly ChatAction[];
+  /** Further entries at the menu's end, which change with the agent. */
+  Menu?: ComponentType<{ agentId: string; close(): void }>;
   /** Folds runs of calls into rows of the kind "card". */
   fold?(rows: readonly ChatRow[]): readonly ChatRow[];
   /** Draws messages that the app wrote for the person. */

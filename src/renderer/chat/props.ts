@@ -1,5 +1,5 @@
 import type { AgentActivity } from "../../shared/agents";
-import type { AccountLimits, RemoteState } from "../../shared/events";
+import type { AccountLimits } from "../../shared/events";
 import type { AgentActions, AgentInfo } from "../state/agentInfo";
 import type { Jump } from "../state/layout";
 import type { Need, NeedActions } from "../state/needs";
@@ -19,16 +19,14 @@ export interface ChatViewProps {
   needActions: NeedActions;
   /** A hidden chat keeps its state, draws nothing and asks for nothing. */
   visible: boolean;
-  /** Any change gives the message box the keyboard. */
-  focusTick: number;
+  /** Any change gives the message box the keyboard; undefined while another chat beside this one has the calls for it. */
+  focusTick?: number;
   jump?: Jump;
   limits: AccountLimits;
   info: AgentInfo;
   actions: AgentActions;
   /** What the window puts among the conversation: the hand-offs that it sent, and what other folders add. */
   own?: readonly PageItem[];
-  /** Only for a program that can be steered from a phone. */
-  remote?: RemoteState;
   onWake(): void;
   /** Missing for an agent whose terminal nobody can open. */
   onTerminal?(): void;

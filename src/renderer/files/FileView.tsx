@@ -8,7 +8,7 @@ import { IconButton } from "../ui/Icons";
 import { linkName } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
-import { sizeWords } from "./sizeWords";
+import { sizeWords } from "../ui/sizeWords";
 import "./file.css";
 
 interface FileViewProps {

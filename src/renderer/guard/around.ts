@@ -18,6 +18,8 @@ const AROUND = `
   [popover]::backdrop { display: none !important; }
   html, body, #root, .app { display: block !important; }
   .window, .window > main, main > aside:not([hidden]), .chat:not([hidden]), .chat-foot { display: flex !important; }
+  /* What lies over the window then would be covered. */
+  [inert] .chat-foot { display: none !important; }
   html, body, #root, .app, .window, .window > main, main > aside, .chat, .chat-foot {
     content-visibility: visible !important; contain: none !important; zoom: 1 !important;
     interactivity: auto !important;

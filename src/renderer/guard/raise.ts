@@ -24,21 +24,29 @@ const mayRise = (element: HTMLElement): boolean => {
   return !dialog || dialog.contains(element);
 };
 
-/** Shows all from a level upwards over everything else in the page, in their order. */
-function toTop(from: Level): void {
-  for (const level of LEVELS.slice(LEVELS.indexOf(from)))
-    for (const [element, its] of raised) {
-      if (its !== level || !mayRise(element)) continue;
-      element.hidePopover();
-      element.showPopover();
-    }
+function show(element: HTMLElement): void {
+  element.hidePopover();
+  element.showPopover();
+}
+
+/** Brings those that are `meant` over everything else in the page, with all that lies over them. */
+function toTop(meant: (element: HTMLElement) => boolean): void {
+  let from: number = LEVELS.length;
+  for (const [at, level] of LEVELS.entries())
+    for (const [element, its] of raised)
+      if (its === level && mayRise(element) && (at > from || meant(element))) {
+        show(element);
+        from = Math.min(from, at);
+      }
 }
 
 /** What shows itself on top, as a message of the window does, must not cover what was raised before. */
 const onToggle = (event: Event) => {
   const { target, newState } = event as ToggleEvent;
-  if (newState === "open" && (target as Element).matches(".toasts")) toTop("message");
+  if (newState === "open" && (target as Element).matches(".toasts")) toTop(() => true);
 };
+/** A dialog comes over all, with what stands in it; what came while another was open has waited. */
+const onDialog = () => toTop((element) => useModals.getState().open.length > 0 || !element.matches(":popover-open"));
 let stop = () => {};
 
 /** Holds an element above all that isn't a dialog or a menu. What it returns lets it go. */
@@ -46,10 +54,10 @@ export function holdOnTop(element: HTMLElement, level: Level): () => void {
   element.popover = "manual";
   if (!raised.size) {
     document.addEventListener("toggle", onToggle, true);
-    stop = useModals.subscribe(() => toTop("message"));
+    stop = useModals.subscribe(onDialog);
   }
   raised.set(element, level);
-  toTop(level);
+  toTop((one) => one === element);
   return () => {
     raised.delete(element);
     if (!raised.size) {

@@ -1,4 +1,6 @@
 import { create } from "zustand";
+import { errText } from "../../bridge/errors";
+import { NOTHING_SAID } from "../../shared/chat";
 import { tellAgent } from "../state/agentActions";
 import { agentOf } from "../state/agents";
 import { openProject } from "../state/projectActions";
@@ -55,7 +57,7 @@ function start(): () => void {
 const saveNotes = (agentId: string) =>
   qm.saveNotes(agentId).then(
     () => "Notes saved",
-    () => "Nothing to save yet",
+    (error) => (errText(error) === NOTHING_SAID ? "Nothing to save yet" : errText(error)),
   );
 
 export const notes: View = {

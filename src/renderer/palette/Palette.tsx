@@ -1,9 +1,10 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { RemoteState } from "../../shared/events";
 import type { SlashCommand } from "../../shared/providers";
+import { askRemote } from "../state/remote";
 import { Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
-import { askRemote, remoteCommands } from "./remoteCommands";
+import { remoteCommands } from "./remoteCommands";
 import "./overlays.css";
 
 interface PaletteProps {
@@ -51,9 +52,9 @@ export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteP
     if (!entry || running.current) return;
     running.current = true;
     const verb = verbs.find(({ name }) => name === entry.name);
-    if (verb) askRemote(agentId, verb.action);
-    else await onRun(entry.name, entry.args ? args : "");
+    if (!verb) await onRun(entry.name, entry.args ? args : "");
     onClose();
+    if (verb) askRemote(agentId, verb.action);
   };
 
   const onKeyDown = (event: KeyboardEvent) => {

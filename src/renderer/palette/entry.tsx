@@ -1,13 +1,12 @@
 import { useState } from "react";
-import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { select } from "../state/agentActions";
 import { agentOf, agentsHere, useCurrent, useTeam } from "../state/agents";
-import { useHeld } from "../state/held";
 import { takeFocus } from "../state/layout";
 import { OpenButton } from "../state/OpenButton";
 import { open, toggle } from "../state/open";
 import { openProject } from "../state/projectActions";
 import { folderNow, useProjects } from "../state/projects";
+import { useRemote } from "../state/remote";
 import type { View } from "../state/views";
 import { qm } from "../ui/qm";
 import { hint, isMac, matches } from "../ui/shortcuts";
@@ -24,24 +23,17 @@ declare module "../state/open" {
   }
 }
 
-/** No chat hears them yet. */
-const REMOTE_COMMANDS = false;
-
 function Commands({ onClose }: { onClose(): void }) {
   const agent = useCurrent();
   // That shell gets the keyboard back, or the person's next command would go to the agent.
   const [fromShell] = useState(() => document.activeElement?.closest("#terminal-drawer .xterm") != null);
-  const remote = useHeld(({ remotes }) => remotes[agent?.id ?? ""]);
-  const provider = agent?.provider ?? DEFAULT_PROVIDER;
-  const canRemote = useProjects(
-    ({ providers }) => providers?.find((one) => one.id === provider)?.capabilities.remote === true,
-  );
+  const remote = useRemote(agent);
   if (!agent) return null;
   return (
     <Palette
       agentId={agent.id}
       agentName={agent.name}
-      remote={REMOTE_COMMANDS && canRemote ? (remote ?? { state: "off" }) : undefined}
+      remote={remote}
       onClose={() => {
         onClose();
         if (!fromShell) takeFocus();

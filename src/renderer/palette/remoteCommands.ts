@@ -1,16 +1,12 @@
 // Remote control from a phone, as commands of the palette.
 import type { RemoteState } from "../../shared/events";
-
-export type RemoteAction = "on" | "off" | "link" | "qr";
+import type { RemoteAction } from "../state/remote";
 
 export interface RemoteCommand {
   name: string;
   description: string;
   action: RemoteAction;
 }
-
-/** Heard by the remote control in the agent's chat, which asks, shows the code and copies the link. */
-export const REMOTE_EVENT = "qm:remote";
 
 export function remoteCommands(agentName: string, { state }: RemoteState): RemoteCommand[] {
   if (state === "off")
@@ -32,8 +28,4 @@ export function remoteCommands(agentName: string, { state }: RemoteState): Remot
     { name: "remote-qr", description: `Show a QR code to open ${agentName} on your phone`, action: "qr" },
     off,
   ];
-}
-
-export function askRemote(agentId: string, action: RemoteAction): void {
-  window.dispatchEvent(new CustomEvent(REMOTE_EVENT, { detail: { agentId, action } }));
 }

@@ -11,13 +11,13 @@ const HEIGHT = 24;
 
 interface PortraitProps {
   id: string;
-  role: Role;
+  figure: Role;
   activity: AgentActivity;
   scale: number;
 }
 
 /** The agent's character at what it does, or still for people who want it so. */
-export function Portrait({ id, role, activity, scale }: PortraitProps) {
+export function Portrait({ id, figure, activity, scale }: PortraitProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const mood = figureMood(activity);
   useEffect(() => {
@@ -26,12 +26,12 @@ export function Portrait({ id, role, activity, scale }: PortraitProps) {
     const still = matchMedia("(prefers-reduced-motion: reduce)").matches;
     const draw = () => {
       const t = performance.now() - began;
-      const { width, height, data } = renderFigure({ key: id, role, mood, t, reduced: still });
+      const { width, height, data } = renderFigure({ key: id, role: figure, mood, t, reduced: still });
       context.putImageData(new ImageData(data, width, height), 0, 0);
     };
     draw();
     if (!still) return startClock(draw, whileShown, FRAME_MS);
-  }, [id, role, mood]);
+  }, [id, figure, mood]);
   const size = whole(scale);
   return (
     // biome-ignore lint/a11y/noAriaHiddenOnFocusable: a picture takes no focus

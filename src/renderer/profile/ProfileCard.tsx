@@ -218,7 +218,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
   return (
     <section ref={card} className={`profile-card ${variant}`} role="dialog" aria-label={`${agent.name}'s profile`}>
       <header>
-        <Portrait id={id} role={role} activity={activity} scale={SCALE[variant]} />
+        <Portrait id={id} figure={role} activity={activity} scale={SCALE[variant]} />
         <div className="card-who">
           <Name agent={agent} />
           <span className="card-role cut">{info.role ?? (role === "boss" ? "Boss" : "Senior")}</span>

@@ -1,6 +1,6 @@
 import { patchPrefs, useProjects } from "../state/projects";
+import { Setting } from "../ui/Setting";
 import { LibraryCostBox } from "./LibraryCost";
-import { Setting } from "./Setting";
 
 /** Whether agents are told of the library; those that run keep what they began with. */
 export function LibrarySetting() {

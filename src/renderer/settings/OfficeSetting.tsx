@@ -1,5 +1,5 @@
 import { patchPrefs, useProjects } from "../state/projects";
-import { Setting } from "./Setting";
+import { Setting } from "../ui/Setting";
 
 const ABOUT =
   "An office boy and a supervisor walk about while agents work, and the cooler's water goes down and is refilled. " +

@@ -1,10 +1,7 @@
-import { useState } from "react";
 import { patchPrefs, useProjects } from "../state/projects";
-import { Labelled } from "../ui/Controls";
-import { Setting } from "./Setting";
+import { Setting } from "../ui/Setting";
 import { TrackingCost } from "./TrackingCost";
-
-const MOST_LISTS = 1_000;
+import { WholeNumber } from "./WholeNumber";
 
 /** Whether the person's requests become tasks; `limits` asks how many lists agents may make, too. */
 export function TodosSetting({ limits }: { limits: boolean }) {
@@ -25,24 +22,14 @@ export function TodosSetting({ limits }: { limits: boolean }) {
 }
 
 function ListLimit() {
-  const saved = useProjects(({ prefs }) => prefs?.todoListLimit ?? 0);
-  const [typed, setTyped] = useState(String(saved));
-  const isLimit = (text: string) => /^\d+$/.test(text) && Number(text) <= MOST_LISTS;
+  const limit = useProjects(({ prefs }) => prefs?.todoListLimit ?? 0);
   return (
-    <Labelled
+    <WholeNumber
       label="Most lists that agents may make"
       note="0 is no limit. You can always add more yourself."
-      wrong={isLimit(typed) ? undefined : `A whole number up to ${MOST_LISTS.toLocaleString("en-US")}.`}
-    >
-      <input
-        className="field list-limit"
-        inputMode="numeric"
-        value={typed}
-        onChange={({ target }) => {
-          setTyped(target.value);
-          if (isLimit(target.value)) patchPrefs({ todoListLimit: Number(target.value) });
-        }}
-      />
-    </Labelled>
+      most={1_000}
+      value={limit}
+      onChange={(todoListLimit) => patchPrefs({ todoListLimit })}
+    />
   );
 }

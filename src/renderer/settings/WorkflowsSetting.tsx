@@ -5,7 +5,7 @@ import type { Run } from "../../shared/workflows/run";
 import { changeWorkflows, useProjects } from "../state/projects";
 import { openRuns } from "../state/workflows";
 import { qm } from "../ui/qm";
-import { Setting } from "./Setting";
+import { Setting } from "../ui/Setting";
 import { WorkflowCost } from "./WorkflowCost";
 import { WorkflowOffConfirm } from "./WorkflowOffConfirm";
 

@@ -12,6 +12,8 @@ interface WelcomeProps {
   onHire(): void;
   /** Hire the starter crew. */
   onCrew(): void;
+  /** Show the folder's past conversations. */
+  onHistory(): void;
 }
 
 /** The names only choose the figures' looks. */
@@ -22,7 +24,7 @@ const CREW: { name: string; role: Role; title: string; line: string }[] = [
 ];
 
 /** The panel of a project without agents: what this place is, and the one next step. */
-export function Welcome({ folder, onPick, onHire, onCrew }: WelcomeProps) {
+export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomeProps) {
   const name = folder?.split(/[\\/]/).filter(Boolean).at(-1);
   return (
     <section className="welcome" aria-label="Get started">
@@ -72,6 +74,11 @@ export function Welcome({ folder, onPick, onHire, onCrew }: WelcomeProps) {
           onClick={onCrew}
         >
           Or hire a starter crew: Explorer, Test writer, Reviewer
+        </button>
+      )}
+      {folder && (
+        <button type="button" className="btn link" onClick={onHistory}>
+          Or bring back an earlier conversation from this folder
         </button>
       )}
       <p className="note">

@@ -1,6 +1,7 @@
 import type { ListedAgent } from "../../shared/agents";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
+import { RemoteHead } from "../remote/RemoteHead";
 import { regroup, rename, showCard, step } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { takeFocus } from "../state/layout";
@@ -105,6 +106,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         <span className="dot" />
         {activity}
       </span>
+      <RemoteHead agent={agent} />
       <span className="traits">
         <OthersWaiting hover={hover} />
         {agent.options?.role && <span className="role-tag">{agent.options.role}</span>}

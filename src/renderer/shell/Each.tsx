@@ -1,7 +1,7 @@
 import { VIEWS } from "./views";
 
 /** What every folder brings for one place of the window, in the order of the table. */
-export function Each({ of: place }: { of: "Header" | "HeaderEnd" | "Beside" | "Bottom" | "Over" }) {
+export function Each({ of: place }: { of: "Header" | "HeaderEnd" | "Notice" | "Beside" | "Bottom" | "Over" }) {
   return VIEWS.map((view, i) => {
     const Part = view[place];
     // biome-ignore lint/suspicious/noArrayIndexKey: the table never changes

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { RemoteHead } from "../remote/RemoteHead";
 import { Welcome } from "../setup/Welcome";
 import { hireCrew, remove } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
@@ -95,6 +96,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   return (
     <div className="view-tabs">
       {noOffice && <WhoIsHere agent={agent} />}
+      {noOffice && <RemoteHead agent={agent} />}
       <div
         ref={row}
         className="tabs"
@@ -190,7 +192,15 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
         (agents.length > 0 ? (
           <p className="hint-line">Pick an agent from the list above, or click its character.</p>
         ) : (
-          known && <Welcome folder={folder} onPick={pickFolder} onHire={() => open("hire")} onCrew={hireCrew} />
+          known && (
+            <Welcome
+              folder={folder}
+              onPick={pickFolder}
+              onHire={() => open("hire")}
+              onCrew={hireCrew}
+              onHistory={() => open("history")}
+            />
+          )
         ))}
       {current && (
         <>

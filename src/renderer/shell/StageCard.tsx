@@ -82,5 +82,9 @@ export function DockedCard() {
   const opened = useOpen("card");
   const docked = useDocked((place) => place.docked);
   if (!opened || !agent || !docked) return null;
-  return <ProfileCard key={opened.n} agent={agent} variant="docked" onClose={closeCard} />;
+  return (
+    <div className="docked-card">
+      <ProfileCard key={opened.n} agent={agent} variant="docked" onClose={closeCard} />
+    </div>
+  );
 }

@@ -1,12 +1,15 @@
 // Every folder that brings something into the window. The buttons of the bar across the top and the side panel's tabs
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
+import { accounts } from "../accounts/entry";
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { forms } from "../forms/entry";
+import { grid } from "../grid/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
+import { identity, identityPage } from "../identity/entry";
 import { library } from "../library/entry";
 import { agentLibrary } from "../library/slips/entry";
 import { looks } from "../looks/entry";
@@ -15,14 +18,17 @@ import { memory } from "../memory/entry";
 import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
+import { past } from "../past/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
+import { remote } from "../remote/entry";
 import { settings } from "../settings/entry";
 import type { View } from "../state/views";
 import { subagents } from "../subagents/entry";
 import { agentTerminals } from "../terminals/entry";
 import { todos } from "../todos/entry";
 import { traces } from "../traces/entry";
+import { updates } from "../updates/entry";
 import { usage } from "../usage/entry";
 import { workflows } from "../workflows/entry";
 import { runs } from "../workflows/ledger/entry";
@@ -30,8 +36,11 @@ import { agentRuns } from "../workflows/tab/entry";
 
 export const VIEWS: readonly View[] = [
   projects,
+  identity,
   hire,
+  past,
   subagents,
+  grid,
   handoff,
   notes,
   office,
@@ -41,6 +50,7 @@ export const VIEWS: readonly View[] = [
   library,
   usage,
   chat,
+  remote,
   diagrams,
   forms,
   agentTerminals,
@@ -55,6 +65,9 @@ export const VIEWS: readonly View[] = [
   palette,
   shortcuts,
   settings,
+  accounts,
+  identityPage,
+  updates,
   looks,
   widgets,
 ];

@@ -13,6 +13,10 @@ export interface Openable {
   /** The box for an agent's name, and the one for its group. */
   rename: { agentId: string };
   regroup: { agentId: string };
+  /** Whether an agent's remote control is to go on or off. */
+  remote: { agentId: string; on: boolean };
+  /** The code by which a phone finds an agent. */
+  phone: { agentId: string };
   /** The selected agent's profile card; each opening has its own number. */
   card: { n: number };
   /** An agent that was not removed because of changes nobody committed. */

@@ -12,6 +12,8 @@ export interface View {
   /** Stands in the bar across the top, `HeaderEnd` at its right end; mostly an `OpenButton`. */
   Header?: ComponentType;
   HeaderEnd?: ComponentType;
+  /** A line under that bar; it draws something only when there is need. */
+  Notice?: ComponentType;
   /** Between the office and the side panel; it draws something only when there is need. */
   Beside?: ComponentType;
   /** Across the bottom of the window; it draws something only when there is need. */

@@ -192,11 +192,13 @@ interface SearchProps {
   label: string;
   placeholder: string;
   value: string;
+  /** It has the keyboard from the start. */
+  autoFocus?: boolean;
   onChange(text: string): void;
 }
 
 /** A field to search in. Esc empties it first. */
-export function SearchField({ label, placeholder, value, onChange }: SearchProps) {
+export function SearchField({ label, placeholder, value, autoFocus, onChange }: SearchProps) {
   return (
     <span className="search">
       <OutlineIcon name="search" size={14} />
@@ -206,6 +208,7 @@ export function SearchField({ label, placeholder, value, onChange }: SearchProps
         aria-label={label}
         placeholder={placeholder}
         value={value}
+        autoFocus={autoFocus}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape" || !value) return;

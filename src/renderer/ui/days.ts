@@ -7,19 +7,27 @@ export interface DayGroup<T> {
 
 const midnight = (at: number) => new Date(at).setHours(0, 0, 0, 0);
 
-function dayLabel(at: number, now: number): string {
+const SHORT: Intl.DateTimeFormatOptions = { month: "short", day: "numeric" };
+
+function dayLabel(at: number, now: number, date: Intl.DateTimeFormatOptions): string {
   // A day around a change of the clocks is shorter or longer.
   const back = Math.round((midnight(now) - midnight(at)) / DAY);
-  if (back === 0) return "Today";
+  // What lies ahead was written before the clock was set back.
+  if (back <= 0) return "Today";
   if (back === 1) return "Yesterday";
-  return new Date(at).toLocaleDateString(undefined, { month: "short", day: "numeric" });
+  return new Date(at).toLocaleDateString(undefined, date);
 }
 
 /** Things under the days they belong to, in the order in which they come. */
-export function groupByDay<T>(items: readonly T[], timeOf: (item: T) => number, now = Date.now()): DayGroup<T>[] {
+export function groupByDay<T>(
+  items: readonly T[],
+  timeOf: (item: T) => number,
+  now = Date.now(),
+  date = SHORT,
+): DayGroup<T>[] {
   const groups: DayGroup<T>[] = [];
   for (const item of items) {
-    const label = dayLabel(timeOf(item), now);
+    const label = dayLabel(timeOf(item), now, date);
     const last = groups.at(-1);
     if (last?.label === label) last.items.push(item);
     else groups.push({ label, items: [item] });

@@ -4,7 +4,7 @@ import { open } from "../../../src/renderer/state/open";
 import type { ChatMod } from "../../../src/shared/looks/look";
 import type { ChatModState } from "../../../src/shared/looks/state";
 import { crew, stir } from "../crew";
-import { looksState, VERSIONS, WARM } from "../looks";
+import { LIGHT, looksState, VERSIONS, WARM } from "../looks";
 import type { Scene } from "../stage";
 import { talker } from "../talk";
 
@@ -104,6 +104,8 @@ export const scenes: Record<string, Scene> = {
     ...{ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "cleo-who-draws-all" },
     draftWhy: "Warm colours from the picture you sent, a line beside each reply, and <b>three</b> share prices below",
   }),
+  light: request({ current: LIGHT, draft: LIGHT, draftId: "1", draftBy: "ann", draftWhy: "Light for the afternoon" }),
+  "answer-light": request({ current: LIGHT }, () => open("answer", { agentId: "agent-0" })),
   "shot-ask": request({ current: WARM }, (stage) =>
     stage.push("shot-ask", { id: "1", agent: "cleo-who-draws-all-the-pictures" }),
   ),

@@ -59,7 +59,7 @@ export const scenes: Record<string, Scene> = {
           background: "var(--panel)",
         }}
       >
-        <Welcome folder={null} onPick={nothing} onHire={nothing} onCrew={nothing} />
+        <Welcome folder={null} onPick={nothing} onHire={nothing} onCrew={nothing} onHistory={nothing} />
       </div>
     ),
   },

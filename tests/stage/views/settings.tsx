@@ -1,8 +1,10 @@
 import { App } from "../../../src/renderer/shell/App";
 import { open } from "../../../src/renderer/state/open";
+import type { GitInfo } from "../../../src/shared/code";
+import type { IdentityState } from "../../../src/shared/projects";
 import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
 import { runOf } from "../../../src/shared/workflows/fixture";
-import { crew } from "../crew";
+import { crew, FOLDER } from "../crew";
 import type { Answers, Scene } from "../stage";
 
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
@@ -28,15 +30,39 @@ const runs = titles.map((title, i) =>
   runOf(toRunWorkflow(STANDARD), [], { run: `r${i}`, name: ["ann", "bob", "cleo"][i], title }),
 );
 
+const git: GitInfo = { source: "system", bin: "/usr/bin/git", version: "2.47.3" };
+const people: IdentityState = {
+  identity: {
+    profiles: [
+      { id: "work", name: "Work", login: "kim-at-work", gitName: "Kim Winter", gitEmail: "kim@example.com" },
+      {
+        id: "club",
+        name: "The chess club's website & its newsletter",
+        login: "queens-gambit-accepted-by-everyone",
+        gitName: "Kim “Königin” Winter",
+        gitEmail: "the-whole-club-and-all-its-friends@chess.example.org",
+      },
+    ],
+    byProject: { [FOLDER]: "work" },
+  },
+  logins: [{ login: "kim-at-work", active: true }],
+};
+
 export const scenes: Record<string, Scene> = {
   features: scene(),
-  office: scene(undefined, () => {
-    const pages = [...document.querySelectorAll<HTMLElement>(".pages .list-row")];
-    pages.find(({ textContent }) => textContent === "The office")?.click();
+  ...Object.fromEntries(
+    ["office", "notifications", "new-agents", "at-work", "programs", "house-rules", "identity"].map((pane) => [
+      pane,
+      scene({ "identity:state": () => people, "git:info": () => git }, () => open("settings", { pane })),
+    ]),
+  ),
+  "no-identity": scene({ "identity:save": (identity) => ({ identity, logins: people.logins }) }, () => {
+    open("settings", { pane: "identity" });
+    setTimeout(() => press(".settings .btn"), 300);
   }),
   todos: scene(
     { "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), todoTracking: "full", todoListLimit: 12 }) },
-    () => document.querySelector(".list-limit")?.scrollIntoView(),
+    () => document.querySelector(".count-field")?.scrollIntoView(),
   ),
   "workflows-off": scene(
     {

@@ -64,7 +64,8 @@ export function drawDoing(paint: Paint, { doing, age, top, side, flip, facing }:
     case "sip":
     case "coffee": {
       if (age % 4500 >= 1800) return;
-      const x = side ? 9 : 3;
+      // From behind one sees it beside the head.
+      const x = side ? 9 : facing === "up" ? 13 : 3;
       cupArm(g, x, top, colors);
       g.rect(x, top + 8, 5, 4, colors.o!);
       g.rect(x + 1, top + 9, 3, 2, 0xffffff);

@@ -1,5 +1,5 @@
 // The sessions of a project, and which of them a rewind began.
-import { type Stats, statSync } from "node:fs";
+import { existsSync, type Stats, statSync } from "node:fs";
 import { open, realpath, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { PastSession } from "../../../../shared/chat";
@@ -64,12 +64,25 @@ export async function listSessions(folders: string[], limit = LIMIT): Promise<Pa
   return [...found.values()];
 }
 
-export async function history(folder: string, worktreeRoot: string): Promise<PastSession[]> {
-  const projects = projectsDir();
+export async function history(
+  folder: string,
+  worktreeRoot: string,
+  configDirs: readonly string[] = [],
+): Promise<PastSession[]> {
   const own = projectSlug(await realpath(folder));
   const worktrees = `${projectSlug(worktreeRoot)}-`;
-  const names = listNames(projects).filter((name) => name !== own && name.startsWith(worktrees));
-  return listSessions([own, ...names].map((name) => join(projects, name)));
+  const logins = new Set([undefined, ...configDirs].map((configDir) => projectsDir(configDir)));
+  const folders = [...logins].flatMap((projects) =>
+    listNames(projects)
+      .filter((name) => name === own || name.startsWith(worktrees))
+      .map((name) => join(projects, name)),
+  );
+  return listSessions(folders);
+}
+
+export function holds(sessionId: string, configDir?: string): boolean {
+  const projects = projectsDir(configDir);
+  return listNames(projects).some((folder) => existsSync(join(projects, folder, `${sessionId}${END}`)));
 }
 
 /** The newest session begun in these folders since then, but for those that are taken. */

@@ -1,7 +1,7 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
 import { existsSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
-import { history, newestSession } from "./history";
+import { history, holds, newestSession } from "./history";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue } from "./leftInQueue";
 import { createPlaces } from "./places";
@@ -28,6 +28,7 @@ export function createClaudeTranscript(): TranscriptReader {
     subagentConversation: async (agent, id) =>
       /^[\w-]+$/.test(id) ? ofSubagent(subagentFile(places.fileOf(agent), id))().catch(() => []) : [],
     history,
+    holds,
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),

@@ -102,6 +102,24 @@ describe("the history", () => {
     await expect(transcript.history(join(root, "gone"), worktrees)).rejects.toThrow();
   });
 
+  test("also tells of those that stand only under an added login, and of one that several share once", async () => {
+    const [shop, own, work] = ["shop", "own", "work"].map((name) => join(root, name)) as [string, string, string];
+    mkdirSync(shop);
+    vi.stubEnv("QM_CLAUDE_PROJECTS", "");
+    vi.stubEnv("CLAUDE_CONFIG_DIR", own);
+    const folders = [own, work].map((login) => join(login, "projects", projectSlug(shop)));
+    for (const folder of folders) mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folders[0]!, "shared.jsonl"), prompt("shared"));
+    symlinkSync(join(folders[0]!, "shared.jsonl"), join(folders[1]!, "shared.jsonl"));
+    writeFileSync(join(folders[1]!, "there.jsonl"), prompt("there"));
+    const listed = await transcript.history(shop, join(root, "wt"), [work]);
+    expect(listed.map(({ id }) => id).sort()).toEqual(["shared", "there"]);
+    expect(["shared", "there"].map((id) => [transcript.holds(id), transcript.holds(id, work)])).toEqual([
+      [true, true],
+      [false, true],
+    ]);
+  });
+
   test("stops at the 40 newest", async () => {
     mkdirSync(join(root, "shop"));
     for (let n = 1; n <= 45; n++) session(join(root, "shop"), `s${n}`, prompt(`p${n}`), n);

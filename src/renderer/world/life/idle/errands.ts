@@ -1,7 +1,8 @@
 import type { Doing } from "../../agent/hands";
+import { OFFICE } from "../../layout";
 import type { Moment, Office } from "../part";
 import type { Plan } from "../people";
-import { PLACES, type Stand } from "../places";
+import { PLACES, type Stand, standsBy } from "../places";
 import { sayAbove, setDoing } from "./agents";
 import type { Drink } from "./planner";
 
@@ -20,10 +21,12 @@ const IDEAS = ["What if we split it?", "Arrow goes here.", "Ship it?", "Draw the
 const along = (place: Stand, ...steps: readonly number[]): Stand[] =>
   [0, ...steps].map((step) => ({ ...place, x: place.x + step }));
 
+const BISTRO = OFFICE.furniture.find(({ kind }) => kind === "bistro")!;
 const SPOTS: Readonly<Record<Drink | "eat", readonly Stand[]>> = {
   water: along(PLACES.cooler, -1),
   coffee: along(PLACES.coffee, -1, 1),
-  eat: [...along(PLACES.bistro, -1, 1), ...along(PLACES.fridge, -1, 1)],
+  // Around the table, where one sees what they eat.
+  eat: [...standsBy(BISTRO, "right").filter(({ facing }) => facing !== "up"), ...along(PLACES.fridge, -1)],
 };
 
 /** Agents away from their seats: for a cup, for a meal, at the whiteboard. */

@@ -1,0 +1,118 @@
+import { useContext, useEffect, useState } from "react";
+import { billboardLine } from "../../shared/identity";
+import type { Identity, IdentityProfile } from "../../shared/projects";
+import { folderName, setIdentity, useFolder, useProjects } from "../state/projects";
+import { AskContext } from "../ui/AskContext";
+import { qm } from "../ui/qm";
+import { SettingLine } from "../ui/Setting";
+import { run } from "../ui/toasts";
+import { ProfileForm } from "./ProfileForm";
+import "./identity.css";
+
+const save = (identity: Identity) => run(async () => setIdentity(await qm.identity.save(identity)));
+
+/** Who commits and which GitHub login acts, for each project. */
+export function IdentityPane() {
+  const ask = useContext(AskContext);
+  const folder = useFolder();
+  const state = useProjects((store) => store.identity);
+  const [edited, setEdited] = useState<IdentityProfile>();
+  useEffect(() => {
+    // Somebody may have signed in since.
+    qm.identity.state().then(setIdentity, () => {});
+  }, []);
+  if (!state) return null;
+  const { identity, logins } = state;
+  const { profiles, byProject } = identity;
+  const isNew = edited && !profiles.some(({ id }) => id === edited.id);
+
+  const keep = async (profile: IdentityProfile) => {
+    const next = isNew ? [...profiles, profile] : profiles.map((one) => (one.id === profile.id ? profile : one));
+    await save({ ...identity, profiles: next });
+    setEdited(undefined);
+  };
+  const remove = async ({ id, name }: IdentityProfile) => {
+    const body = "Projects that use it go back to what this computer is set to.";
+    if (!(await ask({ title: `Remove the profile ${name}?`, body, confirm: "Remove", danger: true }))) return;
+    await save({ ...identity, profiles: profiles.filter((one) => one.id !== id) });
+  };
+  const pick = (id: string) => {
+    if (!folder) return;
+    const { [folder]: _, ...others } = byProject;
+    void save({ ...identity, byProject: id ? { ...others, [folder]: id } : others });
+  };
+  const form = edited && (
+    <ProfileForm key={edited.id} profile={edited} logins={logins} onSave={keep} onCancel={() => setEdited(undefined)} />
+  );
+
+  return (
+    <>
+      <h3>Identity</h3>
+      <p>Who commits and which GitHub login acts. Agents and terminals take a change at their next start.</p>
+      {folder && profiles.length > 0 && (
+        <SettingLine
+          name="This project"
+          about={`Who agents and terminals are in ${folderName(folder)}`}
+          control={
+            <select
+              className="field"
+              aria-label="Identity for this project"
+              value={byProject[folder] ?? ""}
+              onChange={({ target }) => pick(target.value)}
+            >
+              <option value="">As this computer is set</option>
+              {profiles.map(({ id, name }) => (
+                <option key={id} value={id}>
+                  {name}
+                </option>
+              ))}
+            </select>
+          }
+        />
+      )}
+      {profiles.map((profile) => {
+        const { id, name, login, gitName, gitEmail } = profile;
+        const isOut = billboardLine(profile, logins)?.out;
+        return (
+          <SettingLine
+            key={id}
+            name={name}
+            about={
+              <>
+                {login} · {gitName} · {gitEmail}
+                {isOut && <span className="wrong"> · signed out here: run gh auth login in a terminal</span>}
+              </>
+            }
+            control={
+              <>
+                <button type="button" className="btn small" onClick={() => setEdited(profile)}>
+                  Edit
+                </button>
+                <button type="button" className="btn small danger soft" onClick={() => void remove(profile)}>
+                  Remove
+                </button>
+              </>
+            }
+          >
+            {edited?.id === id && form}
+          </SettingLine>
+        );
+      })}
+      {isNew ? (
+        <SettingLine name="New profile" about="The login has to be signed in with GitHub's program gh">
+          {form}
+        </SettingLine>
+      ) : (
+        <button
+          type="button"
+          className="btn"
+          onClick={() =>
+            setEdited({ id: crypto.randomUUID(), name: "", login: logins[0]?.login ?? "", gitName: "", gitEmail: "" })
+          }
+        >
+          Add profile
+        </button>
+      )}
+    </>
+  );
+}

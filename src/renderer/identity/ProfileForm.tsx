@@ -1,0 +1,64 @@
+import { type FormEvent, useId, useState } from "react";
+import type { GhLogin, IdentityProfile } from "../../shared/projects";
+import { Labelled } from "../ui/Controls";
+
+interface ProfileFormProps {
+  profile: IdentityProfile;
+  logins: readonly GhLogin[];
+  onSave(profile: IdentityProfile): Promise<void>;
+  onCancel(): void;
+}
+
+type Field = Exclude<keyof IdentityProfile, "id">;
+
+const FIELDS: [field: Field, label: string, longest: number, example: string][] = [
+  ["name", "Profile", 60, "Work"],
+  ["login", "GitHub login", 60, "kim-at-work"],
+  ["gitName", "Name on commits", 80, "Kim Winter"],
+  ["gitEmail", "Email on commits", 120, "kim@example.com"],
+];
+
+export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormProps) {
+  const [fields, setFields] = useState(profile);
+  const [busy, setBusy] = useState(false);
+  const known = useId();
+  const whole = FIELDS.every(([field]) => fields[field].trim()) && fields.gitEmail.includes("@");
+  const onSubmit = async (event: FormEvent) => {
+    event.preventDefault();
+    setBusy(true);
+    await onSave(fields);
+    setBusy(false);
+  };
+  return (
+    <form className="profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
+      {FIELDS.map(([field, label, longest, example]) => (
+        <Labelled key={field} label={label}>
+          <input
+            className="field"
+            placeholder={example}
+            maxLength={longest}
+            autoComplete="off"
+            spellCheck={false}
+            list={field === "login" ? known : undefined}
+            autoFocus={field === "name"}
+            value={fields[field]}
+            onChange={({ target }) => setFields({ ...fields, [field]: target.value })}
+          />
+        </Labelled>
+      ))}
+      <datalist id={known}>
+        {logins.map(({ login }) => (
+          <option key={login} value={login} />
+        ))}
+      </datalist>
+      <div className="choices">
+        <button type="submit" className="btn primary" disabled={!whole || busy}>
+          Save profile
+        </button>
+        <button type="button" className="btn" onClick={onCancel}>
+          Cancel
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,112 @@
+import { useEffect, useState } from "react";
+import type { ListedSession } from "../../shared/chat";
+import { takeUp } from "../state/agentActions";
+import { useFolder } from "../state/projects";
+import { agoRounded } from "../ui/ages";
+import { SearchField } from "../ui/Controls";
+import { clockLabel, groupByDay } from "../ui/days";
+import { List, Row } from "../ui/List";
+import { qm } from "../ui/qm";
+import { Empty, Room } from "../ui/Room";
+import { sizeWords } from "../ui/sizeWords";
+import "./past.css";
+
+const REVIEW = "Review this change";
+const DAY = { weekday: "long", month: "short", day: "numeric" } as const;
+const MINUTE = 60_000;
+
+/** The project's saved conversations; undefined while they are looked for. */
+function useSessions(): ListedSession[] | undefined {
+  const folder = useFolder();
+  const [sessions, setSessions] = useState<ListedSession[]>();
+  useEffect(() => {
+    if (!folder) return;
+    let current = true;
+    const take = (found: ListedSession[]) => current && setSessions(found);
+    setSessions(undefined);
+    qm.listHistory(folder).then(take, () => take([]));
+    return () => {
+      current = false;
+    };
+  }, [folder]);
+  return sessions;
+}
+
+function Conversation({ session, busy, onOpen }: { session: ListedSession; busy: boolean; onOpen(): void }) {
+  const { title, updated, bytes, inUse, agentName } = session;
+  const now = Date.now();
+  return (
+    <Row
+      name={title}
+      about={
+        <span title={new Date(updated).toLocaleString()}>
+          {clockLabel(updated)} · {agoRounded(Math.min(updated, now - MINUTE), now)}
+        </span>
+      }
+      title={inUse ? "An agent here already runs this conversation" : "Continue this conversation as a new agent"}
+      disabled={inUse || busy}
+      end={
+        <>
+          {inUse && <span className="pill work">{agentName ? `running as ${agentName}` : "running"}</span>}
+          {title.startsWith(REVIEW) && <span className="pill">review</span>}
+          <span className="num size">{sizeWords(Math.max(1024, bytes))}</span>
+        </>
+      }
+      onOpen={onOpen}
+    />
+  );
+}
+
+/** What was said in this project before; a choice goes on with it as a new agent. */
+export function PastConversations({ onClose }: { onClose(): void }) {
+  const sessions = useSessions();
+  const [search, setSearch] = useState("");
+  const [busy, setBusy] = useState(false);
+  const wanted = search.trim().toLowerCase();
+  const found = sessions?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? [];
+  const choose = async (id: string) => {
+    setBusy(true);
+    await takeUp(id);
+    setBusy(false);
+  };
+  return (
+    <Room
+      title="Past conversations"
+      lead={sessions && `${sessions.length} in this folder`}
+      slim
+      className="past"
+      onClose={onClose}
+      bar={
+        sessions?.length ? (
+          <SearchField
+            label="Search past conversations"
+            placeholder="Search by what you asked…"
+            value={search}
+            autoFocus
+            onChange={setSearch}
+          />
+        ) : undefined
+      }
+    >
+      {sessions?.length === 0 && (
+        <Empty icon="history" title="Nothing saved for this folder yet.">
+          What you talk about with agents here is kept, also when they are removed.
+        </Empty>
+      )}
+      {!sessions && <p className="past-note">Loading…</p>}
+      {sessions && sessions.length > 0 && !found.length && <p className="past-note">No conversation matches.</p>}
+      {found.length > 0 && (
+        <List label="Past conversations">
+          {groupByDay(found, ({ updated }) => updated, Date.now(), DAY).map(({ label, items }) => [
+            <h3 key={label} className="list-group">
+              {label}
+            </h3>,
+            ...items.map((session) => (
+              <Conversation key={session.id} session={session} busy={busy} onOpen={() => void choose(session.id)} />
+            )),
+          ])}
+        </List>
+      )}
+    </Room>
+  );
+}

@@ -1,0 +1,90 @@
+import type { Preferences } from "../../shared/projects";
+import type { ProviderSummary } from "../../shared/providers";
+import { patchPrefs, useProjects } from "../state/projects";
+import { Labelled } from "../ui/Controls";
+import { Setting, SettingLine } from "../ui/Setting";
+
+interface ModelsProps {
+  label: string;
+  program: ProviderSummary;
+  value: string;
+  onChange(model: string): void;
+}
+
+const Models = ({ label, program, value, onChange }: ModelsProps) => (
+  <select className="field" aria-label={label} value={value} onChange={({ target }) => onChange(target.value)}>
+    {program.models.map((model) => (
+      <option key={model.value} value={model.value}>
+        {model.label}
+      </option>
+    ))}
+  </select>
+);
+
+/** What a hire begins with. */
+export function NewAgents() {
+  const { prefs, providers = [], roles } = useProjects();
+  const program = providers.find(({ id }) => id === prefs?.defaults.provider) ?? providers[0];
+  if (!prefs || !program) return null;
+  const { defaults, roleModels } = prefs;
+  const change = (part: Partial<Preferences["defaults"]>) => patchPrefs({ defaults: { ...defaults, ...part } });
+  const setRoleModel = (title: string, model: string) => {
+    const { [title]: _, ...others } = roleModels;
+    void patchPrefs({ roleModels: model ? { ...others, [title]: model } : others });
+  };
+  // A role that names a model of its own keeps it.
+  const open = roles.filter(({ options }) => !options.model);
+  return (
+    <>
+      <h3>New agents</h3>
+      <p>What the form for a new agent begins with. You can change it there for each one.</p>
+      <SettingLine
+        name="Model"
+        about={`What ${program.label} works with`}
+        control={
+          <Models label="Model" program={program} value={defaults.model} onChange={(model) => change({ model })} />
+        }
+      />
+      <SettingLine
+        name="Permissions"
+        about={program.hireModes.find(({ value }) => value === defaults.permissionMode)?.hint}
+        control={
+          <select
+            className="field"
+            aria-label="Permissions"
+            value={defaults.permissionMode}
+            onChange={({ target }) => change({ permissionMode: target.value })}
+          >
+            {program.hireModes.map(({ value, label }) => (
+              <option key={value} value={value}>
+                {label}
+              </option>
+            ))}
+          </select>
+        }
+      />
+      <Setting
+        name="Work in my folder directly"
+        about="No branch: agents edit your folder, and can overwrite each other there"
+        on={defaults.inPlace}
+        onChange={(inPlace) => change({ inPlace })}
+      />
+      {open.length > 0 && (
+        <SettingLine name="Models for roles" about="Taken when you hire somebody for that role">
+          <div className="role-models">
+            {open.map(({ id, title }) => (
+              <Labelled key={id} label={title}>
+                <Models
+                  label={`Model for ${title}`}
+                  program={program}
+                  value={roleModels[title] ?? ""}
+                  onChange={(model) => setRoleModel(title, model)}
+                />
+              </Labelled>
+            ))}
+          </div>
+        </SettingLine>
+      )}
+    </>
+  );
+}

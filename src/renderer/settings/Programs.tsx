@@ -1,0 +1,94 @@
+import { useEffect, useState } from "react";
+import type { GitInfo } from "../../shared/code";
+import type { ProviderSummary } from "../../shared/providers";
+import { close, open } from "../state/open";
+import { patchPrefs, scanProviders, useProjects } from "../state/projects";
+import { Labelled } from "../ui/Controls";
+import { qm } from "../ui/qm";
+import { SettingLine } from "../ui/Setting";
+
+const STATES: Record<ProviderSummary["detection"]["state"], string> = {
+  ready: "Ready",
+  "needs-sign-in": "Not signed in",
+  "not-installed": "Not installed",
+};
+
+/** Where an agent program is, and whether it can be used. */
+function Program({ program }: { program: ProviderSummary }) {
+  const { id, label, detection } = program;
+  const paths = useProjects(({ prefs }) => prefs?.providers ?? {});
+  const saved = paths[id]?.path ?? "";
+  const [typed, setTyped] = useState(saved);
+  const keep = async () => {
+    if (typed.trim() === saved) return;
+    await patchPrefs({ providers: { ...paths, [id]: { path: typed } } });
+    await scanProviders(true);
+  };
+  const { state, version, hint, path } = detection;
+  return (
+    <SettingLine
+      name={label}
+      about={[STATES[state], version, state === "ready" ? undefined : hint].filter(Boolean).join(" · ")}
+      control={
+        state !== "ready" && (
+          <button
+            type="button"
+            className="btn"
+            onClick={() => {
+              close("settings");
+              open("setup", { program: id });
+            }}
+          >
+            Set up…
+          </button>
+        )
+      }
+    >
+      <Labelled label={`Where ${label} is`} note="Empty: it is looked for. Agents take a change at their next start.">
+        <input
+          className="field mono"
+          spellCheck={false}
+          placeholder={path}
+          maxLength={500}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+          onBlur={() => void keep()}
+          onKeyDown={(event) => event.key === "Enter" && void keep()}
+        />
+      </Labelled>
+    </SettingLine>
+  );
+}
+
+/** The programs that the app runs. */
+export function Programs() {
+  const providers = useProjects((store) => store.providers);
+  const [git, setGit] = useState<GitInfo | null>();
+  const [looking, setLooking] = useState(false);
+  const lookForGit = () => qm.gitInfo().then(setGit, () => setGit(null));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, and when asked to
+  useEffect(() => void lookForGit(), []);
+  const look = async () => {
+    setLooking(true);
+    await Promise.all([scanProviders(true), lookForGit()]);
+    setLooking(false);
+  };
+  return (
+    <>
+      <h3>Programs</h3>
+      <p>What agents run on. Each works on your own login there.</p>
+      {providers?.map((program) => (
+        <Program key={program.id} program={program} />
+      ))}
+      {git !== undefined && (
+        <SettingLine
+          name="git"
+          about={git ? [git.version, git.bin].filter(Boolean).join(" · ") : "Not found: agents get no branches"}
+        />
+      )}
+      <button type="button" className="btn" disabled={looking} onClick={() => void look()}>
+        {looking ? "Looking…" : "Look again"}
+      </button>
+    </>
+  );
+}

@@ -1,0 +1,52 @@
+import { useEffect, useState } from "react";
+import type { AppInfo, ReleaseNotes } from "../../shared/providers";
+import { open } from "../state/open";
+import { patchPrefs, useProjects } from "../state/projects";
+import type { View } from "../state/views";
+import { IconButton } from "../ui/Icons";
+import { late } from "../ui/late";
+import { qm } from "../ui/qm";
+import { justUpdated, learnsVersion } from "./versions";
+import "./updates.css";
+
+declare module "../state/open" {
+  interface Openable {
+    /** What is new in the running version. */
+    whatsNew: { notes: ReleaseNotes };
+  }
+}
+
+const WhatsNew = late(() => import("./WhatsNew").then((file) => file.WhatsNew));
+
+/** Says once that the app is a newer one than the person knew. */
+function UpdateBanner() {
+  const seen = useProjects(({ prefs }) => prefs?.seenVersion);
+  const [running, setRunning] = useState<AppInfo>();
+  const [news, setNews] = useState(false);
+  useEffect(() => {
+    qm.appInfo().then(setRunning, () => {});
+  }, []);
+  useEffect(() => {
+    if (seen === undefined || !running) return;
+    const { version } = running;
+    const updated = justUpdated(seen, version);
+    if (updated) setNews(true);
+    if (updated || learnsVersion(seen, version)) void patchPrefs({ seenVersion: version });
+  }, [seen, running]);
+  if (!news || !running) return null;
+  const { version, notes } = running;
+  return (
+    <div className="update-banner" role="status">
+      <span>Updated to Quillmoor {version}.</span>
+      {notes && (
+        <button type="button" className="btn link" onClick={() => open("whatsNew", { notes })}>
+          See what's new
+        </button>
+      )}
+      <span className="grow" />
+      <IconButton icon="cross" className="small" label="Dismiss" tip="Dismiss" onClick={() => setNews(false)} />
+    </div>
+  );
+}
+
+export const updates: View = { Notice: UpdateBanner, windows: { whatsNew: WhatsNew } };

@@ -1,0 +1,208 @@
+import { useMemo, useState } from "react";
+import { tokenLabel } from "../../shared/allowance";
+import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
+import { counted } from "../../shared/words";
+import { useProjects } from "../state/projects";
+import { durationLabel } from "../ui/ages";
+import { Segments } from "../ui/Controls";
+import { qm } from "../ui/qm";
+import { Empty } from "../ui/Room";
+import { ChartKey, ColumnChart } from "./chart/ColumnChart";
+import { columnsOf, dayTitle } from "./chart/scale";
+import { Figure } from "./Figure";
+import { LimitsNow } from "./LimitsNow";
+import { SpenderTable } from "./SpenderTable";
+import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
+import { TokenKinds } from "./TokenKinds";
+import { useAnswer } from "./useAnswer";
+import { allTokens, change, money, moneyAxis, spenderName } from "./words";
+
+const BY: Record<Dimension, string> = {
+  agent: "Agent",
+  model: "Model",
+  project: "Project",
+  account: "Account",
+  provider: "Program",
+};
+const DIMENSIONS = Object.keys(BY) as Dimension[];
+
+interface Reports {
+  overview: Overview;
+  money: DailyReport;
+  tokens: DailyReport;
+  mix: TokenMix;
+}
+
+async function load(days: number): Promise<Reports> {
+  const [overview, costs, tokens, mix] = await Promise.all([
+    qm.overview(days),
+    qm.usageReport(days),
+    qm.tokensReport(days),
+    qm.tokenMix(days),
+  ]);
+  return { overview, money: costs, tokens, mix };
+}
+
+function Figures({ overview, mix, days }: Pick<Reports, "overview" | "mix"> & { days: number }) {
+  const { total, before, activeDays, agents, costliest } = overview;
+  const against = `Against the ${days} days before`;
+  const tokens = allTokens(mix.total);
+  const cached = tokens > 0 ? `${Math.round((mix.total.cacheRead / tokens) * 100)}% of them from the cache` : "";
+  return (
+    <div className="figures">
+      <Figure
+        name="Spent"
+        value={money(total.usd, total.estimated)}
+        change={change(total.usd, before.usd)}
+        against={against}
+      >
+        {activeDays > 0 && `${money(total.usd / activeDays)} a working day`}
+      </Figure>
+      <Figure
+        name="Tokens"
+        value={tokenLabel(allTokens(total.tokens))}
+        change={change(allTokens(total.tokens), allTokens(before.tokens))}
+        against={against}
+      >
+        {cached}
+      </Figure>
+      <Figure
+        name="Time at work"
+        value={durationLabel(total.workMs)}
+        change={change(total.workMs, before.workMs)}
+        against={against}
+      >
+        {counted(agents, "agent")}
+      </Figure>
+      <Figure name="Costliest day" value={costliest ? money(costliest.usd) : "–"}>
+        {costliest && dayTitle(costliest.day)}
+      </Figure>
+    </div>
+  );
+}
+
+interface ChartProps {
+  reports: Reports;
+  rows: readonly Row[];
+  measure: Measure;
+  nameOf(row: Row): string;
+  by: Dimension;
+  choices: readonly Dimension[];
+  onBy(by: Dimension): void;
+  onMeasure(measure: Measure): void;
+}
+
+function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasure }: ChartProps) {
+  const { overview, [measure]: report } = reports;
+  const { columns, gather } = useMemo(() => columnsOf(report.days, overview.since), [report.days, overview.since]);
+  const series = seriesOf(rows, measure, nameOf, gather);
+  const sums = gather(report.daily);
+  const most = sums.indexOf(Math.max(...sums));
+  const format = measure === "money" ? (usd: number) => money(usd) : tokenLabel;
+  const unit = report.days.length === columns.length ? "day" : "week";
+  const title = `${measure === "money" ? "Cost" : "Tokens"} per ${unit}`;
+  return (
+    <section>
+      <div className="chart-head">
+        <h3>{title}</h3>
+        <Segments<Measure>
+          className="small"
+          label="What is counted"
+          value={measure}
+          choices={[
+            { value: "money", label: "Money" },
+            { value: "tokens", label: "Tokens" },
+          ]}
+          onChange={onMeasure}
+        />
+        <select
+          className="field"
+          aria-label="Who the columns are divided by"
+          value={by}
+          onChange={({ target }) => onBy(target.value as Dimension)}
+        >
+          {choices.map((dimension) => (
+            <option key={dimension} value={dimension}>
+              by {BY[dimension].toLowerCase()}
+            </option>
+          ))}
+        </select>
+        <ChartKey series={series} />
+      </div>
+      <ColumnChart
+        label={`${title}: ${format(report.total)} in all, most on ${columns[most]?.title} with ${format(sums[most] ?? 0)}`}
+        columns={columns}
+        series={series}
+        format={format}
+        axis={measure === "money" ? moneyAxis : tokenLabel}
+      />
+    </section>
+  );
+}
+
+/** Money and tokens of the last days: by day, and by whom. */
+export function Costs({ days }: { days: number }) {
+  const { answer: reports, problem } = useAnswer(() => load(days), String(days));
+  const { prefs, providers } = useProjects();
+  const [measure, setMeasure] = useState<Measure>("money");
+  const [hues] = useState<Known>(() => new Map());
+  const [by, setBy] = useState<Dimension>("agent");
+  const tables = useMemo(
+    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports, hues) })),
+    [reports, hues],
+  );
+  if (!reports || !tables) return <div className="room-main">{problem && <p role="alert">{problem}</p>}</div>;
+  if (reports.overview.since === null)
+    return (
+      <Empty icon="money" title="Nothing spent yet">
+        Once an agent has worked, its costs and tokens stand here by day, agent, model and project.
+      </Empty>
+    );
+
+  const nameOf = (dimension: Dimension) => (row: Row) => spenderName(dimension, row, { prefs, providers });
+  // The only program or login is no news.
+  const told = tables.filter(({ dimension, rows }) => rows.length > (/account|provider/.test(dimension) ? 1 : 0));
+  const shown = told.find(({ dimension }) => dimension === by) ?? told[0];
+  return (
+    <div className="room-main costs">
+      <Figures {...reports} days={days} />
+      {shown ? (
+        <>
+          <DailyChart
+            reports={reports}
+            rows={shown.rows}
+            measure={measure}
+            nameOf={nameOf(shown.dimension)}
+            by={shown.dimension}
+            choices={told.map(({ dimension }) => dimension)}
+            onBy={setBy}
+            onMeasure={setMeasure}
+          />
+          <section className="beside-chart">
+            <LimitsNow title="Allowances" />
+          </section>
+          <div className="breakdowns">
+            {told.map(({ dimension, rows }) => (
+              <SpenderTable
+                key={dimension}
+                title={BY[dimension]}
+                rows={rows}
+                measure={measure}
+                nameOf={nameOf(dimension)}
+                hued={dimension === shown.dimension}
+              />
+            ))}
+          </div>
+          {measure === "tokens" && <TokenKinds days={days} all={reports.mix} logins={reports.tokens.by.account} />}
+        </>
+      ) : (
+        <>
+          <p className="note">Nothing was spent in these {days} days.</p>
+          <section className="beside-chart">
+            <LimitsNow title="Allowances" />
+          </section>
+        </>
+      )}
+    </div>
+  );
+}

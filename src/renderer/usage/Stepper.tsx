@@ -1,0 +1,35 @@
+import type { ReactNode } from "react";
+import { IconButton } from "../ui/Icons";
+
+interface StepperProps {
+  earlier: string;
+  later: string;
+  /** Absent where there is none. */
+  onEarlier?(): void;
+  onLater?(): void;
+  /** The one that shows. */
+  children: ReactNode;
+}
+
+/** Goes from one stretch of time to the next. */
+export const Stepper = ({ earlier, later, onEarlier, onLater, children }: StepperProps) => (
+  <span className="stepper">
+    <IconButton
+      icon="chevron"
+      className="small to-left"
+      label={earlier}
+      tip={earlier}
+      disabled={!onEarlier}
+      onClick={() => onEarlier?.()}
+    />
+    <strong aria-live="polite">{children}</strong>
+    <IconButton
+      icon="chevron"
+      className="small to-right"
+      label={later}
+      tip={later}
+      disabled={!onLater}
+      onClick={() => onLater?.()}
+    />
+  </span>
+);

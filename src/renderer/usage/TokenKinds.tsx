@@ -1,0 +1,92 @@
+import { useState } from "react";
+import { tokenLabel } from "../../shared/allowance";
+import type { DailySpender, TokenMix, Tokens } from "../../shared/usage/reports";
+import { useProjects } from "../state/projects";
+import { qm } from "../ui/qm";
+import { HUES } from "./spenders";
+import { useAnswer } from "./useAnswer";
+import { allTokens, spenderName } from "./words";
+
+const KINDS: [keyof Tokens, string][] = [
+  ["cacheRead", "Read from the cache"],
+  ["cacheWrite", "Kept in the cache"],
+  ["input", "Read anew"],
+  ["output", "Written"],
+];
+
+interface TokenKindsProps {
+  days: number;
+  /** Of all logins. */
+  all: TokenMix;
+  logins: readonly DailySpender[];
+}
+
+/** Tokens of four kinds, which cost very differently. */
+export function TokenKinds({ days, all, logins }: TokenKindsProps) {
+  const { prefs, providers } = useProjects();
+  const [login, setLogin] = useState("");
+  const { answer: own } = useAnswer(async () => (login ? qm.tokenMix(days, login) : undefined), `${days} ${login}`);
+  const answer = (login && own) || all;
+  const sum = allTokens(answer.total) || 1;
+  return (
+    <section className="token-kinds">
+      <div className="chart-head">
+        <h3>What the tokens were</h3>
+        {logins.length > 1 && (
+          <select
+            className="field"
+            aria-label="Account"
+            value={login}
+            onChange={({ target }) => setLogin(target.value)}
+          >
+            <option value="">all accounts</option>
+            {logins.map((one) => (
+              <option key={one.key} value={one.key}>
+                {spenderName("account", one, { prefs, providers })}
+              </option>
+            ))}
+          </select>
+        )}
+      </div>
+      <table className="data">
+        <thead>
+          <tr>
+            <th>Model</th>
+            {KINDS.map(([kind, words], n) => (
+              <th key={kind} className="num">
+                <i className="kind" style={{ background: HUES[n] }} />
+                {words}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {answer.models.map((model) => (
+            <tr key={model.key}>
+              <td className="who">{spenderName("model", model, {})}</td>
+              {KINDS.map(([kind]) => (
+                <td key={kind} className="num">
+                  {tokenLabel(model.tokens[kind])}
+                </td>
+              ))}
+            </tr>
+          ))}
+          <tr>
+            <td>All</td>
+            {KINDS.map(([kind]) => (
+              <td key={kind} className="num">
+                <span className="faint">{Math.round((answer.total[kind] / sum) * 100)}% ·</span>{" "}
+                {tokenLabel(answer.total[kind])}
+              </td>
+            ))}
+          </tr>
+        </tbody>
+      </table>
+      <span className="share-bar" aria-hidden="true">
+        {KINDS.map(([kind], n) => (
+          <i key={kind} style={{ width: `${(answer.total[kind] / sum) * 100}%`, background: HUES[n] }} />
+        ))}
+      </span>
+    </section>
+  );
+}

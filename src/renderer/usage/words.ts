@@ -1,0 +1,45 @@
+// How the figures of reports read.
+import { accountName } from "../../shared/accounts";
+import type { Preferences } from "../../shared/projects";
+import type { ProviderSummary } from "../../shared/providers";
+import type { Dimension, Spender, Tokens } from "../../shared/usage/reports";
+
+const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
+
+/** With "≈" where a part of it was worked out from the price list. */
+export function money(usd: number, estimated = 0): string {
+  const amount = usd > 0 && usd < 0.005 ? "<$0.01" : `$${usd.toLocaleString(undefined, CENTS)}`;
+  return estimated > 0 ? `≈ ${amount}` : amount;
+}
+
+export const moneyAxis = (usd: number): string =>
+  `$${usd.toLocaleString(undefined, Number.isInteger(usd) ? {} : CENTS)}`;
+
+export const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): number =>
+  input + cacheRead + cacheWrite + output;
+
+/** "+12%" against what was before; undefined without anything to compare. */
+export function change(now: number, before: number): string | undefined {
+  if (before <= 0) return undefined;
+  const pct = Math.round((now / before - 1) * 100);
+  if (pct >= 900) return `×${Math.round(now / before)}`;
+  return `${pct > 0 ? "+" : pct < 0 ? "−" : "±"}${Math.abs(pct)}%`;
+}
+
+export interface Names {
+  prefs?: Pick<Preferences, "accounts" | "ownNames">;
+  providers?: readonly ProviderSummary[];
+}
+
+/** What a person calls whoever spent something. */
+export function spenderName(
+  dimension: Dimension,
+  { name, provider = "" }: Spender,
+  { prefs, providers }: Names,
+): string {
+  const program = (id: string) => providers?.find((one) => one.id === id)?.label ?? id;
+  if (dimension === "provider") return program(name);
+  if (dimension !== "account") return name;
+  const login = accountName(prefs?.accounts ?? [], name, provider, prefs?.ownNames ?? {});
+  return (providers?.length ?? 0) > 1 ? `${login} · ${program(provider)}` : login;
+}
