@@ -44,7 +44,7 @@ export function A2uiView({ surface, data, locked, sent, note, onSet, onPress }: 
 export function FormBlock({ text, agentId, reply, place, code }: BlockProps) {
   const say = useContext(SayContext);
   const surface = useMemo(() => parseSurface(text), [text]);
-  const name = useMemo(() => (surface ? nameOf(reply, surface) : ""), [reply, surface]);
+  const name = useMemo(() => nameOf(reply, text), [reply, text]);
   const known = useForms(({ chats }) => chats[agentId]?.forms.has(name));
   const answer = useForms(({ chats }) => chats[agentId]?.forms.get(name)?.answer);
   const replaced = useForms(({ chats }) => chats[agentId]?.forms.get(name)?.replaced) ?? false;

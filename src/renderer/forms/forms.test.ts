@@ -30,6 +30,7 @@ test("only what can be drawn whole is a form", () => {
     ["a child drawn a billion times", form(...shared)],
     ["a path that is no text", form(root), data(1, 2)],
     ["a message that is no object", form(root), null],
+    ["a value that lies too deep", form(root), data(JSON.parse("[".repeat(100) + "]".repeat(100)))],
   ]) {
     expect([name, id(...messages)]).toEqual([name, undefined]);
   }

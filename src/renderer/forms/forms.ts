@@ -42,22 +42,26 @@ export const useForms = create<Known>(() => ({ chats: {}, drafts: {} }));
 
 const NEW: Draft = { values: new Map() };
 
-/** Names a form in its reply. Two of one reply may have the same id, and ask for other things. */
-export const nameOf = (reply: string | undefined, { id, components, data }: A2uiSurface): string =>
-  `${reply} ${JSON.stringify([id, ...components.values(), data])}`;
+/**
+ * Names a form in its reply by what it asks: two may have the same id. In a list its text stands indented, so blanks don't
+ * count.
+ */
+export const nameOf = (reply: string | undefined, text: string): string => `${reply} ${text.replace(/\s+/g, "")}`;
 
 const BLOCK = new RegExp(`(\`{3,}|~{3,})${LANGUAGE}\\b[^\\n]*\\n(.*?)\\n[ \\t]*\\1`, "gs");
 
 /** Rows stay the same while they say the same, and a long conversation is gone through with every event. */
-const shown = new WeakMap<ChatRow, readonly [name: string, surface: A2uiSurface][]>();
+const shown = new WeakMap<ChatRow, readonly (readonly [name: string, surface: A2uiSurface])[]>();
 const said = new WeakMap<ChatRow, FormAnswer | false>();
 
 function formsOf(row: AssistantRow) {
   let forms = shown.get(row);
   if (!forms) {
     const blocks = row.text.includes(LANGUAGE) ? [...row.text.matchAll(BLOCK)] : [];
-    const surfaces = blocks.flatMap(([, , text]) => parseSurface(text!) ?? []);
-    forms = surfaces.map((surface) => [nameOf(row.id, surface), surface]);
+    forms = blocks.flatMap(([, , text]) => {
+      const surface = parseSurface(text!);
+      return surface ? [[nameOf(row.id, text!), surface] as const] : [];
+    });
     shown.set(row, forms);
   }
   return forms;

@@ -146,7 +146,7 @@ function Week({ report }: { report: WeekReport }) {
               title: dayTitle(day),
               label: new Date(day).toLocaleDateString(undefined, { weekday: "short" }),
             }))}
-            series={[{ name: "At work", hue: ONE_HUE, values: work.map((ms) => ms / HOUR) }]}
+            series={[{ key: "work", name: "At work", hue: ONE_HUE, values: work.map((ms) => ms / HOUR) }]}
             format={(value) => durationLabel(value * HOUR)}
             axis={(value) => hours(value * HOUR)}
             height={190}
