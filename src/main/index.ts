@@ -20,6 +20,7 @@ import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
+import { startServers } from "./servers/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startTodos, startTracking } from "./todos/start";
@@ -59,6 +60,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("chats", startChats)
   .step("diagrams", startDiagrams)
   .step("agents", startAgents)
+  .step("dev servers", startServers)
   .step("office", startOffice)
   .step("library", startLibrary)
   .step("skills", startSkills)
