@@ -130,12 +130,15 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
           }}
           onPickingOver={() => setPicking(false)}
         >
-          {(fit) => (
+          {(fit, focus) => (
             <Questions
               questions={state.questions}
               agentName={name}
               fit={fit}
-              onAnswer={(question, answer) => qm.answerPreview(id, question, answer)}
+              onAnswer={(question, answer) => {
+                qm.answerPreview(id, question, answer);
+                focus();
+              }}
             />
           )}
         </WebPage>

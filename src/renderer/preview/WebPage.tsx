@@ -16,8 +16,8 @@ interface WebPageProps {
   picking: boolean;
   onPick(element: PreviewElement): void;
   onPickingOver(): void;
-  /** What lies over the page, given how much of its size it has. */
-  children(fit: number): ReactNode;
+  /** What lies over the page, given how much of its size it has, and the way to give it the keyboard. */
+  children(fit: number, focus: () => void): ReactNode;
 }
 
 const BUTTONS = ["left", "middle", "right"] as const;
@@ -164,7 +164,7 @@ export function WebPage(props: WebPageProps) {
         />
         {picking && pointer && <PickedBox agentId={agentId} at={pointer} fit={fit} />}
       </div>
-      <div className="web-over">{children(fit)}</div>
+      <div className="web-over">{children(fit, () => field.current?.focus({ preventScroll: true }))}</div>
     </div>
   );
 }
