@@ -36,6 +36,8 @@ export interface PreviewState {
   size: PreviewSize;
   /** The pointer's shape, a value of CSS `cursor`. */
   cursor: string;
+  /** What the page says of the thing under the pointer; empty for nothing. */
+  tooltip: string;
   /** The page wants the whole window. */
   fullScreen: boolean;
   /** What waits for the person, oldest first. */
@@ -89,7 +91,8 @@ export type PreviewInput =
   | { kind: "compose"; text: string }
   | { kind: "edit"; command: "undo" | "redo" | "cut" | "selectAll" };
 
-export type PreviewMove = "back" | "forward" | "reload" | "stop";
+/** "resize" gives it the size of the window that shows it, when the agent's tool has set another. */
+export type PreviewMove = "back" | "forward" | "reload" | "stop" | "resize";
 
 /** An element of the page, as the picker shows and tells it. */
 export interface PreviewElement {

@@ -1,0 +1,30 @@
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { tmpdir } from "node:os";
+import { test } from "vitest";
+import { startPageBrowser } from "../src/desktop/browser";
+const pause = (ms: number) => new Promise((r) => setTimeout(r, ms));
+test("x", async () => {
+  const home = mkdtempSync(join(tmpdir(), "web-"));
+  const b = await startPageBrowser(home);
+  await b.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: "page" }] });
+  const steps: [string, any][] = [["Page.enable", {}], ["Emulation.setFocusEmulationEnabled", { enabled: true }], ["Emulation.setTouchEmulationEnabled", { enabled: false }], ["Emulation.setDeviceMetricsOverride", { width: 1280, height: 800, deviceScaleFactor: 1, mobile: false }],["Page.setInterceptFileChooserDialog", { enabled: true, cancel: true }], ["Security.enable", undefined], ["Security.setOverrideCertificateErrors", { override: true }]];
+  for (const i of [7, 6, 5]) { const t0 = Date.now();
+    const got = new Promise<string>((r) => { const off = b.on("Target.attachedToTarget", (e) => { off(); r(e.sessionId); }); });
+    await b.send("Target.createTarget", { url: "about:blank#x", newWindow: true, width: 1280, height: 800 });
+    const s = b.session(await got);
+    for (const [m, p] of steps.slice(0, i)) await s.send(m as any, p);
+    const t1 = Date.now(); await s.send("Runtime.runIfWaitingForDebugger");
+    await s.send("Page.navigate", { url: "data:text/html,<h1>hi" });
+    await pause(200);
+    let n = 0;
+    s.on("Page.screencastFrame", ({ sessionId: id }) => { n++; void s.send("Page.screencastFrameAck", { sessionId: id }); });
+    await s.send("Page.startScreencast", { format: "jpeg", quality: 80 });
+    await pause(300);
+    const first = n; const t2 = Date.now();
+    await s.send("Runtime.evaluate", { expression: "setInterval(()=>document.body.append('x'),50)" });
+    await pause(500);
+    console.log(steps[i - 1]?.[0], first, n, 'made', t1 - t0, 'to cast', t2 - t1);
+  }
+  await b.close();
+}, 25000);
