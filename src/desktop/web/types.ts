@@ -14,7 +14,7 @@ import type { Off } from "../types";
 /** Web pages in a browser that nobody sees. It starts with the first page, and again when it died. */
 export interface WebPages {
   open(rules: WebPageRules): Promise<WebPage>;
-  /** The cookies that it keeps, by their domain; none while no page was ever opened. */
+  /** How many cookies it keeps of each host. */
   cookies(): Promise<Map<string, number>>;
   /** Forgets all that a site keeps here, or all sites. */
   clear(host?: string): Promise<void>;
