@@ -63,13 +63,15 @@ export function drawDoing(paint: Paint, { doing, age, top, side, flip, facing }:
   switch (doing) {
     case "sip":
     case "coffee": {
-      if (age % 4500 >= 1800) return;
       // From behind one sees it beside the head.
       const x = side ? 9 : facing === "up" ? 13 : 3;
-      cupArm(g, x, top, colors);
-      g.rect(x, top + 8, 5, 4, colors.o!);
-      g.rect(x + 1, top + 9, 3, 2, 0xffffff);
-      if (doing === "coffee" && beat(300)) g.rect(x + 2, top + 5, 1, 2, 0xffffff, 0.7);
+      const drinks = age % 4500 < 1800;
+      const y = top + (drinks ? 8 : 13);
+      if (drinks) cupArm(g, x, top, colors);
+      g.rect(x, y, 5, 4, colors.o!);
+      g.rect(x + 1, y + 1, 3, 2, 0xffffff);
+      if (!drinks) g.rect(x, y + 2, 1, 2, colors.s!);
+      if (doing === "coffee" && beat(300)) g.rect(x + 2, y - 3, 1, 2, 0xffffff, 0.7);
       return;
     }
     case "cheer":
