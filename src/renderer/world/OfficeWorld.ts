@@ -284,7 +284,7 @@ export class OfficeWorld {
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
     this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().length, gatheredIn(this.crew)]);
+    const gathered = JSON.stringify([this.items.bookCorners().map(({ agentId }) => agentId), gatheredIn(this.crew)]);
     if (gathered !== this.gathered) {
       this.gathered = gathered;
       this.publishView();

@@ -2,7 +2,7 @@ import { Container } from "pixi.js";
 import { useEffect, useRef } from "react";
 import type { Role } from "../../../src/renderer/pixel/sprites";
 import { Character } from "../../../src/renderer/world/agent/character";
-import type { Doing } from "../../../src/renderer/world/agent/hands";
+import type { Doing } from "../../../src/renderer/world/agent/gestures";
 import { officeCanvas } from "../../../src/renderer/world/canvas";
 import { Shouts } from "../../../src/renderer/world/cars/shouts";
 import { Seats } from "../../../src/renderer/world/crew/seats";
@@ -92,7 +92,7 @@ const ACTS: [StaffKind, ...Act[]][] = [
   ["guard", { face: "down" }, { face: "right" }, { face: "up" }, { pose: "salute", face: "down" }, { goes: "left" }],
 ];
 
-const AGENTS: [string, Role, Doing?][] = [
+const AGENTS: [string, Role, Doing?, Facing?][] = [
   ["ann", "senior"],
   ["bob", "senior"],
   ["ann", "boss"],
@@ -106,9 +106,11 @@ const AGENTS: [string, Role, Doing?][] = [
   ["ann", "senior", "clap"],
   ["bob", "senior", "nap"],
   ["ann", "senior", "stretch"],
+  ["bob", "senior", "draw", "up"],
+  ["ann", "senior", "play", "right"],
 ];
 
-const COLUMNS = Math.max(...ACTS.map(({ length }) => length - 1));
+const COLUMNS = Math.max(AGENTS.length, ...ACTS.map(({ length }) => length - 1));
 
 const AHEAD = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] } as const;
 
@@ -160,8 +162,8 @@ function Sheet() {
       floor.rect(0, 0, 2000, 2000, 0xc4925c);
       floor.done();
       root.addChild(floor);
-      const agents = AGENTS.map(([name, role, doing = ""], column) => {
-        const start = { ...OFFICE.door, facing: "down" } as const;
+      const agents = AGENTS.map(([name, role, doing = "", facing = "down"], column) => {
+        const start = { ...OFFICE.door, facing };
         const made = new Character(name, name, role, OFFICE.desks[0]!, start, OFFICE.map, () => {});
         // Not all in the same beat.
         Object.assign(made, { doing, doingAt: -600 * column });

@@ -1,4 +1,4 @@
-import type { Doing } from "../../agent/hands";
+import type { Doing } from "../../agent/gestures";
 import { OFFICE } from "../../layout";
 import type { Moment, Office } from "../part";
 import type { Plan } from "../people";
