@@ -140,3 +140,20 @@ test("five agents move at once, are stopped halfway, and go on where they were",
   }
   expect(await app.page.evaluate("window.asked")).toEqual([]);
 }, 300_000);
+
+test("who works for an agent moves with it, and still answers it", async () => {
+  const request = { provider: "claude", worktree: false, background: true, task: "wait 900000\nsay never" };
+  await send("ann", `call mcp__quillmoor__spawn_subagent ${JSON.stringify(request)}\nthen\nsay it works`);
+  const begun = () => model.requests.some(({ prompt }) => /^say never$/m.test(prompt));
+  await expect.poll(begun, LONG).toBe(true);
+  await rest("ann");
+  const helpers = () => app.ask((qm, id) => qm.subagents(id), ids.ann!);
+  expect(await helpers()).toMatchObject([{ done: false, stopped: false }]);
+  const reports = await app.ask((qm) => qm.switchAllAgents("work", true));
+  expect(states(reports)).toEqual(["continued", ...Array(5).fill("moved")]);
+  await expect
+    .poll(helpers, LONG)
+    .toMatchObject([{ done: true, result: expect.stringContaining("from the stand-in model") }]);
+  expect(model.requests.findLast(({ body }) => body.includes("say never"))?.prompt).toBe("continue");
+  expect(await app.page.evaluate("window.asked")).toEqual([]);
+}, 200_000);
