@@ -6,6 +6,7 @@ import { code } from "../code/entry";
 import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { forms } from "../forms/entry";
+import { grid } from "../grid/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { identity, identityPage } from "../identity/entry";
@@ -39,6 +40,7 @@ export const VIEWS: readonly View[] = [
   hire,
   past,
   subagents,
+  grid,
   handoff,
   notes,
   office,
