@@ -163,6 +163,8 @@ export function crew({ count = 3, folder = FOLDER, names, done = true, resting }
     "list-providers": () => [claude],
     "identity:state": () => ({ identity: { profiles: [], byProject: {} }, logins: [] }),
     "subagents:list": () => [],
+    "get-usage": () => reading(0).limits,
+    "limits:get": () => [],
     "roles:list": () => [...BUILT_IN_ROLES],
     "rename-agent": rename,
     "set-group": () => {},

@@ -20,6 +20,7 @@ import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
 import { createLifecycle } from "./lifecycle";
 import { createMailbox, type Mailbox } from "./mailbox";
 import { createMenus } from "./menus";
+import { createMoving } from "./moving";
 import type { CommandTaker } from "./palette";
 import { fromAgentProgram, peerPids } from "./peers";
 import { createPermissions } from "./permissions";
@@ -201,6 +202,7 @@ export function createAgents(given: AgentsDeps): Agents {
         roster,
         launcher,
         hiring,
+        moving: createMoving(deps, roster, launcher, control, unheard),
         remove,
         chat,
         control,

@@ -1,0 +1,14 @@
+/**
+ * Runs in the page around a widget's own, and hands on what the app tells it. Uses nothing from outside itself.
+ * A page's policy doesn't keep it from leaving, which could carry away what it knows; that of the page around it does.
+ */
+export function fence(): void {
+  const app = parent;
+  const frame = document.querySelector("iframe")!;
+  // It tried to leave, and the browser has put an error in its place.
+  addEventListener("securitypolicyviolation", () => frame.remove());
+  addEventListener("message", ({ source, data }) => {
+    if (source === app) frame.contentWindow?.postMessage(data, "*");
+  });
+  frame.src = `/${location.hash.slice(1)}`;
+}
