@@ -263,6 +263,7 @@ interface PaneGridProps {
 export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps) {
   const area = useRef<HTMLDivElement>(null);
   const side = useSideWidth();
+  const folder = folderName(useFolder());
   const root = present(layout.root, agents);
   const tiles = tilesOf(root);
   const { mark, onTile, onFree } = useDrops(root, agents);
@@ -287,7 +288,8 @@ export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps)
           const agent = agents.find(({ id }) => id === tile);
           const hidden = tile === inPanel;
           const terminal = views[tile] === "terminal";
-          const folder = isShell(tile);
+          const shell = isShell(tile);
+          const name = shell ? `Terminal in ${folder}` : `${agent!.name}'s ${terminal ? "terminal" : "conversation"}`;
           return (
             <section
               key={tile}
@@ -296,10 +298,10 @@ export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps)
               hidden={hidden}
               data-drop={mark?.tile === tile ? mark.zone : undefined}
               style={{ ...boxOf(rect), "--order": order } as CSSProperties}
-              aria-label={folder ? "Terminal" : `${agent!.name}'s ${terminal ? "terminal" : "conversation"}`}
+              aria-label={name}
               {...onTile(tile)}
             >
-              {folder ? (
+              {shell ? (
                 <ShellTile id={tile} />
               ) : (
                 <AgentTile agent={agent!} terminal={terminal} hidden={hidden} onName={onName} />

@@ -39,7 +39,7 @@ function Month({ days, allowance }: { days: readonly number[]; allowance: Allowa
       <ColumnChart
         label={`${group || label}, ${login}: at most ${percent(highest)} used, on ${day}`}
         columns={monthColumns(days)}
-        series={[{ name: login, hue: ONE_HUE, values: peaks }]}
+        series={[{ key: account, name: login, hue: ONE_HUE, values: peaks }]}
         format={(value) => `${percent(value)} used`}
         axis={percent}
         top={100}

@@ -15,7 +15,7 @@ import { SpenderTable } from "./SpenderTable";
 import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
-import { allTokens, change, money, moneyAxis, spenderName } from "./words";
+import { allTokens, change, money, moneyAxis, namesFor } from "./words";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",
@@ -43,9 +43,9 @@ async function load(days: number): Promise<Reports> {
   return { overview, money: costs, tokens, mix };
 }
 
-function Figures({ overview, mix, days }: Pick<Reports, "overview" | "mix"> & { days: number }) {
+function Figures({ overview, mix, money: { days } }: Reports) {
   const { total, before, activeDays, agents, costliest } = overview;
-  const against = `Against the ${days} days before`;
+  const against = `Against the ${days.length} days before`;
   const tokens = allTokens(mix.total);
   const cached = tokens > 0 ? `${Math.round((mix.total.cacheRead / tokens) * 100)}% of them from the cache` : "";
   return (
@@ -159,20 +159,20 @@ export function Costs({ days }: { days: number }) {
       </Empty>
     );
 
-  const nameOf = (dimension: Dimension) => (row: Row) => spenderName(dimension, row, { prefs, providers });
+  const nameOf = ({ dimension, rows }: (typeof tables)[number]) => namesFor(dimension, rows, { prefs, providers });
   // The only program or login is no news.
   const told = tables.filter(({ dimension, rows }) => rows.length > (/account|provider/.test(dimension) ? 1 : 0));
   const shown = told.find(({ dimension }) => dimension === by) ?? told[0];
   return (
     <div className="room-main costs">
-      <Figures {...reports} days={days} />
+      <Figures {...reports} />
       {shown ? (
         <>
           <DailyChart
             reports={reports}
             rows={shown.rows}
             measure={measure}
-            nameOf={nameOf(shown.dimension)}
+            nameOf={nameOf(shown)}
             by={shown.dimension}
             choices={told.map(({ dimension }) => dimension)}
             onBy={setBy}
@@ -182,14 +182,14 @@ export function Costs({ days }: { days: number }) {
             <LimitsNow title="Allowances" />
           </section>
           <div className="breakdowns">
-            {told.map(({ dimension, rows }) => (
+            {told.map((table) => (
               <SpenderTable
-                key={dimension}
-                title={BY[dimension]}
-                rows={rows}
+                key={table.dimension}
+                title={BY[table.dimension]}
+                rows={table.rows}
                 measure={measure}
-                nameOf={nameOf(dimension)}
-                hued={dimension === shown.dimension}
+                nameOf={nameOf(table)}
+                hued={table === shown}
               />
             ))}
           </div>
@@ -197,7 +197,7 @@ export function Costs({ days }: { days: number }) {
         </>
       ) : (
         <>
-          <p className="note">Nothing was spent in these {days} days.</p>
+          <p className="note">Nothing was spent in these {reports.money.days.length} days.</p>
           <section className="beside-chart">
             <LimitsNow title="Allowances" />
           </section>

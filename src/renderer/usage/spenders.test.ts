@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DailyReport, DailySpender } from "../../shared/usage/reports";
 import { type Known, rowsOf, seriesOf } from "./spenders";
-import { change, money } from "./words";
+import { change, money, namesFor } from "./words";
 
 const report = (agents: Record<string, number[]>): DailyReport => {
   const agent = Object.entries(agents).map(
@@ -69,3 +69,10 @@ test.each([
   [change(100, 1), "×100"],
   [change(3, 0), undefined],
 ])("%s", (shown, expected) => expect(shown).toBe(expected));
+
+test("two agents of the same name are told apart by their projects", () => {
+  const agents = ["shop", "notes"].map((project) => ({ key: project, name: "ann", project }));
+  const bob = { key: "b", name: "bob", project: "shop" };
+  const all = [...agents, bob];
+  expect(all.map(namesFor("agent", all, {}))).toEqual(["ann · shop", "ann · notes", "bob"]);
+});

@@ -67,12 +67,17 @@ export function seriesOf(
 ): Series[] {
   const own = rows.length > HUES.length ? rows.slice(0, HUES.length - 1) : rows;
   const others = rows.slice(own.length);
-  const series = own.map((row) => ({ name: nameOf(row), hue: row.hue, values: gather(row[measure].daily) }));
+  const series = own.map((row) => ({
+    key: row.key,
+    name: nameOf(row),
+    hue: row.hue,
+    values: gather(row[measure].daily),
+  }));
   if (!others.length) return series.filter(({ values }) => values.some(Boolean));
   const sum = others
     .map((row) => gather(row[measure].daily))
     .reduce((all, daily) => daily.map((value, n) => value + (all[n] ?? 0)), [] as number[]);
-  return [...series, { name: `${others.length} others`, hue: LAST, values: sum }].filter(({ values }) =>
+  return [...series, { key: "others", name: `${others.length} others`, hue: LAST, values: sum }].filter(({ values }) =>
     values.some(Boolean),
   );
 }

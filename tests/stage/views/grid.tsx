@@ -95,6 +95,14 @@ export const scenes: Record<string, Scene> = {
     },
   }),
   overview: scene(12, undefined),
+  /** With a profile card, and the terminals' own drawer. */
+  card: scene(4, even(agents(4)), {
+    memory: { ...memory(even(agents(4))), "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
+    play(stage) {
+      stir(stage, 4);
+      setTimeout(() => document.querySelectorAll<HTMLElement>(".tile-head .name")[1]?.click(), 900);
+    },
+  }),
   "overview-alone": scene(1, undefined),
   empty: scene(6, null),
   alone: scene(3, even(agents(1)), { play: () => void setTimeout(showPanel, 300) }),
