@@ -52,7 +52,8 @@ const messageBox = ({ text, panel }: Colours) => `
     border-width: 1px !important; border-style: solid !important;
     background: ${panel} !important;
   }
-  .composer-editor, .composer .cm-content, .composer .cm-line { display: block !important; }
+  .composer-editor { display: grid !important; }
+  .composer .cm-content, .composer .cm-line { display: block !important; }
   .composer :is(.cm-content, .cm-line) {
     background: none !important; color: ${text} !important; -webkit-text-fill-color: currentcolor !important;
     caret-color: ${text} !important;
