@@ -1,6 +1,8 @@
 import { OpenButton } from "../state/OpenButton";
+import { toggle } from "../state/open";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
+import { matches } from "../ui/shortcuts";
 
 declare module "../state/open" {
   interface Openable {
@@ -24,6 +26,12 @@ const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Set
 export const settings: View = {
   HeaderEnd: SettingsButton,
   windows: { settings: SettingsWindow },
+  // A look can hide the button, and here it is changed back.
+  onKey(event) {
+    if (!matches(event, "settings")) return false;
+    toggle("settings");
+    return true;
+  },
   settings: [
     { id: "features", label: "Features", group: "App", icon: "layers", Pane: Features },
     { id: "notifications", label: "Notifications", group: "App", icon: "flag", Pane: Notifications },
