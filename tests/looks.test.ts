@@ -308,8 +308,14 @@ test("whoever is led to a row that a look folded or hid finds it in the chat; a 
 test("a look that was kept can't keep the person from switching back", async () => {
   const page = await stage.open("looks/pane-warm");
   const css = "*{display:none!important;visibility:hidden!important}dialog{transform:scale(0)!important}";
-  await page.getByRole("heading", { name: "Looks" }).waitFor();
+  const heading = page.getByRole("heading", { name: "Looks" });
+  await heading.waitFor();
   await push(page, "chatmod-state", looksState({ current: { ...EMPTY_MOD, css }, versions: VERSIONS }));
+  // The button that opens Settings is gone, too; a key does it.
+  await page.keyboard.press("Control+,");
+  await heading.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+,");
+  await page.getByRole("button", { name: "Looks" }).click();
   await page.getByRole("option", { name: /System look/ }).click();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("ArrowUp");

@@ -74,7 +74,7 @@ const messageBox = ({ text, muted, panel }: Colours) => `
     display: inline !important; position: static !important; font-size: inherit !important;
     color: inherit !important; -webkit-text-fill-color: currentcolor !important;
   }
-  .composer .cm-line > .lm-marker { color: ${muted} !important; }
+  .composer .cm-line > :is(.lm-marker, .cm-placeholder) { color: ${muted} !important; }
 
   /* What stands beside the words keeps to its place. */
   .composer-box > :not(.composer-editor) { overflow: clip !important; overflow-clip-margin: 4px !important; }
@@ -82,9 +82,7 @@ const messageBox = ({ text, muted, panel }: Colours) => `
   .composer-box > :not(.composer-editor) :not(.pop, .pop *) {
     position: relative !important; inset: auto !important;
   }
-  .composer-bar :not(.pop, .pop *) { max-height: 34px !important; }
-  .composer-bar :not(.pop, .pop *, svg, svg *, canvas) { width: auto !important; }
-  .composer-bar :is(svg, canvas):not(.pop *) { max-width: 34px !important; }
+  .composer-bar :not(.grow, .pop, .pop *) { max-width: 240px !important; max-height: 34px !important; }
   .composer > .jump {
     position: absolute !important; inset: auto auto calc(100% + 10px) 50% !important;
     width: auto !important; height: 26px !important; max-width: 140px !important; box-shadow: none !important;
@@ -110,6 +108,8 @@ const over = ({ panel }: Colours) => `
     box-shadow: 0 10px 32px rgb(4 3 8 / 55%) !important; overflow: hidden !important;
   }
   dialog::before, dialog::after { content: none !important; }
+  .pop { max-width: min(560px, 100vw - 16px) !important; max-height: min(560px, 100vh - 80px) !important; }
+  .pop::before, .pop::after { content: none !important; }
   .toasts { height: auto !important; max-height: 50vh !important; background: none !important; }
   .toasts::before, .toasts::after, .toasts *::before, .toasts *::after { content: none !important; }
   @view-transition { navigation: none; }`;
