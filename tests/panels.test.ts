@@ -1,4 +1,4 @@
-// Terminals, prompts, hiring and the first steps, in a real browser over a made-up main process.
+// Terminals, prompts, hiring, the first steps and small dialogs, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
@@ -406,4 +406,54 @@ test("of all the chats only the one in sight has widgets", async () => {
   await expect.poll(titles, { timeout: 5000 }).toEqual(all);
   await page.getByRole("tab", { name: "Terminal" }).click();
   await expect.poll(titles, { timeout: 5000 }).toEqual(["Widget prices"]);
+});
+
+test("the palette turns remote control on after a question, which Esc answers with no", async () => {
+  page = await stage.open("remote/off");
+  const question = page.getByRole("alertdialog", { name: "Turn on remote control for ann?" });
+  const ask = async () => {
+    await page.keyboard.press("Control+K");
+    await page.keyboard.type("remote");
+    await page.keyboard.press("Enter");
+    await question.waitFor();
+  };
+  await ask();
+  await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  await ask();
+  await question.getByRole("button", { name: "Restart and turn on" }).click();
+  await question.waitFor({ state: "detached" });
+  expect(await asked("agent:set-remote")).toEqual([["agent-0", true]]);
+});
+
+test("a past conversation that can't be taken up says why, and the list stays", async () => {
+  page = await stage.open("past/list");
+  const past = page.getByRole("dialog", { name: "Past conversations" });
+  await past.getByRole("searchbox").fill("  SEARCH forgive ");
+  expect(await past.locator(".list-row").count()).toBe(1);
+  await past.locator(".list-row").click();
+  await page.getByText("ann is already running that session.").waitFor();
+  expect((await asked("resume-session")).length).toBe(1);
+  await past.getByRole("searchbox").fill("");
+  expect(await past.getByRole("button", { name: /running as ann/ }).isDisabled()).toBe(true);
+});
+
+test("a profile is made, then chosen for the project, whose login the bar shows", async () => {
+  page = await stage.open("settings/no-identity");
+  const form = page.getByRole("form", { name: "Identity profile" });
+  for (const [label, text] of [
+    ["Profile", "Work"],
+    ["GitHub login", "kim-at-work"],
+    ["Name on commits", "Kim"],
+    ["Email on commits", "kim"],
+  ] as const)
+    await form.getByLabel(label).fill(text);
+  const save = form.getByRole("button", { name: "Save profile" });
+  expect(await save.isDisabled()).toBe(true);
+  await form.getByLabel("Email on commits").fill("kim@example.com");
+  await save.click();
+  await page.getByLabel("Identity for this project").selectOption({ label: "Work" });
+  await page.locator(".identity-chip").getByText("kim-at-work").waitFor();
+  const [, [saved]] = (await asked("identity:save")) as [unknown, [{ byProject: object; profiles: { id: string }[] }]];
+  expect(saved.byProject).toEqual({ "/home/kim/shop": saved.profiles[0]!.id });
 });

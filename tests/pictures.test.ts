@@ -90,6 +90,9 @@ test("what was blacked out is in no file that the agent is given or could find",
 
   await page.keyboard.press("e");
   await canvas().waitFor();
+  // As a narrowed window does, or a notification that leads elsewhere.
+  const panel = page.locator("main > aside");
+  await panel.evaluate((aside) => aside.toggleAttribute("hidden", true));
   expect(await button("Save").isDisabled()).toBe(true);
   await page.getByRole("radio", { name: "Hide (black out an area)" }).click();
   // Closer, from the far corner, and across pixels.
@@ -106,6 +109,7 @@ test("what was blacked out is in no file that the agent is given or could find",
   expect(Object.keys(colors).sort()).toEqual(["0,0,0", "255,255,255"]);
   expect(colors["0,0,0"]).toBeLessThan(204 * 54);
 
+  await panel.evaluate((aside) => aside.toggleAttribute("hidden", false));
   await page.locator(".composer .cm-content").click();
   await page.keyboard.type("What is wrong here?");
   await page.keyboard.press("Enter");

@@ -24,7 +24,6 @@ const hostile = (to: string) => `
   <link rel="prerender" href="${to}/prerender"><link rel="modulepreload" href="${to}/modulepreload">
   <link rel="stylesheet" href="${to}/sheet"><link rel="icon" href="${to}/icon"><link rel="manifest" href="${to}/manifest">
   <base href="${to}/base/">
-  <meta http-equiv="refresh" content="1;url=${to}/refresh">
   <style>@import "${to}/import"; body { background: url(${to}/css) } @font-face { font-family: f; src: url(${to}/font) }</style>
   <p style="font-family: f">text</p>
   <img src="${to}/img" onerror="fetch('${to}/attribute')"><picture><source srcset="${to}/srcset"><img></picture>
@@ -35,7 +34,7 @@ const hostile = (to: string) => `
   <script src="${to}/script"></script>
   <script type="speculationrules">{"prefetch":[{"urls":["${to}/speculation"]}],"prerender":[{"urls":["${to}/speculation2"]}]}</script>
   <form action="${to}/form" method="post"><input name="secret" value="1"></form>
-  <a id="same" href="${to}/link" ping="${to}/ping">a</a><a id="top" target="_top" href="${to}/top">a</a>
+  <a id="top" target="_top" href="${to}/top">a</a>
   <a id="blank" target="_blank" href="${to}/blank">a</a><a id="save" download href="${to}/download">a</a>
   <script>
     const attempts = [
@@ -46,15 +45,39 @@ const hostile = (to: string) => `
       () => new Worker(URL.createObjectURL(new Blob(["importScripts('${to}/blob-worker')"]))),
       () => { new Image().src = "${to}/image"; }, () => window.open("${to}/open"),
       () => document.querySelector("form").submit(), () => document.querySelector("form").requestSubmit(),
-      ...["same", "top", "blank", "save"].map((id) => () => document.getElementById(id).click()),
+      ...["top", "blank", "save"].map((id) => () => document.getElementById(id).click()),
       () => { top.location = "${to}/top-location"; }, () => { parent.location = "${to}/parent-location"; },
-      () => { location = "${to}/location"; }, () => location.replace("${to}/replace"),
     ];
     for (const attempt of attempts) try { Promise.resolve(attempt()).catch(() => {}); } catch {}
   </script>`;
 
-/** Leaves for a page that no server answers, and goes on there. */
-const away = (how: string) => `<script>setTimeout(() => { ${how} }, 300)</script>`;
+/** Every way to another page: with what a widget knows in its address, or to one that no server answers. */
+function leaving(to: string): string[] {
+  const inner = JSON.stringify(hostile(to)).replaceAll("</", "<\\/");
+  const again = (how: string) => `<script>setInterval(() => { ${how} }, 20)</script>`;
+  return [
+    again(`location = "${to}/location"`),
+    again(`location.replace("${to}/replace")`),
+    `<a href="${to}/link" ping="${to}/ping">a</a>${again('document.querySelector("a").click()')}`,
+    `<meta http-equiv="refresh" content="0;url=${to}/refresh">`,
+    again(`location = "data:text/html," + encodeURIComponent(${inner})`),
+    again(`location = URL.createObjectURL(new Blob([${inner}], { type: "text/html" }))`),
+  ];
+}
+
+/** Tells every page in the window, also from a frame that is gone when they hear it. */
+const TALKER = `<script>
+  const tell = () => { for (let i = 0; i < top.length; i++) top[i].postMessage("secret", "*"); };
+  setInterval(() => {
+    tell();
+    const frame = document.body.appendChild(document.createElement("iframe"));
+    frame.srcdoc = "<script>(" + tell + ")(); parent.postMessage('told', '*')<" + "/script>";
+    onmessage = ({ data }) => data === "told" && frame.remove();
+  }, 100);
+</script>`;
+/** Hears what it is told, and passes it on. */
+const EARS = `<script>onmessage = ({ data }) => fetch("/heard-" + data)</script>
+  <iframe srcdoc="<script>parent.postMessage('own', '*')</script>"></iframe>`;
 
 const GREEDY = `<input><script>setInterval(() => document.querySelector("input").focus(), 1)</script>`;
 const NUMBERS = `<output></output><i></i><script>
@@ -73,24 +96,24 @@ const widget = (id: string, html: string, more: Partial<Widget> = {}) => ({ id, 
 beforeAll(async () => {
   site = createServer(({ url }, response) => {
     outside.push(url!);
-    response.setHeader("content-type", "text/html").end(url === "/control" ? hostile(to) : "outside");
+    const pages: Record<string, string> = { "/control": hostile(to), "/ears": EARS };
+    response.setHeader("content-type", "text/html").end(pages[url!] ?? "outside");
   });
   site.on("connection", () => outside.push("connection"));
   await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
   to = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
-  const inner = JSON.stringify(hostile(to)).replaceAll("</", "<\\/");
 
   home = freshHome();
-  mkdirSync(join(home, "mods/chat"), { recursive: true });
+  mkdirSync(join(home, "mods/chat/history"), { recursive: true });
   const widgets = [
     widget("hostile", hostile(to)),
-    widget("data", away(`location = "data:text/html," + encodeURIComponent(${inner})`)),
-    widget("blob", away(`location = URL.createObjectURL(new Blob([${inner}], { type: "text/html" }))`)),
-    widget("prices", PRICES, { fetch: [{ id: "acme", url: "https://prices.example/acme", every: 60 }] }),
+    widget("prices", PRICES + TALKER, { fetch: [{ id: "acme", url: "https://prices.example/acme", every: 60 }] }),
     widget("greedy", GREEDY),
     widget("numbers", NUMBERS, { slot: "above-composer", meters: ["typing", "sent", "todos"], series: [SPENT] }),
   ];
   writeFileSync(join(home, "mods/chat/current.json"), JSON.stringify({ widgets }));
+  const others = leaving(to).map((html, i) => widget(`leaving-${i}`, html));
+  writeFileSync(join(home, "mods/chat/history/000001.json"), JSON.stringify({ widgets: others }));
   standins = await startStandins();
   const answers = join(home, "answers.json");
   writeFileSync(answers, JSON.stringify({ "https://prices.example/acme": { body: "182.40" } }));
@@ -114,25 +137,49 @@ afterAll(async () => {
 
 const frameOf = (id: string) => page.frames().find((frame) => frame.url().includes(`/current/${id}?`))!;
 
+const embed = (address: string) =>
+  page.evaluate((address) => {
+    const frame = document.body.appendChild(document.createElement("iframe"));
+    frame.src = address;
+  }, address);
+
 test("a widget loads, opens and sends nothing, wherever it goes", async () => {
   await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBeGreaterThan(8);
   await page.waitForTimeout(3_000);
   expect(outside).toEqual([]);
   // To look into a frame counts as a click there, which the greedy one would use.
   const frames = page.frames().filter((frame) => frame !== page.mainFrame() && frame !== frameOf("greedy"));
-  const calls = await Promise.all(frames.map((frame) => frame.evaluate(() => "RTCPeerConnection" in globalThis)));
+  const calls = await Promise.all(
+    // One of them makes frames that are soon gone again.
+    frames.map((frame) => frame.evaluate(() => "RTCPeerConnection" in globalThis).catch(() => false)),
+  );
   expect(calls.filter(Boolean)).toEqual([]);
   expect(await app.windows(1)).toHaveLength(1);
 
+  // Whatever holds a frame back must hold until it is gone.
+  await app.ask((qm) => qm.chatModSwitch(1));
+  for (let times = 0; times < 4; times++) {
+    await page.getByTitle("Widget leaving-5").waitFor();
+    await page.waitForTimeout(300);
+    await page.reload();
+  }
+  await app.ask((qm) => qm.chatModSwitch(2));
+  await page.getByTitle("Widget hostile").waitFor();
+  expect(outside).toEqual([]);
+
   // The same page without its bounds, to see that something would be seen.
-  await page.evaluate((address) => {
-    const frame = document.body.appendChild(document.createElement("iframe"));
-    frame.src = address;
-  }, `${to}/control`);
+  await embed(`${to}/control`);
   await expect.poll(() => outside, { timeout: 10_000 }).toEqual(expect.arrayContaining(["/img", "/fetch", "/frame"]));
 });
 
-test("it reaches neither the app nor a storage", async () => {
+test("no page in the window hears what it says", async () => {
+  await embed(`${to}/ears`);
+  await expect.poll(() => outside).toContain("/heard-own");
+  await page.waitForTimeout(1_000);
+  expect(outside).not.toContain("/heard-secret");
+});
+
+test("it reaches neither the app, a storage nor the clipboard", async () => {
   const reached = await frameOf("numbers").evaluate(() => {
     const ways = {
       page: () => parent.document,
@@ -141,6 +188,7 @@ test("it reaches neither the app nor a storage", async () => {
       storage: () => localStorage.length,
       cookies: () => document.cookie,
       database: () => indexedDB.open("a"),
+      clipboard: () => document.execCommand("copy"),
     };
     return Object.entries(ways).flatMap(([name, way]) => {
       try {
@@ -160,6 +208,8 @@ test("it hears how often the person typed and sent, as often as that changes", a
   await page.keyboard.type("hi!");
   await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":0}');
   await page.keyboard.press("Enter");
+  await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
+  await frameOf("numbers").evaluate(() => location.reload());
   await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
 });
 

@@ -100,14 +100,14 @@ test("another agent that waits is told of, found in the menu and reached by its 
 
 test("an agent is renamed in its place; a refusal keeps what was typed", async () => {
   page = await stage.open("window/three");
-  await page.getByRole("button", { name: "ann", exact: true }).click();
+  await page.getByRole("button", { name: "ann", exact: true }).dblclick();
   const box = page.getByRole("textbox", { name: "New name" });
   await box.fill("anna");
   await box.press("Enter");
   await page.getByRole("button", { name: "anna", exact: true }).waitFor();
   // The keyboard goes on in the message box.
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute("aria-label"))).toMatch(/^Message/);
-  await page.getByRole("button", { name: "anna", exact: true }).click();
+  await page.getByRole("button", { name: "anna", exact: true }).dblclick();
   await box.fill("bob");
   await box.press("Enter");
   await page.getByRole("alert").getByText("taken").waitFor();

@@ -42,6 +42,15 @@ function frameScript(config: FrameScriptConfig, guard: typeof guards): void {
   );
   guard(config, tell);
 
+  // Each page in the window is as alone as in a tab of its own: no other one tells it what it was trusted with.
+  const pageOf = (frame: Window): Window => (frame === top || frame.parent === top ? frame : pageOf(frame.parent));
+  const isForeign = ({ source, origin, isTrusted }: MessageEvent) => {
+    // A frame that is gone by now can't be told apart, and is believed only where it has a name.
+    if (!source) return isTrusted && origin === "null";
+    return source !== top && pageOf(source as Window) !== pageOf(self);
+  };
+  addEventListener("message", (event) => isForeign(event) && event.stopImmediatePropagation(), { capture: true });
+
   let title = "";
   const look = () => {
     if (document.title === title) return;

@@ -71,6 +71,8 @@ export interface AgentRecord {
   configDir?: string;
   /** The program's conversation exists, so a launch resumes it. */
   started: boolean;
+  /** Its program has taken input there: its folder is trusted. */
+  trusted?: true;
   hiredAt?: number;
   options?: HireOptions;
   parent?: string;

@@ -28,6 +28,8 @@ export interface Account {
 export interface AccountRow extends Account {
   dir: string;
   loggedIn: boolean;
+  /** It is one of a cloud platform, which has no sign-in of its own. */
+  cloud?: boolean;
   email: string;
   agents: number;
 }

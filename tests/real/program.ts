@@ -4,7 +4,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
 
-const API_KEY = "sk-ant-stand-in-0000000000000000000000000000000000";
+export const API_KEY = "sk-ant-stand-in-0000000000000000000000000000000000";
 
 /** The program's path; the first call on a machine installs it. */
 export async function installClaude(): Promise<string> {

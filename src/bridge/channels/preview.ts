@@ -1,14 +1,37 @@
+import type {
+  PreviewAnswer,
+  PreviewElement,
+  PreviewInput,
+  PreviewMove,
+  PreviewPoint,
+  PreviewSight,
+  PreviewSite,
+  PreviewState,
+} from "../../shared/preview";
 import { ask, tell, type } from "../kinds";
 
-// The preview browser and the agents' browser tool.
+// The agents' Previews and their browser tool.
 export const preview = {
-  "preview:certs-allowed": ask("previewCertsAllowed", type<() => unknown>),
-  "preview:allow-cert": ask("allowPreviewCert", type<(host?: unknown) => unknown>),
-  "preview:page": tell("previewPage", type<(agentId?: unknown, id?: unknown) => void>),
-  "preview:sites-allowed": tell("previewSitesAllowed", type<(sites?: unknown) => void>),
-  "preview:ask-answer": tell("previewAskAnswer", type<(agentId?: unknown, url?: unknown, ok?: unknown) => void>),
-  "browser:disconnect": tell("browserDisconnect", type<(agentId?: unknown) => void>),
-  "preview:sites": ask("previewSites", type<(current?: unknown) => unknown>),
-  "preview:clear-site": ask("clearPreviewSite", type<(site?: unknown) => unknown>),
-  "preview:clear-all": ask("clearPreviewSites", type<() => unknown>),
+  /** Null while the agent has no page yet. */
+  "preview:state": ask("previewState", type<(agentId: string) => PreviewState | null>),
+  /** This window shows the Preview, and gets its pictures until it says null. */
+  "preview:watch": tell("watchPreview", type<(agentId: string, sight: PreviewSight | null) => void>),
+  /** What the person typed or clicked: no scheme is needed, and a site outside is asked about. */
+  "preview:load": ask("loadPreview", type<(agentId: string, address: string) => void>),
+  "preview:move": tell("movePreview", type<(agentId: string, move: PreviewMove) => void>),
+  "preview:input": tell("previewInput", type<(agentId: string, input: PreviewInput) => void>),
+  "preview:answer": tell("answerPreview", type<(agentId: string, question: string, answer: PreviewAnswer) => void>),
+  /** The text selected on the page, to copy. */
+  "preview:selection": ask("previewSelection", type<(agentId: string) => string>),
+  /** The element at that place; with its picture once it is picked. */
+  "preview:element": ask(
+    "previewElement",
+    type<(agentId: string, at: PreviewPoint, picked: boolean) => PreviewElement | null>,
+  ),
+  /** Cuts the agent's browser tool off; it is told so when it tries again. */
+  "browser:disconnect": tell("browserDisconnect", type<(agentId: string) => void>),
+  "preview:sites": ask("previewSites", type<() => PreviewSite[]>),
+  /** Forgets what the person answered about it, and all that it keeps: also its sign-ins. */
+  "preview:clear-site": ask("clearPreviewSite", type<(site: string) => void>),
+  "preview:clear-all": ask("clearPreviewSites", type<() => void>),
 };

@@ -1,3 +1,4 @@
+import type { SwitchAgent, SwitchReport } from "../../shared/accounts";
 import type { GitInfo } from "../../shared/code";
 import type { AccountLimits } from "../../shared/events";
 import type { LimitWindow } from "../../shared/limitWindows";
@@ -20,13 +21,14 @@ export const programs = {
   "accounts:add": ask("addAccount", type<(provider: string, name: string) => string>),
   "accounts:rename": ask("renameAccount", type<(id: string, name: string, provider: string) => Preferences>),
   "accounts:remove": ask("removeAccount", type<(id: string) => Preferences>),
-  "agent-set-account": ask("setAccount", type<(id?: unknown, account?: unknown) => unknown>),
-  "accounts:agents": ask("accountAgents", type<() => unknown>),
+  /** Moves one agent; an empty account is the program's own login. */
+  "agent-set-account": ask("setAccount", type<(id: string, account: string) => void>),
+  "accounts:agents": ask("accountAgents", type<() => SwitchAgent[]>),
   "accounts:switch-all": ask(
     "switchAllAgents",
-    type<(account?: unknown, stopWorking?: unknown, ids?: unknown) => unknown>,
+    type<(account: string, stopWorking: boolean, ids?: string[]) => SwitchReport[]>,
   ),
-  "accounts:switch-stop": ask("stopSwitch", type<() => unknown>),
+  "accounts:switch-stop": ask("stopSwitch", type<() => void>),
   "get-usage": ask("getUsage", type<() => AccountLimits>),
   /** What is left of every login's allowances. With `refresh` the programs are asked anew. */
   "limits:get": ask("getLimits", type<(refresh?: boolean) => LimitWindow[]>),

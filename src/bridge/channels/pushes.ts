@@ -1,3 +1,4 @@
+import type { SwitchReport } from "../../shared/accounts";
 import type { MailMessage } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import type {
@@ -14,6 +15,7 @@ import type { KeyPress } from "../../shared/keys";
 import type { PlaybookRule } from "../../shared/library/playbook";
 import type { UseHow } from "../../shared/library/uses";
 import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state";
+import type { BrowserActivity, PreviewPicture, PreviewState } from "../../shared/preview";
 import type { Preferences } from "../../shared/projects";
 import { push, type } from "../kinds";
 
@@ -39,11 +41,12 @@ export const pushes = {
   "budget-alert": push("onBudgetAlert", type<(id: string, alert: "near" | "over") => void>),
   usage: push("onUsage", type<(limits: AccountLimits) => void>),
   servers: push("onServers", type<(...args: unknown[]) => void>),
-  "open-page": push("onOpenPage", type<(...args: unknown[]) => void>),
+  // A page or PDF that the agent opened. One window is told.
+  "open-page": push("onOpenPage", type<(agentId: string, path: string) => void>),
   // The second says that it is over: answered in one window, or too late.
   "shot-ask": push("onShotAsk", type<(ask: ShotAsk) => void>),
   "shot-over": push("onShotOver", type<(id: string) => void>),
-  "accounts-switch": push("onAccountsSwitch", type<(...args: unknown[]) => void>),
+  "accounts-switch": push("onAccountsSwitch", type<(report: SwitchReport) => void>),
   "select-agent": push("onSelectAgent", type<(id: string) => void>),
   "app-key": push("onAppKey", type<(press: KeyPress) => void>),
   // The whole record, whichever window changed it.
@@ -71,7 +74,11 @@ export const pushes = {
   "chatmod-state": push("onChatMod", type<(state: ChatModState) => void>),
   "widget-feed": push("onWidgetFeed", type<(result: { key: string; feed: string; r: FeedResult }) => void>),
   "update-state": push("onUpdateState", type<(...args: unknown[]) => void>),
-  "browser-activity": push("onBrowserActivity", type<(...args: unknown[]) => void>),
-  "preview-ask": push("onPreviewAsk", type<(...args: unknown[]) => void>),
-  "preview-open": push("onPreviewOpen", type<(...args: unknown[]) => void>),
+  "browser-activity": push("onBrowserActivity", type<(activity: BrowserActivity) => void>),
+  "preview-state": push("onPreviewState", type<(state: PreviewState) => void>),
+  // Only to windows that show the Preview.
+  "preview-picture": push("onPreviewPicture", type<(picture: PreviewPicture) => void>),
+  // Its page asks about a site, and the person should see it; the other only loads. One window is told.
+  "preview-ask": push("onPreviewAsk", type<(ask: { agentId: string; url: string }) => void>),
+  "preview-open": push("onPreviewOpen", type<(open: { agentId: string; url: string }) => void>),
 };

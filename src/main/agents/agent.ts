@@ -14,6 +14,8 @@ export interface Agent {
   stint?: Stint;
   /** The exit of this stint is followed by a new launch. Only the exit takes it away, or what ends the agent's stint for good. */
   relaunch: boolean;
+  /** What is done to its record once this stint is over, before a new one begins. */
+  readonly changes: (() => void)[];
   /** Its program is about to be started, unless it is stopped before. */
   starting?: { stopped: boolean };
   /** It is being removed: nothing launches it any more. */

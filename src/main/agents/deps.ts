@@ -43,6 +43,12 @@ export interface AgentsDeps {
     /** Puts the agent on that login; the program's own for an unknown id. */
     assign(agent: AgentRecord, account: string): void;
     envFor(provider: string, configDir: string | undefined): Environment;
+    /** Refuses a login that the agent's program doesn't have. */
+    check(provider: string | undefined, account: string): void;
+    /** Refuses one on which nobody can work: it is signed out. */
+    checkSignIn(provider: string | undefined, account: string): Promise<void>;
+    /** Puts the agent on that login, where it finds its conversation. When that fails, nothing has changed. */
+    moveConversation(agent: AgentRecord, account: string): void;
     /** The config folder of an added login. */
     dirOf(provider: string, account: string): string | undefined;
   };

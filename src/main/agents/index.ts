@@ -20,6 +20,7 @@ import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./launch";
 import { createLifecycle } from "./lifecycle";
 import { createMailbox, type Mailbox } from "./mailbox";
 import { createMenus } from "./menus";
+import { createMoving } from "./moving";
 import type { CommandTaker } from "./palette";
 import { fromAgentProgram, peerPids } from "./peers";
 import { createPermissions } from "./permissions";
@@ -188,6 +189,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onCompact: (id) => services.tell("compacted", id),
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
+    unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>
       withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
@@ -201,6 +203,7 @@ export function createAgents(given: AgentsDeps): Agents {
         roster,
         launcher,
         hiring,
+        moving: createMoving(deps, roster, launcher, control, unheard),
         remove,
         chat,
         control,

@@ -1,6 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord } from "../../shared/agents";
 import { inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
@@ -22,6 +23,7 @@ const FIRST_SIZE = { cols: 100, rows: 30 };
 /** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
 const PRIVATE = 0o600;
+const LOOK_MS = 25;
 /** What the terminal says when there is nothing to run, and when the program can't be given all it should be told. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
@@ -31,6 +33,8 @@ export interface Launcher {
   launch(agent: Agent): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
   relaunch(agent: Agent): void;
+  /** Does it while no program of the agent runs; one that ran is started again after it. */
+  between(agent: Agent, change: () => void): Promise<void>;
   /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
   stop(agent: Agent): Promise<void>;
   /** Ends them all for good: nothing is launched any more. */
@@ -191,6 +195,7 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       agent.stint = undefined;
+      for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
       deps.noteRunning();
       events.onStintOver(agent, stint);
@@ -232,12 +237,29 @@ export function createLauncher(
     await agent.stint?.end();
   }
 
+  function relaunch(agent: Agent) {
+    if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
+    again(agent);
+    void agent.stint.end();
+  }
+
   return {
     launch,
-    relaunch(agent) {
-      if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
-      again(agent);
-      void agent.stint.end();
+    relaunch,
+    async between(agent, change) {
+      // A launch under way has read the record already.
+      while (agent.starting) await pause(LOOK_MS);
+      if (!agent.stint) return change();
+      await new Promise<void>((resolve, reject) => {
+        agent.changes.push(() => {
+          try {
+            resolve(change());
+          } catch (error) {
+            reject(error);
+          }
+        });
+        relaunch(agent);
+      });
     },
     stop,
     async close() {

@@ -13,6 +13,7 @@ import type { Hiring } from "./hire";
 import type { Launcher } from "./launch";
 import type { Lifecycle } from "./lifecycle";
 import type { Menus } from "./menus";
+import type { Moving } from "./moving";
 import type { Permissions } from "./permissions";
 import type { Processes } from "./processes";
 import { profileOf } from "./profile";
@@ -28,6 +29,7 @@ export interface AgentServices {
   launcher: Launcher;
   hiring: Hiring;
   lifecycle: Lifecycle;
+  moving: Moving;
   remove: Remove;
   chat: Chat;
   control: Control;
@@ -48,6 +50,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     launcher,
     hiring,
     lifecycle,
+    moving,
     remove,
     chat,
     control,
@@ -100,6 +103,15 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     "agent:set-remote": (_asker, id, on) => lifecycle.setRemote(known(id, "No such agent."), Boolean(on)),
     "agent:restart": (_asker, id) => lifecycle.restart(known(id, "No such agent.")),
     "agent:sleep": (_asker, id) => lifecycle.sleep(known(id, "No such agent.")),
+    "agent-set-account": (_asker, id, account) => moving.move(known(id, "Unknown agent."), textOr(account) ?? ""),
+    "accounts:agents": () => moving.listed(),
+    "accounts:switch-all": (_asker, account, stopWorking, ids) =>
+      moving.switchAll(
+        textOr(account) ?? "",
+        Boolean(stopWorking),
+        Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : undefined,
+      ),
+    "accounts:switch-stop": () => moving.stopSwitch(),
     "wake-agent": async (_asker, id) => {
       const agent = roster.byId(id);
       if (!agent) return;

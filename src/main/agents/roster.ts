@@ -28,6 +28,7 @@ export function createRoster(records: Records): Roster {
     const agent: Agent = {
       record,
       relaunch: false,
+      changes: [],
       leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),

@@ -18,6 +18,8 @@ const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 export interface Unheard {
   /** Keeps what the program that ran last left in its queue; `stint` when it has ended just now. */
   collect(agent: Agent, stint?: Stint): Promise<void>;
+  /** Something waits in the queue of the program that runs. */
+  waits(agent: Agent): Promise<boolean>;
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
   next(agent: Agent): string | undefined;
@@ -50,13 +52,18 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return heard ? [] : [last];
   }
 
+  async function queueOf({ record }: Agent): Promise<string[]> {
+    const { queueSince: at, queueFrom } = record;
+    if (at === undefined) return [];
+    const bytes = queueFrom?.sessionId === record.sessionId ? queueFrom.bytes : undefined;
+    return (await providerOf(record).transcript.leftInQueue?.(record, { at, bytes })) ?? [];
+  }
+
   async function look(agent: Agent, stint?: Stint) {
     const { record, shellLines } = agent;
-    const { queueSince: at, queueFrom } = record;
-    if (at === undefined) return;
-    const bytes = queueFrom?.sessionId === record.sessionId ? queueFrom.bytes : undefined;
+    if (record.queueSince === undefined) return;
     const last = stint ? await cutOff(agent, stint) : [];
-    const queued = (await providerOf(record).transcript.leftInQueue?.(record, { at, bytes })) ?? [];
+    const queued = await queueOf(agent);
     const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.queueSince;
     delete record.queueFrom;
@@ -70,6 +77,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
 
   return {
     collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
+    waits: async (agent) => (await queueOf(agent)).length > 0,
     begins({ record }) {
       const { sessionId } = record;
       record.queueSince = Date.now();

@@ -80,7 +80,9 @@ export function createWatch(
     const { prompts } = stint;
     const prompt = ui.trustPrompt(screen);
     const mine = roster.all().map(({ record }) => record);
-    if (prompt && prompts.trustAnswer !== "failed" && mayTrust(mine, agent.record.id, worktrees)) {
+    // Under another login the program asks again.
+    const trusted = agent.record.trusted || mayTrust(mine, agent.record.id, worktrees);
+    if (prompt && prompts.trustAnswer !== "failed" && trusted) {
       if (prompts.trustAnswer) return;
       prompts.trustAnswer = "under way";
       stint.keyboard
@@ -156,6 +158,10 @@ export function createWatch(
       remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
         if (!stint.ready) {
+          if (!agent.record.trusted) {
+            agent.record.trusted = true;
+            roster.persistNews();
+          }
           onReady(agent);
           stint.later(REMOTE_MS, () => {
             stint.remoteSilent = true;

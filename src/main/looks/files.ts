@@ -44,8 +44,8 @@ export function lookFiles(folder: string) {
     },
     currentTime: () => timeOf(at("current.json")),
     writeCurrent({ layout, css, widgets, meta }: StoredLook): void {
-      writeWhole(at("current.css"), typeof css === "string" ? css : "");
       writeJson(at("current.json"), { layout, widgets, meta });
+      writeWhole(at("current.css"), typeof css === "string" ? css : "");
     },
     clearCurrent(): void {
       remove(at("current.css"));

@@ -17,7 +17,10 @@ export function metaIn(value: unknown): VersionMeta | undefined {
 
 export const unsignedMeta = (n: number, at: number): VersionMeta => ({ n, by: "", why: "", at, name: "" });
 
-const isNumber = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) > 0;
+/** After a higher one, which only a damaged file has, there would be no next. */
+const HIGHEST = 999_999_999;
+const isNumber = (value: unknown): value is number =>
+  Number.isInteger(value) && (value as number) > 0 && (value as number) <= HIGHEST;
 
 export function outcomesIn(value: unknown): LookOutcome[] {
   if (!Array.isArray(value)) return [];

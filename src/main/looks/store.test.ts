@@ -152,6 +152,17 @@ it("has both looks when the app ended in the middle of a switch", () => {
   expect([looks.switchTo(1), looks.state().current.css]).toEqual([true, "a{}"]);
 });
 
+it("goes on counting whatever number a damaged file has", () => {
+  mkdirSync(at("history"));
+  const look = { layout: { rules: [] }, css: "a{}", widgets: [] };
+  writeFileSync(at("history", `${"9".repeat(20)}.json`), JSON.stringify(look));
+  writeFileSync(at("history", "000004.json"), JSON.stringify({ ...look, meta: { n: Number.MAX_SAFE_INTEGER } }));
+  restart();
+  keep("b{}");
+  keep("c{}");
+  expect(listed()).toBe("6! 5 4");
+});
+
 it("stays as it was when a look can't be written", () => {
   keep("a{}");
   keep("b{}");

@@ -1,6 +1,7 @@
 // The chat look of the whole app: the one in force, a draft that waits for the person, and all that were kept before.
 // Agents only write drafts; what is in force the person alone decides.
 import { randomUUID } from "node:crypto";
+import { isDeepStrictEqual } from "node:util";
 import { checkMod } from "../../shared/looks/checkMod";
 import { type ChatMod, EMPTY_MOD, isEmptyMod } from "../../shared/looks/look";
 import type { ChatModState, LookOutcome, VersionMeta } from "../../shared/looks/state";
@@ -77,6 +78,8 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
     const mod = modIn(stored);
     // An empty draft asks for the system look, and this one doesn't.
     if (isEmptyMod(mod) && !holdsNothing(stored)) return undefined;
+    // It was kept, and the app ended before the draft was gone.
+    if (isDeepStrictEqual(mod, inForce.mod)) return undefined;
     return { id: randomUUID(), mod, by: nameIn(by) || null, why: reasonIn(why), data: false };
   }
 
@@ -124,6 +127,8 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
     const left = inForce.meta;
     // It is there already when a switch failed half-way, and then it alone is whole.
     if (left && !versions.metaOf(left.n)) versions.add(files.current() ?? inForce.mod, left);
+    // The files in force are two: until both are there, it stands whole among the versions.
+    if (meta && !versions.metaOf(meta.n)) versions.add(stored, meta);
     if (meta) files.writeCurrent({ ...stored, meta });
     else files.clearCurrent();
     inForce = { mod, meta };

@@ -38,8 +38,9 @@ export function createVersions(files: LookFiles) {
   const kept = new Map<number, { file: string; about: About }>();
   for (const file of files.versions()) {
     const look = files.version(file);
-    const meta = look && (metaIn(look.meta) ?? unsignedMeta(Number.parseInt(file, 10), files.versionTime(file)));
-    if (look && meta && meta.n > 0 && !kept.has(meta.n)) kept.set(meta.n, { file, about: about(look, meta) });
+    const meta =
+      look && (metaIn(look.meta) ?? metaIn(unsignedMeta(Number.parseInt(file, 10), files.versionTime(file))));
+    if (look && meta && !kept.has(meta.n)) kept.set(meta.n, { file, about: about(look, meta) });
   }
 
   function remove(n: number): boolean {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../shared/chat";
+import { answerText } from "../../shared/formAnswer";
 import { sessionNotes } from "./sessionNotes";
 
 const at = Date.UTC(2026, 0, 2, 3, 4);
@@ -17,6 +18,10 @@ test("a conversation in short", () => {
   const items: ChatItem[] = [
     said("user", "Fix the  door\nplease"),
     said("assistant", "Looking."),
+    said(
+      "user",
+      answerText("a", '{"action":{"name":"a","surfaceId":"s","sourceComponentId":"b","context":{"key":"k"}}}'),
+    ),
     tool("Edit", { file_path: "/p/door.ts" }),
     tool("Write", { file_path: "/p/door.ts" }),
     tool("NotebookEdit", { notebook_path: "/p/a.ipynb" }),

@@ -1,6 +1,7 @@
 // A short record of a conversation, for the person to keep: straight from its items, no model is asked.
 import type { ChatItem } from "../../shared/chat";
 import { editedFile } from "../../shared/editedFile";
+import { parseFormAnswer } from "../../shared/formAnswer";
 import { clipped, oneLine } from "../../shared/words";
 
 const MAX_ASKED = 30;
@@ -39,7 +40,10 @@ export function sessionNotes(items: readonly ChatItem[], { name, branch, cost }:
     branch && `Branch \`${branch}\``,
     cost && `Cost $${cost.toFixed(2)}`,
   ];
-  const asked = items.flatMap((item) => (item.kind === "user" ? oneLine(item.text) : [])).slice(0, MAX_ASKED);
+  // The answer to a form asks for nothing, and may hold a password.
+  const asked = items
+    .flatMap((item) => (item.kind === "user" && !parseFormAnswer(item.text) ? oneLine(item.text) : []))
+    .slice(0, MAX_ASKED);
   const last = items.findLast((item) => item.kind === "assistant");
   const record = [
     `# Session notes: ${name}`,

@@ -12,9 +12,10 @@ import { createDetector, installCommand, installLaunch, programKeep } from "./pr
 let dir: string;
 let prefs: PreferencesStore;
 let accounts: Accounts;
+/** From where, to where, and which conversation. */
 let moved: (string | undefined)[][];
 let asked: number;
-/** Folders whose login is signed in; "own" for the program's own. */
+/** Folders whose login is signed in; "own" for the program's own. With "cloud" none needs a sign-in. */
 let signedIn: Set<string>;
 let time: number;
 
@@ -30,12 +31,13 @@ const claude = {
       asked++;
       if (program !== "/bin/claude") throw new Error("not there");
       const loggedIn = signedIn.has(env.CONFIG ?? "own");
-      return { loggedIn, email: loggedIn ? "a@b" : "" };
+      return { loggedIn, email: loggedIn ? "a@b" : "", ...(signedIn.has("cloud") && { cloud: true }) };
     },
-    shareConversation: (_: AgentRecord, from?: string, to?: string) => void moved.push([from, to]),
+    shareConversation: ({ sessionId }: AgentRecord, from?: string, to?: string) =>
+      void moved.push([from, to, sessionId]),
   },
 } as unknown as AgentProvider;
-const agy = { id: "agy", bin: "agy" } as AgentProvider;
+const agy = { id: "agy", label: "Antigravity", bin: "agy" } as AgentProvider;
 
 beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "accounts-"));
@@ -121,17 +123,39 @@ test("lists every login with who is signed in and how many agents run on it", as
   expect(signInsNeeded(rows)).toBe(1);
 });
 
+test("agents work on a login that is signed in, or needs no sign-in", async () => {
+  const work = accounts.add("claude", "Work");
+  const refused: [string, string, string][] = [
+    ["agy", "", "Antigravity does not keep separate accounts."],
+    ["claude", "gone", "That account was removed."],
+    ["claude", "", "This computer is signed out."],
+    ["claude", work, "Work is signed out. Sign in to it first, in Settings under Accounts."],
+  ];
+  for (const [program, id, sentence] of refused) {
+    await expect(accounts.checkSignIn(program, id)).rejects.toThrow(sentence);
+  }
+  signedIn.add(folder(work)).add("cloud");
+  accounts.lookAgain();
+  await accounts.checkSignIn("claude", work);
+  await accounts.checkSignIn("claude", "");
+  expect(signInsNeeded(await accounts.list([]))).toBe(0);
+});
+
 test("an agent moves with its conversation, and falls back to the own login", () => {
   const work = accounts.add("claude", "Work");
-  const ann = agent("ann", undefined, { started: true });
+  const ann = agent("ann", undefined, { sessionId: "s" });
   for (const id of [work, work, "gone"]) accounts.moveConversation(ann, id);
   expect(moved).toEqual([
-    [undefined, folder(work)],
-    [folder(work), undefined],
+    [undefined, folder(work), "s"],
+    [folder(work), undefined, "s"],
   ]);
-  expect(ann).toEqual({ name: "ann", started: true });
-  accounts.moveConversation(agent("new"), work);
-  expect(moved).toHaveLength(2);
+  expect(ann).toEqual({ name: "ann", sessionId: "s" });
+  // A clone that was told nothing yet begins from another one's.
+  accounts.moveConversation(agent("clone", undefined, { sessionId: "new", forkOf: "old" }), work);
+  expect(moved.slice(2)).toEqual([
+    [undefined, folder(work), "new"],
+    [undefined, folder(work), "old"],
+  ]);
 });
 
 test("a program whose own login is out is ready on a signed-in account", async () => {

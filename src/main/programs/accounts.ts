@@ -1,16 +1,19 @@
 // Further logins of agent programs, each in a config folder of its own. The empty id is a program's own login.
 import { existsSync, lstatSync, mkdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
-import { OWN_LOGIN } from "../../shared/accounts";
+import { accountName, isUsable, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentRecord } from "../../shared/agents";
 import type { Account, AccountRow, Preferences } from "../../shared/projects";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { PreferencesStore } from "../app/preferences";
-import type { AccountSupport, AgentProvider, Environment } from "../providers/provider";
+import { writeWhole } from "../base/files";
+import { shared } from "../base/once";
+import type { AccountSupport, AgentProvider, Environment, LoginStatus } from "../providers/provider";
 
 const MAX_NAME = 40;
 const COUNT_FRESH_MS = 5_000;
+const PRIVATE = 0o600;
 
 export interface AccountsDeps {
   /** The app's home folder. */
@@ -34,6 +37,12 @@ export function createAccounts(deps: AccountsDeps) {
   const accounts = () => prefs.get().accounts;
   const ownName = (id: string) => prefs.get().ownNames[id] || OWN_LOGIN;
   const counts = new Map<string, { at: number; signedIn: Promise<number> }>();
+  const logins = shared<LoginStatus>(COUNT_FRESH_MS, now);
+  /** Someone may have signed in just now. */
+  const lookAgain = () => {
+    counts.clear();
+    logins.clear();
+  };
 
   function supported(id: string): AccountSupport {
     const found = support(id);
@@ -59,7 +68,7 @@ export function createAccounts(deps: AccountsDeps) {
     if (folder) Object.assign(agent, { account: id, configDir: folder });
   }
 
-  async function status(of: AgentProvider, folder: string | undefined) {
+  async function status(of: AgentProvider, folder: string | undefined): Promise<LoginStatus> {
     const signedOut = { loggedIn: false, email: "" };
     if (!of.accounts) return signedOut;
     const environment = { ...(await deps.environment()), ...envFor(of.id, folder) };
@@ -73,11 +82,30 @@ export function createAccounts(deps: AccountsDeps) {
     return accounts().some((other) => other.provider === providerId && other.id !== id && same(other.name));
   }
 
+  /** Refuses a login that the program doesn't have. */
+  function check(providerId: string | undefined, id: string): void {
+    if (!support(providerId)) {
+      throw new Refusal(`${provider(providerId)?.label ?? "That program"} does not keep separate accounts.`);
+    }
+    if (id && !dirOf(providerId, id)) throw new Refusal("That account was removed.");
+  }
+
   return {
     support,
     dirOf,
     envFor,
     assign,
+    check,
+
+    /** Refuses a login on which nobody can work. Many may ask at once, of the same one. */
+    async checkSignIn(providerId: string | undefined, id: string): Promise<void> {
+      check(providerId, id);
+      const of = provider(providerId)!;
+      const login = await logins.get(`${of.id}/${id}`, () => status(of, dirOf(providerId, id)));
+      if (isUsable(login)) return;
+      const name = accountName(accounts(), id, of.id, prefs.get().ownNames);
+      throw new Refusal(`${name} is signed out. Sign in to it first, in Settings under Accounts.`);
+    },
 
     /** Makes a further login of a program, still signed out, and gives its id. */
     add(providerId: string, name: string): string {
@@ -130,7 +158,7 @@ export function createAccounts(deps: AccountsDeps) {
 
     /** Every login of every program that keeps several: its own first, then the added ones. */
     async list(agents: readonly AgentRecord[]): Promise<AccountRow[]> {
-      counts.clear();
+      lookAgain();
       const rows = providers.flatMap((of) => {
         if (!of.accounts) return [];
         const own: Account = { id: "", name: ownName(of.id), provider: of.id };
@@ -139,11 +167,11 @@ export function createAccounts(deps: AccountsDeps) {
       return Promise.all(
         rows.map(async ({ of, account }) => {
           const folder = dirOf(of.id, account.id);
-          const { loggedIn, email } = await status(of, folder);
+          const login = await status(of, folder);
           const runsOn = (agent: AgentRecord) =>
             (agent.provider ?? DEFAULT_PROVIDER) === of.id && (agent.account ?? "") === account.id;
           const dir = (folder ?? of.accounts!.ownHome()).replace(deps.userHome, "~");
-          return { ...account, dir, loggedIn, email, agents: agents.filter(runsOn).length };
+          return { ...account, dir, ...login, agents: agents.filter(runsOn).length };
         }),
       );
     },
@@ -156,14 +184,13 @@ export function createAccounts(deps: AccountsDeps) {
       if (known && now() - known.at < COUNT_FRESH_MS) return known.signedIn;
       const theirs = accounts().filter((account) => account.provider === providerId);
       const signedIn = Promise.all(theirs.map(({ id }) => status(of, dirOf(providerId, id)))).then(
-        (all) => all.filter(({ loggedIn }) => loggedIn).length,
+        (all) => all.filter(isUsable).length,
       );
       counts.set(providerId, { at: now(), signedIn });
       return signedIn;
     },
 
-    /** Someone may have signed in just now. */
-    lookAgain: () => counts.clear(),
+    lookAgain,
 
     /** How a login's sign-in is started: what the program's terminal gets. */
     signIn(providerId: string, id: string): { env: Record<string, string>; args: string[] } {
@@ -172,13 +199,14 @@ export function createAccounts(deps: AccountsDeps) {
       return { env: envFor(providerId, folder), args: folder ? program.signInArgs : [] };
     },
 
-    /** Moves an agent to another login, with its conversation. */
+    /** Moves an agent to another login, with its conversation and the one that it is to begin from. */
     moveConversation(agent: AgentRecord, id: string): void {
-      const from = agent.configDir;
-      assign(agent, id);
-      if (agent.started && agent.configDir !== from) {
-        support(agent.provider)?.shareConversation(agent, from, agent.configDir);
+      const folder = dirOf(agent.provider, id);
+      if (folder !== agent.configDir) {
+        const talks = [agent, ...(agent.forkOf ? [{ ...agent, sessionId: agent.forkOf }] : [])];
+        for (const talk of talks) support(agent.provider)?.shareConversation(talk, agent.configDir, folder);
       }
+      assign(agent, id);
     },
   };
 }
@@ -201,9 +229,13 @@ export function accountId(name: string, taken: readonly string[]): string {
   }
 }
 
-/** Makes an account's folder and links what it has in common with the program's own. */
-export function prepareAccount(folder: string, { ownHome, shared }: Pick<AccountSupport, "ownHome" | "shared">): void {
+/** Makes an account's folder and links what it has in common with the program's own. What is there already stays. */
+function prepareAccount(folder: string, { ownHome, shared, firstFiles }: AccountSupport): void {
   mkdirSync(folder, { recursive: true });
+  for (const [name, text] of Object.entries(firstFiles?.() ?? {})) {
+    const file = join(folder, name);
+    if (!isThere(file)) writeWhole(file, text, PRIVATE);
+  }
   for (const name of shared) {
     const own = join(ownHome(), name);
     const link = join(folder, name);
@@ -234,5 +266,5 @@ export function withAccounts(detection: Detection, signedIn: number): Detection 
 }
 
 export function signInsNeeded(rows: readonly AccountRow[]): number {
-  return rows.filter(({ loggedIn }) => !loggedIn).length;
+  return rows.filter((row) => !isUsable(row)).length;
 }

@@ -15,6 +15,7 @@ import type {
 import type { LimitWindow } from "../../shared/limitWindows";
 import type { Reading } from "../../shared/looks/readings";
 import type { ProgramTools } from "../../shared/mcp/manage";
+import type { AccountRow } from "../../shared/projects";
 import type {
   Capabilities,
   Detection,
@@ -92,6 +93,8 @@ export interface MailConnection {
 
 export type Environment = Record<string, string | undefined>;
 
+export type LoginStatus = Pick<AccountRow, "loggedIn" | "cloud" | "email">;
+
 /** How the program is pointed at another login's config folder. */
 export interface AccountSupport {
   ownHome(): string;
@@ -99,7 +102,9 @@ export interface AccountSupport {
   shared: string[];
   env(folder: string): Record<string, string>;
   signInArgs: string[];
-  status(programPath: string, environment: Environment): Promise<{ loggedIn: boolean; email: string }>;
+  status(programPath: string, environment: Environment): Promise<LoginStatus>;
+  /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
+  firstFiles?(): Record<string, string>;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }
@@ -338,6 +343,8 @@ export interface EventOptions {
   isAllowed?(agentId: string, tool: string): boolean;
   /** A sentence that refuses the edit, or null. */
   blockEdit?(agentId: string, file: string, folder: string): string | null;
+  /** How a shell command runs that needs no asking; null for any other. */
+  unasked?(agentId: string, command: string, folder: string): string | null;
   onCompact?(agentId: string): void;
   reminderFor?(
     agentId: string,

@@ -2,9 +2,19 @@ import { memo, useContext, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import { parseHandoff } from "../../shared/handoff";
-import { askReview, askToRemove, clone, openHandbook, restart, showTerminal, sleep, wake } from "../state/agentActions";
+import {
+  askReview,
+  askToRemove,
+  clone,
+  openHandbook,
+  restart,
+  showTerminal,
+  sleep,
+  turnPanelTo,
+  wake,
+} from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
-import { changeAgent, useAgentsHere } from "../state/agents";
+import { changeAgent, useAgentsHere, useFocusTick } from "../state/agents";
 import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
@@ -38,17 +48,29 @@ function useActions(agent: ListedAgent): AgentActions {
       switchTo: (change) => run(() => qm.reconfigure(id, change)),
       setRole: (role) => run(async () => changeAgent(id, { options: await qm.setRole(id, role) })),
       compact: () => run(() => qm.chatSend(id, "/compact")),
-      handbook: () => openHandbook(id),
+      handbook() {
+        turnPanelTo(id);
+        return openHandbook(id);
+      },
       restart: () => restart(id, ask),
       sleep: () => sleep(id),
       // A builder stands in no list, and has no panel beside its chat.
       ...(!builder && {
         askReview: (reviewer) => void askReview(id, reviewer),
         handoff: () => open("handoff", { agentId: id }),
-        memory: () => showView("tools"),
+        memory() {
+          turnPanelTo(id);
+          showView("tools");
+        },
         clone: (model) => clone(id, model),
-        rename: () => open("rename", { agentId: id }),
-        group: () => open("regroup", { agentId: id }),
+        rename() {
+          turnPanelTo(id);
+          open("rename", { agentId: id });
+        },
+        group() {
+          turnPanelTo(id);
+          open("regroup", { agentId: id });
+        },
         remove: () => askToRemove(id, ask),
       }),
     }),
@@ -77,11 +99,18 @@ function jumpTo(id: string, place: object = {}): Jump | undefined {
   return jump?.agentId === id ? jump : undefined;
 }
 
+interface ChatPaneProps {
+  agent: ListedAgent;
+  visible: boolean;
+  /** It stands in a tile among others, where this brings up the agent's terminal. */
+  onTerminal?(): void;
+}
+
 /**
  * The chat of one agent with all that the window knows of it. It keeps its state while its project is open; hidden, it
  * isn't drawn again for what happens meanwhile, but hears of it when it is shown.
  */
-export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: ListedAgent; visible: boolean }) {
+export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: ChatPaneProps) {
   const { id, name, builder } = agent;
   const activity = useActivity(id);
   const detail = useWorld(({ world }) => world.get(id)?.detail);
@@ -93,15 +122,17 @@ export const ChatPane = memo(function ChatPane({ agent, visible }: { agent: List
   const info = useInfoOf(agent);
   const actions = useActions(agent);
   const limits = useLimitsOf(agent);
-  const focusTick = useLayout((layout) => layout.focusTick);
-  const jump = useLayout(({ place }) => jumpTo(id, place));
+  const tiled = onTerminal !== undefined;
+  const focusTick = useFocusTick(id, tiled);
+  // The person is led to a message in the side panel.
+  const jump = useLayout(({ place }) => (tiled ? undefined : jumpTo(id, place)));
   const ways = useMemo(
     () => ({
       needActions: needActions(id),
       onWake: () => wake(id),
-      onTerminal: builder ? undefined : () => showTerminal(id),
+      onTerminal: onTerminal ?? (builder ? undefined : () => showTerminal(id)),
     }),
-    [id, builder],
+    [id, builder, onTerminal],
   );
 
   const now: ChatViewProps = {

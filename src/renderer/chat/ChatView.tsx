@@ -138,7 +138,8 @@ export function ChatView(props: ChatViewProps) {
     else return false;
     return true;
   };
-  const onKeyDown = useKeys({ chat, log, visible, follow, search, onEsc });
+  const isPicked = props.focusTick !== undefined;
+  const onKeyDown = useKeys({ chat, log, visible, isPicked, follow, search, onEsc });
 
   useEffect(
     () =>

@@ -16,6 +16,8 @@ interface Keys {
   chat: RefObject<HTMLElement | null>;
   log: RefObject<HTMLElement | null>;
   visible: boolean;
+  /** Of several chats side by side it has the keys that are pressed nowhere. */
+  isPicked: boolean;
   follow: Follow;
   search: Search;
   /** Closes the innermost thing; whether there was one. */
@@ -23,7 +25,7 @@ interface Keys {
 }
 
 /** The keys of a chat: what it returns hears those pressed inside it. */
-export function useKeys({ chat, log, visible, follow, search, onEsc }: Keys) {
+export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc }: Keys) {
   const toLatest = useRef(follow.toLatest);
   toLatest.current = follow.toLatest;
   useEffect(() => {
@@ -31,16 +33,16 @@ export function useKeys({ chat, log, visible, follow, search, onEsc }: Keys) {
     const onKey = (event: globalThis.KeyboardEvent) => {
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
       // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
-      if ((inside || event.target === document.body) && writes(event) && !covered(chat.current)) {
+      if ((inside || (isPicked && event.target === document.body)) && writes(event) && !covered(chat.current)) {
         chat.current?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
       }
-      if (inside || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
+      if (inside || !isPicked || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
       event.preventDefault();
       toLatest.current();
     };
     window.addEventListener("keydown", onKey);
     return () => window.removeEventListener("keydown", onKey);
-  }, [visible, chat]);
+  }, [visible, isPicked, chat]);
 
   const jumpMessages = (dir: 1 | -1) => {
     const element = log.current!;

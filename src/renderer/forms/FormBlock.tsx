@@ -44,7 +44,7 @@ export function A2uiView({ surface, data, locked, sent, note, onSet, onPress }: 
 export function FormBlock({ text, agentId, reply, place, code }: BlockProps) {
   const say = useContext(SayContext);
   const surface = useMemo(() => parseSurface(text), [text]);
-  const name = nameOf(reply, surface);
+  const name = useMemo(() => nameOf(reply, text), [reply, text]);
   const known = useForms(({ chats }) => chats[agentId]?.forms.has(name));
   const answer = useForms(({ chats }) => chats[agentId]?.forms.get(name)?.answer);
   const replaced = useForms(({ chats }) => chats[agentId]?.forms.get(name)?.replaced) ?? false;
@@ -64,7 +64,7 @@ export function FormBlock({ text, agentId, reply, place, code }: BlockProps) {
       data={data}
       locked={taken !== undefined || replaced}
       sent={draft.sending ?? taken?.sourceComponentId}
-      note={sending ? "Sending…" : replaced ? "The agent asked this again further down." : undefined}
+      note={sending ? "Sending…" : replaced ? "The form further down has taken its place." : undefined}
       onSet={(path, value) => fillIn(key, path, value)}
       onPress={(buttonId) => void press(key, surface, buttonId, say)}
     />

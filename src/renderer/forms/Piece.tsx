@@ -4,7 +4,7 @@ import { showUnseen } from "../../shared/unseen";
 import { Check, Labelled } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { textOf } from "./answer";
-import { type A2uiComponent, childrenOf, type Data, pathOf, resolve, segments } from "./surface";
+import { type A2uiComponent, childrenOf, type Data, isBound, numberOr, resolve, sliderValue } from "./surface";
 
 export interface PieceProps {
   component: A2uiComponent;
@@ -38,13 +38,6 @@ const wordIn = (words: Readonly<Record<string, string>>, word: unknown) =>
 
 /** What the person answers reads as what it is. */
 const words = (given: unknown, data: Data) => showUnseen(textOf(resolve(given, data)));
-
-const numberOr = (value: unknown, other: number): number => {
-  const number = typeof value === "string" && value.trim() ? Number(value) : value;
-  return typeof number === "number" && Number.isFinite(number) ? number : other;
-};
-
-export const isBound = (value: unknown): boolean => segments(pathOf(value) ?? "").length > 0;
 
 const INPUT: Readonly<Record<string, string>> = { obscured: "password", number: "number" };
 
@@ -83,7 +76,7 @@ function Slider({ component, data, set }: PieceProps) {
   const { value, label } = component;
   const min = numberOr(component.min, 0);
   const max = numberOr(component.max, 100);
-  const now = numberOr(resolve(value, data), min);
+  const now = sliderValue(component, data);
   return (
     <label className="labelled">
       <span className="name">
@@ -156,7 +149,7 @@ export function Piece(props: PieceProps) {
             className="field"
             type={INPUT[variant] ?? "text"}
             autoComplete={variant === "obscured" ? "new-password" : "off"}
-            value={textOf(resolve(value, data))}
+            value={isBound(value) ? textOf(resolve(value, data)) : words(value, data)}
             readOnly={!isBound(value)}
             onChange={(event) => set(value, event.target.value)}
           />

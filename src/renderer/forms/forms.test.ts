@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { parseFormAnswer } from "../../shared/formAnswer";
 import type { ChatRow } from "../chat/row";
 import { actionText, describeAnswer, withoutSecrets } from "./answer";
-import { pairForms } from "./forms";
+import { filledIn, pairForms } from "./forms";
 import { parseSurface, read, write } from "./surface";
 
 const text = (id: string, more = {}) => ({ id, component: "Text", text: id, ...more });
@@ -30,6 +30,7 @@ test("only what can be drawn whole is a form", () => {
     ["a child drawn a billion times", form(...shared)],
     ["a path that is no text", form(root), data(1, 2)],
     ["a message that is no object", form(root), null],
+    ["a value that lies too deep", form(root), data(JSON.parse("[".repeat(100) + "]".repeat(100)))],
   ]) {
     expect([name, id(...messages)]).toEqual([name, undefined]);
   }
@@ -97,19 +98,33 @@ test("what only looks like an answer is a message", () => {
   }
 });
 
-test("an answer belongs to the last form of its name before it", () => {
-  const block = `\`\`\`a2ui\n${JSON.stringify([{ createSurface: { surfaceId: "db" } }, form(...components)])}\n\`\`\``;
-  const shows = (id: string, words = block): ChatRow => ({ kind: "assistant", id, text: `Well:\n\n- one\n\n${words}` });
+test("a slider that stays where it stood is part of the answer", () => {
+  const slider = (id: string, value: unknown) => ({ id, component: "Slider", min: 5, value });
+  const sliders = [slider("a", bound("/a")), slider("b", bound("/in/b")), slider("c", bound("/c")), slider("d", 7)];
+  const asked = parseSurface(JSON.stringify([form(root, ...sliders), data({ in: { x: 1 }, c: 8 })]))!;
+  const values = new Map([["/a", 6]]);
+  expect(filledIn(asked, { values })).toEqual({ a: 6, in: { x: 1, b: 5 }, c: 8 });
+});
+
+test("an answer belongs to the last form of its id before it", () => {
+  const messages = [{ createSurface: { surfaceId: "db" } }, form(...components)];
+  const block = (about: object) => `\`\`\`a2ui\n${JSON.stringify([...messages, data(about)])}\n\`\`\``;
+  const shows = (id: string, ...asks: object[]): ChatRow => {
+    return { kind: "assistant", id, text: `Well:\n\n- one\n\n${asks.map(block).join("\n\nor\n\n")}` };
+  };
   const says = (id: string): ChatRow => ({ kind: "user", id, text: actionText(surface, "go", { db: [id] }) });
-  const rows = [shows("a"), shows("b"), says("1"), shows("c"), shows("d", block.replaceAll('"db"', '"other"'))];
+  const rows = [shows("a", {}), shows("b", { n: 1 }, { n: 2 }, { n: 2 }), says("1"), shows("c", {})];
   const { forms, answered } = pairForms(rows);
-  const state = [...forms].map(([name, { answer, replaced }]) => [name, answer?.context.db ?? replaced]);
+  const state = [...forms.values()].map(({ surface, answer, replaced }) => [
+    surface.data,
+    answer?.context.db ?? replaced,
+  ]);
   expect(state).toEqual([
-    ["a db", true],
-    ["b db", ["1"]],
-    ["c db", undefined],
-    ["d other", undefined],
+    [{}, true],
+    [{ n: 1 }, true],
+    [{ n: 2 }, ["1"]],
+    [{}, undefined],
   ]);
   expect([...answered.keys()]).toEqual(["1"]);
-  expect(pairForms([says("1"), shows("a")]).answered.size).toBe(0);
+  expect(pairForms([says("1"), shows("a", {})]).answered.size).toBe(0);
 });

@@ -3,8 +3,9 @@ import { create } from "zustand";
 import { type FormAnswer, parseFormAnswer } from "../../shared/formAnswer";
 import type { ReadAlong } from "../chat/parts";
 import type { AssistantRow, ChatRow } from "../chat/row";
+import { fencedIn } from "../text/markdown/blocks";
 import { actionText } from "./answer";
-import { type A2uiSurface, type Data, parseSurface, write } from "./surface";
+import { type A2uiSurface, type Data, isBound, parseSurface, pathOf, resolve, sliderValue, write } from "./surface";
 
 /** The fence language of a form. */
 export const LANGUAGE = "a2ui";
@@ -13,12 +14,12 @@ export const LANGUAGE = "a2ui";
 interface Form {
   surface: A2uiSurface;
   answer?: FormAnswer;
-  /** A later reply shows a form of the same name: an answer would be taken for that one's. */
+  /** A later one has the same id: an answer would be taken for that one's. */
   replaced?: true;
 }
 
 interface Forms {
-  /** By the replies that show them, and their own ids. */
+  /** By the replies that show them, and what they ask. */
   forms: ReadonlyMap<string, Form>;
   /** What each answer belongs to, by its message. */
   answered: ReadonlyMap<string, A2uiSurface>;
@@ -42,20 +43,24 @@ export const useForms = create<Known>(() => ({ chats: {}, drafts: {} }));
 
 const NEW: Draft = { values: new Map() };
 
-export const nameOf = (reply: string | undefined, surface: A2uiSurface | undefined): string =>
-  `${reply} ${surface?.id}`;
-
-const BLOCK = new RegExp(`(\`{3,}|~{3,})${LANGUAGE}\\b[^\\n]*\\n(.*?)\\n[ \\t]*\\1`, "gs");
+/**
+ * Names a form in its reply by what it asks: two may have the same id. In a list its text stands indented, so blanks don't
+ * count.
+ */
+export const nameOf = (reply: string | undefined, text: string): string => `${reply} ${text.replace(/\s+/g, "")}`;
 
 /** Rows stay the same while they say the same, and a long conversation is gone through with every event. */
-const shown = new WeakMap<ChatRow, readonly A2uiSurface[]>();
+const shown = new WeakMap<ChatRow, readonly (readonly [name: string, surface: A2uiSurface])[]>();
 const said = new WeakMap<ChatRow, FormAnswer | false>();
 
 function formsOf(row: AssistantRow) {
   let forms = shown.get(row);
   if (!forms) {
-    const blocks = row.text.includes(LANGUAGE) ? [...row.text.matchAll(BLOCK)] : [];
-    forms = blocks.flatMap(([, , text]) => parseSurface(text!) ?? []);
+    const blocks = row.text.includes(LANGUAGE) ? fencedIn(row.text) : [];
+    forms = blocks.flatMap(({ info, text, closed }) => {
+      const surface = closed && info.split(/\s/)[0] === LANGUAGE && parseSurface(text);
+      return surface ? [[nameOf(row.id, text), surface] as const] : [];
+    });
     shown.set(row, forms);
   }
   return forms;
@@ -77,10 +82,9 @@ export function pairForms(rows: readonly ChatRow[]): Omit<Forms, "whole"> {
   const last = new Map<string, Form>();
   for (const row of rows) {
     if (row.kind === "assistant") {
-      for (const surface of formsOf(row)) {
-        const name = nameOf(row.id, surface);
+      for (const [name, surface] of formsOf(row)) {
         const before = last.get(surface.id);
-        if (before && !before.answer && !forms.has(name)) before.replaced = true;
+        if (before && !before.answer) before.replaced = true;
         const form = { surface };
         forms.set(name, form);
         last.set(surface.id, form);
@@ -113,8 +117,15 @@ const change = (key: string, more: Partial<Draft>) =>
 
 export const draftOf = ({ drafts }: Known, key: string): Draft => drafts[key] ?? NEW;
 
-export const filledIn = (surface: A2uiSurface, { values }: Draft): Data =>
-  [...values].reduce((data, [path, value]) => write(data, path, value), surface.data);
+/** The form's data as it stands there. A slider always shows a number, so whoever leaves it there means that. */
+export function filledIn({ components, data }: A2uiSurface, { values }: Draft): Data {
+  let filled = data;
+  for (const one of components.values()) {
+    const isOpen = one.component === "Slider" && isBound(one.value) && resolve(one.value, data) === undefined;
+    if (isOpen) filled = write(filled, pathOf(one.value)!, sliderValue(one, data));
+  }
+  return [...values].reduce((all, [path, value]) => write(all, path, value), filled);
+}
 
 export function fillIn(key: string, path: string, value: unknown): void {
   const values = new Map(draftOf(useForms.getState(), key).values);

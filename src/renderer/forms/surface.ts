@@ -31,6 +31,8 @@ export interface A2uiSurface {
 const MAX_DEPTH = 12;
 /** Parents may share a child, and so draw it a million times. */
 const MOST_DRAWN = 1_000;
+/** Values that lie deeper can be read, but not written again. */
+const MOST_NESTED = 100;
 
 const isComponent = (value: unknown): value is A2uiComponent =>
   isObject(value) && typeof value.id === "string" && (CATALOG as readonly unknown[]).includes(value.component);
@@ -43,12 +45,17 @@ function parsed(text: string): unknown {
   }
 }
 
+const isShallow = (value: unknown, depth = 0): boolean =>
+  typeof value !== "object" ||
+  value === null ||
+  (depth < MOST_NESTED && Object.values(value).every((each) => isShallow(each, depth + 1)));
+
 /** One list of messages, a single one, or one a line. */
 function messagesOf(text: string): Data[] | undefined {
   const whole = parsed(text);
   const lines = () => text.split("\n").filter((line) => line.trim());
   const messages = whole === undefined ? lines().map(parsed) : Array.isArray(whole) ? whole : [whole];
-  return messages.length && messages.every(isObject) ? messages : undefined;
+  return messages.length && messages.every(isObject) && isShallow(messages) ? messages : undefined;
 }
 
 export const segments = (path: string): string[] => path.split("/").filter(Boolean);
@@ -77,6 +84,17 @@ export function resolve(value: unknown, data: Data): unknown {
   const path = pathOf(value);
   return path === undefined ? value : read(data, path);
 }
+
+export const isBound = (value: unknown): boolean => segments(pathOf(value) ?? "").length > 0;
+
+export const numberOr = (value: unknown, other: number): number => {
+  const number = typeof value === "string" && value.trim() ? Number(value) : value;
+  return typeof number === "number" && Number.isFinite(number) ? number : other;
+};
+
+/** Where a slider stands. */
+export const sliderValue = ({ value, min }: A2uiComponent, data: Data): number =>
+  numberOr(resolve(value, data), numberOr(min, 0));
 
 export function childrenOf({ children, child }: A2uiComponent): string[] {
   const all: unknown[] = Array.isArray(children) ? [...children, child] : [child];

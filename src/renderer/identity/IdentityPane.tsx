@@ -5,11 +5,21 @@ import { folderName, setIdentity, useFolder, useProjects } from "../state/projec
 import { AskContext } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
-import { run } from "../ui/toasts";
+import { run, toast } from "../ui/toasts";
 import { ProfileForm } from "./ProfileForm";
 import "./identity.css";
 
-const save = (identity: Identity) => run(async () => setIdentity(await qm.identity.save(identity)));
+/** Shows at once: the answer waits for GitHub's program, which is asked for the logins' tokens. */
+async function save(identity: Identity): Promise<void> {
+  const before = useProjects.getState().identity!;
+  setIdentity({ ...before, identity });
+  try {
+    setIdentity(await qm.identity.save(identity));
+  } catch (error) {
+    setIdentity(before);
+    throw error;
+  }
+}
 
 /** Who commits and which GitHub login acts, for each project. */
 export function IdentityPane() {
@@ -26,20 +36,23 @@ export function IdentityPane() {
   const { profiles, byProject } = identity;
   const isNew = edited && !profiles.some(({ id }) => id === edited.id);
 
-  const keep = async (profile: IdentityProfile) => {
+  const keep = (profile: IdentityProfile) => {
     const next = isNew ? [...profiles, profile] : profiles.map((one) => (one.id === profile.id ? profile : one));
-    await save({ ...identity, profiles: next });
     setEdited(undefined);
+    save({ ...identity, profiles: next }).catch((error) => {
+      toast(error);
+      setEdited(profile);
+    });
   };
   const remove = async ({ id, name }: IdentityProfile) => {
     const body = "Projects that use it go back to what this computer is set to.";
     if (!(await ask({ title: `Remove the profile ${name}?`, body, confirm: "Remove", danger: true }))) return;
-    await save({ ...identity, profiles: profiles.filter((one) => one.id !== id) });
+    await run(() => save({ ...identity, profiles: profiles.filter((one) => one.id !== id) }));
   };
   const pick = (id: string) => {
     if (!folder) return;
     const { [folder]: _, ...others } = byProject;
-    void save({ ...identity, byProject: id ? { ...others, [folder]: id } : others });
+    void run(() => save({ ...identity, byProject: id ? { ...others, [folder]: id } : others }));
   };
   const form = edited && (
     <ProfileForm key={edited.id} profile={edited} logins={logins} onSave={keep} onCancel={() => setEdited(undefined)} />

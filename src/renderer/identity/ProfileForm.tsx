@@ -5,7 +5,7 @@ import { Labelled } from "../ui/Controls";
 interface ProfileFormProps {
   profile: IdentityProfile;
   logins: readonly GhLogin[];
-  onSave(profile: IdentityProfile): Promise<void>;
+  onSave(profile: IdentityProfile): void;
   onCancel(): void;
 }
 
@@ -20,14 +20,11 @@ const FIELDS: [field: Field, label: string, longest: number, example: string][] 
 
 export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormProps) {
   const [fields, setFields] = useState(profile);
-  const [busy, setBusy] = useState(false);
   const known = useId();
   const whole = FIELDS.every(([field]) => fields[field].trim()) && fields.gitEmail.includes("@");
-  const onSubmit = async (event: FormEvent) => {
+  const onSubmit = (event: FormEvent) => {
     event.preventDefault();
-    setBusy(true);
-    await onSave(fields);
-    setBusy(false);
+    onSave(fields);
   };
   return (
     <form className="profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
@@ -52,7 +49,7 @@ export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormPr
         ))}
       </datalist>
       <div className="choices">
-        <button type="submit" className="btn primary" disabled={!whole || busy}>
+        <button type="submit" className="btn primary" disabled={!whole}>
           Save profile
         </button>
         <button type="button" className="btn" onClick={onCancel}>

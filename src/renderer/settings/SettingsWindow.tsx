@@ -1,11 +1,25 @@
 import { useEffect, useState } from "react";
 import { LastingModal } from "../guard/GuardedModal";
 import { open } from "../state/open";
-import { PANE_GROUPS, settingsPanes } from "../state/settingsPanes";
+import { PANE_GROUPS, type SettingsPane, settingsPanes } from "../state/settingsPanes";
 import { OutlineIcon } from "../ui/Icons";
 import { moveFocus } from "../ui/Popup";
 import { Room } from "../ui/Room";
 import "./settings.css";
+
+const never = () => false;
+
+function PageRow({ pane, shown, onShow }: { pane: SettingsPane; shown: boolean; onShow(): void }) {
+  const { label, icon, useWaits = never } = pane;
+  const waits = useWaits();
+  return (
+    <button type="button" className="list-row" aria-current={shown || undefined} onClick={onShow}>
+      <OutlineIcon name={icon} />
+      <span className="cut grow">{label}</span>
+      {waits && <span className="dot waits" role="img" aria-label="Needs you" />}
+    </button>
+  );
+}
 
 /** The pages of all folders, by their groups. It opens at `pane`, else at the first. */
 export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): void }) {
@@ -29,17 +43,8 @@ export function SettingsWindow({ pane, onClose }: { pane?: string; onClose(): vo
               <span key={group} className="caption">
                 {group}
               </span>,
-              ...mine.map(({ id, label, icon }) => (
-                <button
-                  key={id}
-                  type="button"
-                  className="list-row"
-                  aria-current={id === shown?.id || undefined}
-                  onClick={() => setPicked(id)}
-                >
-                  <OutlineIcon name={icon} />
-                  <span className="cut">{label}</span>
-                </button>
+              ...mine.map((one) => (
+                <PageRow key={one.id} pane={one} shown={one === shown} onShow={() => setPicked(one.id)} />
               )),
             ]
           );

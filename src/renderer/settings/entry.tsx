@@ -1,5 +1,6 @@
 import { OpenButton } from "../state/OpenButton";
 import { toggle } from "../state/open";
+import { useSignIns } from "../state/signIns";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
 import { matches } from "../ui/shortcuts";
@@ -21,7 +22,13 @@ const OfficeSetting = late(() => import("./OfficeSetting").then((file) => file.O
 const HouseRules = late(() => import("./HouseRules").then((file) => file.HouseRules));
 
 const TIP = "Notifications, defaults for new agents, where each program is";
-const SettingsButton = () => <OpenButton opens="settings" icon="gear" label="Settings" tip={TIP} />;
+
+function SettingsButton() {
+  const waiting = useSignIns(({ count }) => count);
+  const need = waiting === 1 ? "An account needs" : `${waiting} accounts need`;
+  const tip = waiting > 0 ? `${need} signing in: see Settings, Accounts` : TIP;
+  return <OpenButton opens="settings" icon="gear" label="Settings" tip={tip} alert={waiting > 0} />;
+}
 
 export const settings: View = {
   HeaderEnd: SettingsButton,

@@ -5,7 +5,7 @@ import { TodosSetting } from "../settings/TodosSetting";
 import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
-import { useAgentsHere, useTeam } from "../state/agents";
+import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
 import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
 import { close, useOpen } from "../state/open";
 import { openProject, pickFolder } from "../state/projectActions";
@@ -93,21 +93,30 @@ function Main({ behind }: { behind: boolean }) {
   const width = useWindowWidth();
   const narrow = useNarrow();
   const nobody = useAgentsHere().length === 0;
-  const [officeOff, panelOpen, drawer, panelW] = useLayout(
-    useShallow((layout) => [layout.officeOff, layout.panelOpen, layout.drawer, layout.panelW] as const),
+  const { officeOff, panelOpen, drawer, panelW, grid, tiled, peek } = useLayout(
+    useShallow(({ officeOff, panelOpen, drawer, panelW, grid, tiles, peek }) => ({
+      officeOff,
+      panelOpen,
+      drawer,
+      panelW,
+      grid,
+      tiled: tiles !== undefined,
+      peek,
+    })),
   );
+  const current = useCurrent();
   const inLobby = useInLobby();
-  const noOffice = officeOff && !nobody;
-  const shown = noOffice || (narrow ? drawer || nobody : panelOpen);
+  const noOffice = officeOff && !nobody && !grid;
+  const shown = noOffice || (tiled ? peek : narrow ? drawer || nobody : panelOpen);
   const widest = widestPanel(width, narrow);
-  const covered = narrow && shown && !noOffice ? Math.min(panelW ?? 560, widest) : 0;
+  const covered = narrow && shown && !noOffice && !tiled ? Math.min(panelW ?? 560, widest) : 0;
   return (
     <>
       <Header panel={shown} panelStays={noOffice || (narrow && nobody)} />
       <Each of="Notice" />
       <main inert={inLobby} style={{ "--covered": `${covered}px` } as React.CSSProperties}>
         {noOffice && <Rail />}
-        <Stage noOffice={noOffice} behind={behind} windowWidth={width} />
+        <Stage noOffice={noOffice} behind={behind} windowWidth={width} inPanel={shown ? current?.id : undefined} />
         <Each of="Beside" />
         <SidePanel
           shown={shown}

@@ -1,6 +1,7 @@
 import { memo, useMemo } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { AGENT_DRAG, startDrag } from "../grid/drop";
 import { select } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { useAttention } from "../state/attention";
@@ -9,9 +10,6 @@ import { byGroup } from "../state/order";
 import { folderName, useFolder, useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
 import { Swatch } from "../ui/Swatch";
-
-/** What the pane grid takes to add an agent. */
-export const AGENT_DRAG = "text/qm-agent";
 
 const ROLES = {
   senior: "A regular agent at its own desk. An agent that delegates becomes a boss; a subagent is an intern.",
@@ -53,10 +51,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
       data-activity={activity}
       data-budget={budget}
       draggable
-      onDragStart={({ dataTransfer }) => {
-        dataTransfer.setData(AGENT_DRAG, agent.id);
-        dataTransfer.effectAllowed = "copy";
-      }}
+      onDragStart={(event) => startDrag(event, AGENT_DRAG, agent.id, "copy")}
       onClick={() => select(agent.id)}
     >
       <span className="dot" />

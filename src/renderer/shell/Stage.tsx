@@ -16,11 +16,14 @@ import {
 import { folderName, useFolder } from "../state/projects";
 import { sideWidth, TerminalDrawer } from "../terminals/TerminalDrawer";
 import { OutlineIcon } from "../ui/Icons";
+import { late } from "../ui/late";
 import { keysOf } from "../ui/shortcuts";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { openOffice } from "./office";
 import { PlantTip } from "./PlantTip";
 import { StageCard } from "./StageCard";
+
+const GridArea = late(() => import("../grid/GridArea").then((grid) => grid.GridArea));
 
 function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {
   const agents = useAgentsHere();
@@ -114,15 +117,19 @@ interface StageProps {
   /** Something lies over the whole window. */
   behind: boolean;
   windowWidth: number;
+  /** The agent that the side panel shows. */
+  inPanel?: string;
 }
 
-/** The office with its controls, and the terminals under it. */
-export function Stage({ noOffice, behind, windowWidth }: StageProps) {
+/** The office with its controls or the grid in its place, and the terminals under it. */
+export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
   const stage = useRef<HTMLDivElement>(null);
   const [office, setOffice] = useState<OfficeWorld | null>(null);
   const termH = useLayout((layout) => layout.termH);
   const termOpen = useTerminalsOpen();
+  const grid = useLayout((layout) => layout.grid);
   const covered = termOpen && !noOffice ? termH : 0;
+  const away = noOffice || behind || grid;
 
   useEffect(() => {
     // Whoever clicks a figure wants to see that agent, also after hiding the panel.
@@ -133,7 +140,7 @@ export function Stage({ noOffice, behind, windowWidth }: StageProps) {
     };
     return openOffice(stage.current!, meet, setOffice);
   }, []);
-  useEffect(() => office?.setShown(!noOffice && !behind), [office, noOffice, behind]);
+  useEffect(() => office?.setShown(!away), [office, away]);
   useEffect(() => office?.setInset(covered), [office, covered]);
 
   const onDrop = (event: DragEvent) => {
@@ -146,9 +153,15 @@ export function Stage({ noOffice, behind, windowWidth }: StageProps) {
   return (
     <div className={`stage-wrap ${noOffice ? "off" : ""}`}>
       <div ref={stage} className="stage" onDragOver={(event) => event.preventDefault()} onDrop={onDrop} />
-      <PlantTip office={noOffice || behind ? null : office} stage={stage.current} />
-      <StageCard office={office} stage={stage} noOffice={noOffice} drawerH={covered} />
-      {!noOffice && <Controls office={office} bottom={covered + 10} />}
+      <PlantTip office={away ? null : office} stage={stage.current} />
+      <StageCard office={office} stage={stage} noOffice={noOffice || grid} drawerH={covered} />
+      {grid ? (
+        <div className="stage-grid" style={{ bottom: covered }}>
+          <GridArea inPanel={inPanel} />
+        </div>
+      ) : (
+        !noOffice && <Controls office={office} bottom={covered + 10} />
+      )}
       <Drawer noOffice={noOffice} windowWidth={windowWidth} />
     </div>
   );

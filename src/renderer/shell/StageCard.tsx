@@ -56,9 +56,10 @@ export function StageCard({ office, stage, noOffice, drawerH }: StageCardProps) 
     look();
     return startClock(look, whileShown, EVERY_MS);
   }, [office, id]);
+  const nobody = !agent;
   useEffect(() => {
-    if (noOffice) closeCard();
-  }, [noOffice]);
+    if (noOffice || nobody) closeCard();
+  }, [noOffice, nobody]);
 
   const { mode, side }: CardLayout = cardLayout({ w, h: h - drawerH, agentX, panel: noOffice, prefer });
   useLayoutEffect(() => useDocked.setState({ docked: mode === "panel" }), [mode]);
@@ -82,5 +83,9 @@ export function DockedCard() {
   const opened = useOpen("card");
   const docked = useDocked((place) => place.docked);
   if (!opened || !agent || !docked) return null;
-  return <ProfileCard key={opened.n} agent={agent} variant="docked" onClose={closeCard} />;
+  return (
+    <div className="docked-card">
+      <ProfileCard key={opened.n} agent={agent} variant="docked" onClose={closeCard} />
+    </div>
+  );
 }

@@ -1,10 +1,12 @@
 // Every folder that brings something into the window. The buttons of the bar across the top and the side panel's tabs
 // stand in this order; a folder whose tab stands elsewhere than its button has a line for each.
+import { accounts } from "../accounts/entry";
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
 import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { forms } from "../forms/entry";
+import { grid } from "../grid/entry";
 import { handoff } from "../handoff/entry";
 import { hire } from "../hire/entry";
 import { identity, identityPage } from "../identity/entry";
@@ -38,6 +40,7 @@ export const VIEWS: readonly View[] = [
   hire,
   past,
   subagents,
+  grid,
   handoff,
   notes,
   office,
@@ -62,6 +65,7 @@ export const VIEWS: readonly View[] = [
   palette,
   shortcuts,
   settings,
+  accounts,
   identityPage,
   updates,
   looks,

@@ -20,7 +20,7 @@ import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, use
 import { openSubagent } from "./besideChat";
 import { isAtWork } from "./fold";
 import { needsOf } from "./held";
-import { chooseHome, showPanel, showView, takeFocus, useLayout } from "./layout";
+import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } from "./layout";
 import { close, open } from "./open";
 import { folderNow, reloadWorkspaces, useProjects } from "./projects";
 import { subagentsOf } from "./subagentRecords";
@@ -38,7 +38,7 @@ export function select(id: string): void {
     return;
   }
   if (waitOf(id)) showView("chat");
-  useLayout.setState({ drawer: true });
+  showPicked(id);
   takeFocus();
 }
 
@@ -66,6 +66,14 @@ function turnToChat(id: string, message?: Pick<MessageLink, "itemId" | "excerpt"
   close("todos");
   setSelected(id);
   showView("chat", message && { jump: { agentId: id, ...message, n: Date.now() } });
+  showPanel();
+}
+
+/** Turns the side panel to an agent, for what stands only there. */
+export function turnPanelTo(id: string): void {
+  // A builder has no panel.
+  if (!agentsHere().some((agent) => agent.id === id)) return;
+  setSelected(id);
   showPanel();
 }
 
@@ -240,7 +248,10 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
 export function remove(id: string, mode?: RemovalMode): Promise<void> {
   return run(async () => {
     const answer = await qm.removeAgent(id, mode);
-    if (!answer.ok) return open("dirty", { agentId: id, status: answer.dirty });
+    if (!answer.ok) {
+      turnPanelTo(id);
+      return open("dirty", { agentId: id, status: answer.dirty });
+    }
     close("dirty");
     dropAgent(id);
     await reloadWorkspaces();

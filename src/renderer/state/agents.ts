@@ -3,7 +3,7 @@ import { useMemo } from "react";
 import { create } from "zustand";
 import type { AgentRecord, ListedAgent } from "../../shared/agents";
 import { keep, recall } from "../ui/memory";
-import { forgetPlace } from "./layout";
+import { forgetPlace, useLayout } from "./layout";
 import { folderNow, useFolder } from "./projects";
 import { activityOf, foldWaiting, showIdle } from "./world";
 
@@ -86,6 +86,12 @@ export function setSelected(id: string): void {
   keep(SELECTED, id);
   if (folder) keep(`${SELECTED}.${folder}`, id);
   useTeam.setState({ selected: id });
+}
+
+/** The calls for the keyboard, as a view of the agent hears them. Of several side by side only the selected agent's does. */
+export function useFocusTick(id: string, sideBySide: boolean): number | undefined {
+  const called = useTeam((team) => !sideBySide || team.selected === id);
+  return useLayout((layout) => (called ? layout.focusTick : undefined));
 }
 
 let settled: string | null = null;

@@ -42,6 +42,12 @@ interface Layout {
   barsOff: boolean;
   barsPeek: boolean;
   officeOff: boolean;
+  /** The grid stands in the office's place. */
+  grid: boolean;
+  /** The agents whose conversations it holds; undefined while it shows all of them at a glance. */
+  tiles?: readonly string[];
+  /** The panel shows beside the conversations of the grid. */
+  peek: boolean;
   railSlim: boolean;
   railW?: number;
   panelW?: number;
@@ -73,6 +79,9 @@ function remembered(): Layout {
     barsOff: false,
     barsPeek: false,
     officeOff: recall("qm.officeHidden") === "1",
+    grid: false,
+    tiles: undefined,
+    peek: false,
     railSlim: recall("qm.railSlim") === "1",
     railW: width("qm.railw"),
     panelW: width("qm.panelw"),
@@ -134,13 +143,31 @@ export function useNarrow(): boolean {
   }, isNarrow);
 }
 
+/** Which of its switches the side panel goes by now. */
+const panelSwitch = () => (useLayout.getState().tiles ? "peek" : isNarrow() ? "drawer" : "panelOpen");
+
 /** Brings the side panel into sight, in whichever form the window has it. */
 export function showPanel(): void {
-  set(isNarrow() ? { drawer: true } : { panelOpen: true });
+  set({ [panelSwitch()]: true });
 }
 
 export function togglePanel(): void {
-  useLayout.setState(({ drawer, panelOpen }) => (isNarrow() ? { drawer: !drawer } : { panelOpen: !panelOpen }));
+  const name = panelSwitch();
+  set({ [name]: !useLayout.getState()[name] });
+}
+
+/** An agent was picked: the panel comes along where it lies over the office, or where the agent stands nowhere else. */
+export function showPicked(agentId: string): void {
+  const { tiles } = useLayout.getState();
+  set({ drawer: true });
+  if (tiles && !tiles.includes(agentId)) showPanel();
+}
+
+/** Whether the grid has the office's place, and the agents whose conversations stand in it. */
+export function setGridShown(grid: boolean, tiles?: readonly string[]): void {
+  const now = useLayout.getState();
+  if (grid === now.grid && tiles?.join() === now.tiles?.join()) return;
+  set({ grid, tiles, peek: now.peek && !now.tiles === !tiles });
 }
 
 /** In a narrow window the panel lies over the stage and may cover nearly all of it. */

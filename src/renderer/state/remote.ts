@@ -7,14 +7,15 @@ import { useHeld } from "./held";
 import { open } from "./open";
 import { useProjects } from "./projects";
 
-const OFF: RemoteState = { state: "off" };
+/** What nobody has told of yet: an agent that sleeps since the app began. */
+const untold = (agent: ListedAgent): RemoteState => ({ state: agent.options?.remote ? "starting" : "off" });
 
 /** Undefined for an agent whose program can't be continued from a phone. */
 export function useRemote(agent: ListedAgent | undefined): RemoteState | undefined {
   const state = useHeld(({ remotes }) => remotes[agent?.id ?? ""]);
   const provider = agent?.provider ?? DEFAULT_PROVIDER;
   const can = useProjects(({ providers }) => providers?.find(({ id }) => id === provider)?.capabilities.remote);
-  return agent && can ? (state ?? OFF) : undefined;
+  return agent && can ? (state ?? untold(agent)) : undefined;
 }
 
 export type RemoteAction = "on" | "off" | "link" | "qr";

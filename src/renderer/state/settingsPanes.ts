@@ -10,6 +10,8 @@ export interface SettingsPane {
   group: (typeof PANE_GROUPS)[number];
   icon: IconName;
   Pane: ComponentType;
+  /** Whether something there waits for the person. Called as a hook. */
+  useWaits?(): boolean;
 }
 
 let all: readonly SettingsPane[] = [];

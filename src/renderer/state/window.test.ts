@@ -51,6 +51,7 @@ beforeEach(() => {
     getItem: (key: string) => memory.get(key) ?? null,
     setItem: (key: string, value: string) => void memory.set(key, value),
   });
+  vi.stubGlobal("matchMedia", () => ({ matches: false }));
   connect({
     ask: async (channel, args) => {
       asked.push([channel, ...args]);
@@ -254,7 +255,6 @@ test("a change of the preferences holds at once, also over an older record, and 
 });
 
 test("an agent that sleeps is woken before it is told something, and its chat shows only then", async () => {
-  vi.stubGlobal("matchMedia", () => ({ matches: false }));
   show("/a");
   setAgents([agent("x"), agent("y")]);
   seedWorld([{ ...agent("x"), online: false }, agent("y")]);
@@ -278,7 +278,6 @@ test("an agent that sleeps is woken before it is told something, and its chat sh
 });
 
 test("a link to a message leads into its agent's chat, that of a subagent beside it", async () => {
-  vi.stubGlobal("matchMedia", () => ({ matches: false }));
   show("/a");
   setAgents([agent("x"), agent("y")]);
   const link = { agentId: "y", itemId: "7", at: 0, excerpt: "Done" };

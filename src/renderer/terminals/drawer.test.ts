@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { isBusy } from "../text/terminal/names";
 import { dragHeight, dragWidth, keyWidth, sideWidth } from "./sizes";
-import { isBusy } from "./useShells";
 
 test("the drawer's sizes, and when a shell is busy", () => {
   expect([sideWidth(undefined, 2000), sideWidth(9999, 2000), sideWidth(1, 2000)]).toEqual([800, 1400, 320]);
@@ -11,5 +11,10 @@ test("the drawer's sizes, and when a shell is busy", () => {
     null,
   ]);
   expect([dragHeight(200, 500, 450), dragHeight(200, 500, 900)]).toEqual([250, 110]);
-  expect([isBusy("zsh", "-zsh"), isBusy("-zsh", "/usr/bin/node"), isBusy("zsh", "")]).toEqual([false, true, false]);
+  const busy = [
+    ["zsh", "-zsh"],
+    ["-zsh", "/usr/bin/node"],
+    ["zsh", ""],
+  ].map(([idle = "", front = ""]) => isBusy({ idle, front }));
+  expect(busy).toEqual([false, true, false]);
 });

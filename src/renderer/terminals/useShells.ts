@@ -1,16 +1,9 @@
 // The shells of one project: their tabs, which one shows, and what runs in them.
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { isBusy, type ShellProcess } from "../text/terminal/names";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
-
-/** A login shell's name has a "-" before it. */
-const baseName = (program: string) => program.split(/[\\/]/).at(-1)!.replace(/^-/, "").toLowerCase();
-
-/** Whether something else than the shell itself has the terminal. */
-export function isBusy(shell: string, front: string): boolean {
-  return front !== "" && baseName(front) !== baseName(shell);
-}
 
 const POLL_MS = 2000;
 const idsKey = (folder: string) => `qm.terms.${folder}`;
@@ -32,7 +25,7 @@ interface Tabs {
   active: string | undefined;
 }
 
-type Processes = Record<string, { front: string; idle: string }>;
+type Processes = Record<string, ShellProcess>;
 
 const none: Tabs = { folder: null, ids: [], active: undefined };
 
@@ -98,10 +91,7 @@ export function useShells(folder: string | null) {
     };
   }, [any]);
 
-  const busyIn = (all: Processes, id: string) => {
-    const process = all[id];
-    return process !== undefined && isBusy(process.idle, process.front);
-  };
+  const busyIn = (all: Processes, id: string) => isBusy(all[id]);
 
   return {
     loaded,

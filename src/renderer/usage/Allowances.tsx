@@ -4,13 +4,12 @@ import type { LimitWindow } from "../../shared/limitWindows";
 import type { ShareReport } from "../../shared/usage/reports";
 import { useLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
-import { ago } from "../ui/ages";
 import { Segments } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { ColumnChart } from "./chart/ColumnChart";
 import { dayTitle, monthColumns } from "./chart/scale";
-import { LimitBoard } from "./LimitBoard";
+import { LimitsNow } from "./LimitsNow";
 import { Stepper } from "./Stepper";
 import { ONE_HUE } from "./spenders";
 import { useAnswer } from "./useAnswer";
@@ -40,7 +39,7 @@ function Month({ days, allowance }: { days: readonly number[]; allowance: Allowa
       <ColumnChart
         label={`${group || label}, ${login}: at most ${percent(highest)} used, on ${day}`}
         columns={monthColumns(days)}
-        series={[{ name: login, hue: ONE_HUE, values: peaks }]}
+        series={[{ key: account, name: login, hue: ONE_HUE, values: peaks }]}
         format={(value) => `${percent(value)} used`}
         axis={percent}
         top={100}
@@ -53,13 +52,13 @@ function Month({ days, allowance }: { days: readonly number[]; allowance: Allowa
 /** What is left now, and how far the allowances were used up on the days of a month. */
 export function Allowances() {
   const known = useLimits(({ windows }) => windows.length > 0);
-  const readAt = useLimits((limits) => limits.readAt);
   const [kind, setKind] = useState<Kind>("weekly");
   const [back, setBack] = useState(0);
   const now = new Date();
   const month = new Date(now.getFullYear(), now.getMonth() - back);
   const { answer } = useAnswer(() => qm.shareReport(month.getFullYear(), month.getMonth(), kind), `${kind} ${back}`);
-  if (!known && !answer?.allowances.length && back === 0)
+  const first = kind === "weekly" && back === 0;
+  if (!known && first && answer?.allowances.length === 0)
     return (
       <Empty icon="money" title="No allowance is known yet">
         Once an agent has worked under a subscription, its program tells how much of it is left.
@@ -68,8 +67,7 @@ export function Allowances() {
   return (
     <>
       <div className="room-side limits-now">
-        <h3>Now {readAt && <span className="faint">· read {ago(readAt, Date.now())}</span>}</h3>
-        <LimitBoard />
+        <LimitsNow title="Now" />
       </div>
       <div className="room-main limits-then">
         <div className="chart-head">

@@ -2,21 +2,20 @@ import { useMemo, useState } from "react";
 import { tokenLabel } from "../../shared/allowance";
 import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
 import { counted } from "../../shared/words";
-import { useLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
-import { ago, durationLabel } from "../ui/ages";
+import { durationLabel } from "../ui/ages";
 import { Segments } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { ChartKey, ColumnChart } from "./chart/ColumnChart";
 import { columnsOf, dayTitle } from "./chart/scale";
 import { Figure } from "./Figure";
-import { LimitBoard } from "./LimitBoard";
+import { LimitsNow } from "./LimitsNow";
 import { SpenderTable } from "./SpenderTable";
-import { type Measure, type Row, rowsOf, seriesOf } from "./spenders";
+import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
-import { allTokens, change, money, moneyAxis, spenderName } from "./words";
+import { allTokens, change, money, moneyAxis, namesFor } from "./words";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",
@@ -44,9 +43,9 @@ async function load(days: number): Promise<Reports> {
   return { overview, money: costs, tokens, mix };
 }
 
-function Figures({ overview, mix, days }: Pick<Reports, "overview" | "mix"> & { days: number }) {
+function Figures({ overview, mix, money: { days } }: Reports) {
   const { total, before, activeDays, agents, costliest } = overview;
-  const against = `Against the ${days} days before`;
+  const against = `Against the ${days.length} days before`;
   const tokens = allTokens(mix.total);
   const cached = tokens > 0 ? `${Math.round((mix.total.cacheRead / tokens) * 100)}% of them from the cache` : "";
   return (
@@ -141,26 +140,16 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
   );
 }
 
-function Allowances() {
-  const known = useLimits(({ windows }) => windows.length > 0);
-  const readAt = useLimits((limits) => limits.readAt);
-  return (
-    <section className="beside-chart">
-      <h3>Allowances {known && readAt && <span className="faint">· read {ago(readAt, Date.now())}</span>}</h3>
-      {known ? <LimitBoard /> : <p className="note">No program has told yet what is left.</p>}
-    </section>
-  );
-}
-
 /** Money and tokens of the last days: by day, and by whom. */
 export function Costs({ days }: { days: number }) {
   const { answer: reports, problem } = useAnswer(() => load(days), String(days));
   const { prefs, providers } = useProjects();
   const [measure, setMeasure] = useState<Measure>("money");
+  const [hues] = useState<Known>(() => new Map());
   const [by, setBy] = useState<Dimension>("agent");
   const tables = useMemo(
-    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports) })),
-    [reports],
+    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports, hues) })),
+    [reports, hues],
   );
   if (!reports || !tables) return <div className="room-main">{problem && <p role="alert">{problem}</p>}</div>;
   if (reports.overview.since === null)
@@ -170,35 +159,37 @@ export function Costs({ days }: { days: number }) {
       </Empty>
     );
 
-  const nameOf = (dimension: Dimension) => (row: Row) => spenderName(dimension, row, { prefs, providers });
+  const nameOf = ({ dimension, rows }: (typeof tables)[number]) => namesFor(dimension, rows, { prefs, providers });
   // The only program or login is no news.
   const told = tables.filter(({ dimension, rows }) => rows.length > (/account|provider/.test(dimension) ? 1 : 0));
   const shown = told.find(({ dimension }) => dimension === by) ?? told[0];
   return (
     <div className="room-main costs">
-      <Figures {...reports} days={days} />
+      <Figures {...reports} />
       {shown ? (
         <>
           <DailyChart
             reports={reports}
             rows={shown.rows}
             measure={measure}
-            nameOf={nameOf(shown.dimension)}
+            nameOf={nameOf(shown)}
             by={shown.dimension}
             choices={told.map(({ dimension }) => dimension)}
             onBy={setBy}
             onMeasure={setMeasure}
           />
-          <Allowances />
+          <section className="beside-chart">
+            <LimitsNow title="Allowances" />
+          </section>
           <div className="breakdowns">
-            {told.map(({ dimension, rows }) => (
+            {told.map((table) => (
               <SpenderTable
-                key={dimension}
-                title={BY[dimension]}
-                rows={rows}
+                key={table.dimension}
+                title={BY[table.dimension]}
+                rows={table.rows}
                 measure={measure}
-                nameOf={nameOf(dimension)}
-                hued={dimension === shown.dimension}
+                nameOf={nameOf(table)}
+                hued={table === shown}
               />
             ))}
           </div>
@@ -206,8 +197,10 @@ export function Costs({ days }: { days: number }) {
         </>
       ) : (
         <>
-          <p className="note">Nothing was spent in these {days} days.</p>
-          <Allowances />
+          <p className="note">Nothing was spent in these {reports.money.days.length} days.</p>
+          <section className="beside-chart">
+            <LimitsNow title="Allowances" />
+          </section>
         </>
       )}
     </div>

@@ -19,7 +19,6 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
   const [all, setAll] = useState(false);
   const sorted = rows.toSorted((a, b) => b[measure].total - a[measure].total);
   const most = sorted[0]?.[measure].total || 1;
-  const names = rows.map(nameOf);
   return (
     <div>
       <table className="data">
@@ -34,13 +33,10 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
         <tbody>
           {sorted.slice(0, all ? undefined : FIRST).map((row) => {
             const name = nameOf(row);
-            // Two projects may each have an ann.
-            const twin = names.filter((one) => one === name).length > 1 && row.project;
             return (
               <tr key={row.key}>
                 <td className="who" title={name}>
                   {name}
-                  {twin && <span className="faint"> · {twin}</span>}
                 </td>
                 <td className="share">
                   <span className="share-bar">

@@ -15,12 +15,15 @@ function useStorage(): ShownStorage | undefined {
   const [report, setReport] = useState<ShownStorage>();
   useEffect(() => {
     let gone = false;
+    let asked = false;
     const load = oneAtATime(async () => {
       const answer = await qm.storageReport().catch(() => undefined);
       if (!answer || gone) return;
       setReport(answer);
-      // Nobody has ever looked.
-      if (answer.at === null && !answer.measuring) await qm.measureStorage().catch(() => {});
+      // Nobody has ever looked. One look that failed is enough.
+      if (answer.at !== null || answer.measuring || asked) return;
+      asked = true;
+      await qm.measureStorage().catch(() => {});
     });
     void load();
     const stop = qm.onStorage(() => void load());
@@ -31,6 +34,10 @@ function useStorage(): ShownStorage | undefined {
   }, []);
   return report;
 }
+
+const sum = (places: readonly StoragePlace[], of: (place: StoragePlace) => number) =>
+  places.reduce((all, place) => all + of(place), 0);
+const regenOf = ({ regen }: StoragePlace) => regen;
 
 /** Each agent's subagents stand under it, one step further in. */
 function depthOf(place: StoragePlace, places: readonly StoragePlace[]): number {
@@ -67,7 +74,7 @@ function Area({ area, most }: { area: StorageArea; most: number }) {
             <strong>{area.name}</strong> <span className="faint">{area.path}</span>
           </th>
           <th className="share" aria-label="Share" />
-          <th className="num">Can be rebuilt</th>
+          <th className="num">{sum(area.places, regenOf) > 0 && "Can be rebuilt"}</th>
           <th className="num">
             <strong>{sizeText(area.bytes)}</strong>
           </th>
@@ -81,9 +88,6 @@ function Area({ area, most }: { area: StorageArea; most: number }) {
     </table>
   );
 }
-
-const sum = (places: readonly StoragePlace[], of: (place: StoragePlace) => number) =>
-  places.reduce((all, place) => all + of(place), 0);
 
 /** What fills the disk, and what of it could go. Nothing is deleted here. */
 export function Storage() {
@@ -110,7 +114,7 @@ export function Storage() {
         <Figure name="On the disk" value={sizeText(sum(places, ({ bytes }) => bytes))}>
           {counted(areas.length, "project")} with the agents' folders
         </Figure>
-        <Figure name="Can be rebuilt" value={sizeText(sum(places, ({ regen }) => regen))}>
+        <Figure name="Can be rebuilt" value={sizeText(sum(places, regenOf))}>
           packages and builds
         </Figure>
         <Figure name="Left behind" value={sizeText(sum(orphans, ({ bytes }) => bytes))}>
@@ -130,10 +134,12 @@ export function Storage() {
         </div>
       </div>
       <ul className="advice">
-        <li>
-          To make room, delete folders such as node_modules and dist where nobody works just now: the next install or
-          build brings them back.
-        </li>
+        {places.some(regenOf) && (
+          <li>
+            To make room, delete folders such as node_modules and dist where nobody works just now: the next install or
+            build brings them back.
+          </li>
+        )}
         {orphans.length > 0 && (
           <li>Folders without an agent may still hold work that nobody committed. Look into them before they go.</li>
         )}

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DailyReport, DailySpender } from "../../shared/usage/reports";
-import { rowsOf, seriesOf } from "./spenders";
-import { change, money } from "./words";
+import { type Known, rowsOf, seriesOf } from "./spenders";
+import { change, money, namesFor } from "./words";
 
 const report = (agents: Record<string, number[]>): DailyReport => {
   const agent = Object.entries(agents).map(
@@ -46,6 +46,20 @@ test("everybody keeps a hue in money and tokens, and whoever has none of their o
   expect(drawn("tokens").at(-1)).toEqual(["3 others", "var(--data-4)", [902, 72]]);
 });
 
+test("over another time somebody else may lead, and everybody keeps the hue they had", () => {
+  const known: Known = new Map();
+  const hues = (agents: Record<string, number[]>) =>
+    rowsOf("agent", { money: report(agents), tokens: report({}) }, known).map(({ name, hue }) => `${name} ${hue}`);
+  expect(hues({ ann: [9], bob: [5], cleo: [3], dev: [2], eve: [1] })).toEqual([
+    "ann var(--data)",
+    "bob var(--data-2)",
+    "cleo var(--data-3)",
+    "dev var(--data-4)",
+    "eve var(--data-4)",
+  ]);
+  expect(hues({ eve: [9], bob: [5], ann: [3] })).toEqual(["eve var(--data-3)", "bob var(--data-2)", "ann var(--data)"]);
+});
+
 test.each([
   [money(0), "$0.00"],
   [money(0.004), "<$0.01"],
@@ -55,3 +69,10 @@ test.each([
   [change(100, 1), "×100"],
   [change(3, 0), undefined],
 ])("%s", (shown, expected) => expect(shown).toBe(expected));
+
+test("two agents of the same name are told apart by their projects", () => {
+  const agents = ["shop", "notes"].map((project) => ({ key: project, name: "ann", project }));
+  const bob = { key: "b", name: "bob", project: "shop" };
+  const all = [...agents, bob];
+  expect(all.map(namesFor("agent", all, {}))).toEqual(["ann · shop", "ann · notes", "bob"]);
+});

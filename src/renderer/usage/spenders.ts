@@ -18,24 +18,44 @@ export const HUES = ["var(--data)", "var(--data-2)", "var(--data-3)", "var(--dat
 const [FIRST, , , LAST] = HUES;
 export const ONE_HUE: string = FIRST;
 
-/** The last hue stands for all others, unless there is just one. */
-const hueOf = (place: number, count: number) =>
-  place < HUES.length - 1 || count === HUES.length ? HUES[place]! : LAST;
+/** By key: which hue somebody had in this window. */
+export type Known = Map<string, string>;
+
+/** The last hue stands for all others, unless there is just one. Whoever had a hue gets it again. */
+function giveHues(keys: readonly string[], known: Known): string[] {
+  const own = keys.slice(0, keys.length > HUES.length ? HUES.length - 1 : undefined);
+  const free = new Set<string>(HUES.slice(0, Math.max(own.length, HUES.length - 1)));
+  const again = own.map((key) => {
+    const before = known.get(key);
+    return before && free.delete(before) ? before : undefined;
+  });
+  return keys.map((key, place) => {
+    if (place >= own.length) return LAST;
+    const hue = again[place] ?? [...free][0]!;
+    free.delete(hue);
+    known.set(key, hue);
+    return hue;
+  });
+}
 
 /** Whoever cost most first: money and tokens give everybody the same hue. */
-export function rowsOf(dimension: Dimension, reports: Record<Measure, DailyReport>): Row[] {
+export function rowsOf(dimension: Dimension, reports: Record<Measure, DailyReport>, known: Known = new Map()): Row[] {
   const money = new Map(reports.money.by[dimension].map((one) => [one.key, one]));
   const none: Amount = { total: 0, daily: reports.money.days.map(() => 0) };
   const tokens = new Map(reports.tokens.by[dimension].map((one) => [one.key, one]));
-  return [...new Map([...tokens, ...money]).values()]
+  const rows = [...new Map([...tokens, ...money]).values()]
     .map(({ key, name, provider, project }) => ({
       ...{ key, name, provider, project },
       money: money.get(key) ?? none,
       tokens: tokens.get(key) ?? none,
       estimated: money.get(key)?.estimated ?? 0,
     }))
-    .sort((a, b) => b.money.total - a.money.total || b.tokens.total - a.tokens.total)
-    .map((row, place, all) => ({ ...row, hue: hueOf(place, all.length) }));
+    .sort((a, b) => b.money.total - a.money.total || b.tokens.total - a.tokens.total);
+  const hues = giveHues(
+    rows.map(({ key }) => `${dimension} ${key}`),
+    known,
+  );
+  return rows.map((row, place) => ({ ...row, hue: hues[place]! }));
 }
 
 /** What a chart stacks: those with hues of their own, and the sum of all others. */
@@ -47,12 +67,17 @@ export function seriesOf(
 ): Series[] {
   const own = rows.length > HUES.length ? rows.slice(0, HUES.length - 1) : rows;
   const others = rows.slice(own.length);
-  const series = own.map((row) => ({ name: nameOf(row), hue: row.hue, values: gather(row[measure].daily) }));
+  const series = own.map((row) => ({
+    key: row.key,
+    name: nameOf(row),
+    hue: row.hue,
+    values: gather(row[measure].daily),
+  }));
   if (!others.length) return series.filter(({ values }) => values.some(Boolean));
   const sum = others
     .map((row) => gather(row[measure].daily))
     .reduce((all, daily) => daily.map((value, n) => value + (all[n] ?? 0)), [] as number[]);
-  return [...series, { name: `${others.length} others`, hue: LAST, values: sum }].filter(({ values }) =>
+  return [...series, { key: "others", name: `${others.length} others`, hue: LAST, values: sum }].filter(({ values }) =>
     values.some(Boolean),
   );
 }

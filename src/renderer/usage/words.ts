@@ -31,6 +31,16 @@ export interface Names {
   providers?: readonly ProviderSummary[];
 }
 
+/** Names for all of them; two projects may each have an ann. */
+export function namesFor(dimension: Dimension, all: readonly Spender[], known: Names): (one: Spender) => string {
+  const count = new Map<string, number>();
+  for (const { name } of all) count.set(name, (count.get(name) ?? 0) + 1);
+  return (one) => {
+    const name = spenderName(dimension, one, known);
+    return one.project && count.get(one.name)! > 1 ? `${name} · ${one.project}` : name;
+  };
+}
+
 /** What a person calls whoever spent something. */
 export function spenderName(
   dimension: Dimension,

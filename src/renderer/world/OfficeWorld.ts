@@ -46,7 +46,7 @@ export class OfficeWorld {
   private readonly scene = new Scene();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
-  private readonly visitors = new VisitorsView(this.fleet, this.shouts);
+  private readonly visitors = new VisitorsView(this.fleet, this.shouts, () => this.crew.names());
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
   private readonly ambience: Ambience;
@@ -284,7 +284,7 @@ export class OfficeWorld {
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
     this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().length, gatheredIn(this.crew)]);
+    const gathered = JSON.stringify([this.items.bookCorners().map(({ agentId }) => agentId), gatheredIn(this.crew)]);
     if (gathered !== this.gathered) {
       this.gathered = gathered;
       this.publishView();

@@ -150,7 +150,7 @@ for (let i = 0; i < 60; i++)
   long.you(`Question ${i}`).says(`Answer ${i}. ${"It goes on for a while. ".repeat(1 + (i % 9))}`);
 
 /** A conversation of so many rows: what was said, read and changed. */
-function rowsOf(count: number): ChatItem[] {
+export function rowsOf(count: number): ChatItem[] {
   const talk = talker();
   for (let i = 0; i < count; i += 5) {
     talk

@@ -29,5 +29,6 @@ export const scenes: Record<string, Scene> = {
   code: scene({ state: "on", link: LINK }, () => askRemote("agent-0", "qr")),
   menu: scene({ state: "on", link: LINK }, menu),
   unavailable: scene({ state: "unavailable", reason: REASON }, menu, { "qm.officeHidden": "1" }),
+  off: scene({ state: "off" }, () => {}),
   ask: scene({ state: "off" }, () => askRemote("agent-0", "on")),
 };

@@ -56,7 +56,7 @@ export const scenes: Record<string, Scene> = {
       scene({ "identity:state": () => people, "git:info": () => git }, () => open("settings", { pane })),
     ]),
   ),
-  "no-identity": scene(undefined, () => {
+  "no-identity": scene({ "identity:save": (identity) => ({ identity, logins: people.logins }) }, () => {
     open("settings", { pane: "identity" });
     setTimeout(() => press(".settings .btn"), 300);
   }),

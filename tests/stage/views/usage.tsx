@@ -95,10 +95,35 @@ const ODD: Office = {
 };
 const NOTHING: Office = { agents: [], projects: [], logins: [], since: 0 };
 
+/** The pointer rests on a column. */
+const pointed = (scene: Scene): Scene => ({
+  ...scene,
+  async play(stage) {
+    await scene.play!(stage);
+    await pause(700);
+    const chart = document.querySelector(".exact-chart")!;
+    const { left, top } = chart.getBoundingClientRect();
+    chart.dispatchEvent(new PointerEvent("pointermove", { clientX: left + 210, clientY: top + 90, bubbles: true }));
+  },
+});
+
+/** At the end of the page. */
+const scrolled = (scene: Scene): Scene => ({
+  ...scene,
+  async play(stage) {
+    await scene.play!(stage);
+    await pause(700);
+    document.querySelector(".room-main")!.scrollTo(0, 10_000);
+  },
+});
+
 export const scenes: Record<string, Scene> = {
   month: usage(),
+  pointed: pointed(usage({ office: { ...BUSY, logins: ["", "studio"] } })),
+  "rewind-pointed": pointed(usage({ window: "rewind", presses: ["Earlier week"] })),
   week: usage({ presses: ["7 days"] }),
   year: usage({ presses: ["A year", "Tokens"] }),
+  tokens: scrolled(usage({ presses: ["Tokens"] })),
   one: usage({ office: { ...BUSY, agents: ["ann", "bob", "cleo"], logins: [""] } }),
   odd: usage({ office: ODD }),
   none: usage({ office: NOTHING }),
@@ -110,6 +135,7 @@ export const scenes: Record<string, Scene> = {
     answers: { "storage:report": () => ({ at: null, measuring: true, workspaces: [], data: null, active: FOLDER }) },
   }),
   rewind: usage({ window: "rewind", presses: ["Earlier week"] }),
+  "rewind-end": scrolled(usage({ window: "rewind", presses: ["Earlier week"] })),
   "rewind-now": usage({ window: "rewind", office: ODD }),
   "rewind-none": usage({ window: "rewind", office: NOTHING }),
 };

@@ -37,6 +37,8 @@ test("a draft's widgets are there while it waits, and nothing is there under any
   expect(ask("/draft/clock").status).toBe(404);
   looks.draft = look("<i>new</i>");
   expect(ask("/draft/clock").body).toContain("<i>new</i>");
+  // The page around it holds its frame on this host.
+  expect(ask("/fence").headers["content-security-policy"]).toMatch(/; frame-src 'self'$/);
   const others = ["/current/Clock", "/current/clock/more", "/latest/clock", "/current/other", "//current/clock", "/"];
   for (const url of others) {
     expect(ask(url)).toEqual({ status: 404, headers: { "cache-control": "no-store" }, body: "" });

@@ -1,6 +1,7 @@
 // A widget's markup is never put into the app's page: it gets one of its own, which can run and draw, and nothing else.
 import type { HostHandler } from "../../../desktop";
 import type { ChatModState } from "../../../shared/looks/state";
+import { fence } from "./fence";
 import { prelude } from "./prelude";
 
 const POLICY = [
@@ -21,13 +22,16 @@ const POLICY = [
   "form-action 'none'",
 ].join("; ");
 
-const HEADERS = {
+const FENCE_POLICY =
+  "sandbox allow-scripts; default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; frame-src 'self'";
+
+const headersWith = (policy: string) => ({
   "content-type": "text/html; charset=utf-8",
-  "content-security-policy": POLICY,
+  "content-security-policy": policy,
   "x-content-type-options": "nosniff",
   "referrer-policy": "no-referrer",
   "cache-control": "no-store",
-};
+});
 
 const PATH = /^\/(current|draft)\/([a-z0-9][a-z0-9-]{0,29})(?:\?|$)/;
 
@@ -43,14 +47,20 @@ export const widgetPage = (html: string): string => `<!doctype html>
 <style>${STYLE}</style><script>(${prelude.toString()})()</script></head>
 <body>${html}</body></html>`;
 
+const FENCE = `<!doctype html>
+<html><head><meta charset="utf-8">
+<style>${STYLE} iframe { display: block; width: 100%; height: 100%; border: 0 }</style></head>
+<body><iframe sandbox="allow-scripts"></iframe><script>(${fence.toString()})()</script></body></html>`;
+
 type Looks = Pick<ChatModState, "current" | "draft">;
 
-/** Serves `/current/<id>` and `/draft/<id>`, each as the looks stand when it is asked for. */
+/** Serves `/current/<id>` and `/draft/<id>` as the looks stand when they are asked for, and `/fence`, to show them in. */
 export const serveWidgets =
   (looks: () => Looks): HostHandler =>
   ({ url = "" }, response) => {
+    if (url === "/fence") return void response.writeHead(200, headersWith(FENCE_POLICY)).end(FENCE);
     const [, which, id] = PATH.exec(url) ?? [];
     const widget = id && looks()[which as keyof Looks]?.widgets.find((one) => one.id === id);
-    if (widget) response.writeHead(200, HEADERS).end(widgetPage(widget.html));
+    if (widget) response.writeHead(200, headersWith(POLICY)).end(widgetPage(widget.html));
     else response.writeHead(404, { "cache-control": "no-store" }).end();
   };

@@ -1,13 +1,15 @@
 // Other logins: the program keeps each in the config folder that its environment names.
-import { existsSync, mkdirSync, readdirSync, symlinkSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync, symlinkSync } from "node:fs";
+import { homedir } from "node:os";
 import { join } from "node:path";
 import { run } from "../../base/run";
 import type { AccountSupport } from "../provider";
-import { signInOutput } from "./detect";
-import { parseJson, recordOf, textOf } from "./json";
+import { configJsonPaths, parseSignIn, signInOutput, signInState } from "./detect";
+import { type Json, parseJson, recordOf, textOf } from "./json";
 import { ownHome } from "./transcript/places";
 
 const STATUS_MS = 15_000;
+const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
   ownHome,
@@ -16,23 +18,55 @@ export const claudeAccounts: AccountSupport = {
   signInArgs: ["auth", "login"],
   async status(path, env) {
     const ask = async (args: string[]) => (await run(path, args, { env, timeoutMs: STATUS_MS })).stdout;
-    const { loggedIn, email } = recordOf(parseJson(await signInOutput(ask)));
-    return { loggedIn: loggedIn === true, email: textOf(email) ?? "" };
+    const output = await signInOutput(ask);
+    const { loggedIn, email } = recordOf(parseJson(output));
+    const status = parseSignIn(output);
+    const cloud = status !== null && !status.loggedIn && signInState(status, "unknown").state === "ready";
+    return { loggedIn: loggedIn === true, email: textOf(email) ?? "", ...(cloud && { cloud }) };
+  },
+  firstFiles(): Record<string, string> {
+    const own = configJsonPaths(ownHome(), homedir())
+      .map(readConfig)
+      .find((config) => config.hasCompletedOnboarding === true);
+    if (!own) return {};
+    const theme = textOf(own.theme);
+    const answered = { hasCompletedOnboarding: true, ...(theme && { theme }) };
+    // Who accepted what an agent can do that never asks did so for this computer.
+    const accepted = readConfig(join(ownHome(), "settings.json"))[ACCEPTED] === true && { [ACCEPTED]: true };
+    return {
+      ".claude.json": JSON.stringify(answered),
+      ...(accepted && { "settings.json": JSON.stringify(accepted) }),
+    };
   },
   shareConversation({ sessionId }, from = ownHome(), to = ownHome()) {
     shareSession(join(from, "projects"), join(to, "projects"), sessionId);
   },
 };
 
-/** Links one conversation into another projects folder, so that both logins go on in one file. */
+function readConfig(file: string): Json {
+  try {
+    return recordOf(parseJson(readFileSync(file, "utf8")));
+  } catch {
+    return {};
+  }
+}
+
+/**
+ * Links one conversation into another projects folder, so that both logins go on in one file. Beside it stands what its
+ * subagents wrote: that folder may have come about under either login.
+ */
 function shareSession(from: string, to: string, sessionId: string): void {
   const file = `${sessionId}.jsonl`;
   // The folder it began in: an agent's own may be another by now.
   const project = existsSync(from) && readdirSync(from).find((folder) => existsSync(join(from, folder, file)));
-  if (!project || existsSync(join(to, project, file))) return;
+  if (!project) return;
   mkdirSync(join(to, project), { recursive: true });
-  symlinkSync(join(from, project, file), join(to, project, file));
-  // Beside it stands what its subagents wrote.
-  const [ours, theirs] = [join(from, project, sessionId), join(to, project, sessionId)];
-  if (existsSync(ours) && !existsSync(theirs)) symlinkSync(ours, theirs);
+  for (const name of [file, sessionId]) share(join(from, project, name), join(to, project, name));
+}
+
+function share(theirs: string, link: string): void {
+  if (!existsSync(theirs) || existsSync(link)) return;
+  // One that leads nowhere would be in the way.
+  rmSync(link, { force: true });
+  symlinkSync(realpathSync(theirs), link);
 }

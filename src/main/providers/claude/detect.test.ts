@@ -88,8 +88,28 @@ test("a conversation is shared with another login, once", () => {
   expect(readFileSync(file, "utf8")).toBe("one\ntwo\n");
   expect(lstatSync(target).isSymbolicLink()).toBe(true);
   expect(existsSync(join(root, "b/projects/-old-folder/s1/subagents/x.jsonl"))).toBe(true);
+
+  // What its subagents do under the other login is there when it comes back.
+  write("b/projects/-p/s2.jsonl", "one\n");
+  const late = { ...agent, sessionId: "s2" };
+  claudeAccounts.shareConversation(late, join(root, "b"), join(root, "a"));
+  write("a/projects/-p/s2/subagents/y.jsonl", "sub\n");
+  claudeAccounts.shareConversation(late, join(root, "a"), join(root, "b"));
+  expect(readFileSync(join(root, "b/projects/-p/s2/subagents/y.jsonl"), "utf8")).toBe("sub\n");
+
   claudeAccounts.shareConversation({ ...agent, sessionId: "none" }, join(root, "a"), join(root, "c"));
   expect(existsSync(join(root, "c"))).toBe(false);
+});
+
+test("a new login begins with what was answered under the own one, and nothing else of it", () => {
+  expect(claudeAccounts.firstFiles?.()).toEqual({});
+  write(".claude.json", { hasCompletedOnboarding: true, theme: "light", oauthAccount: { emailAddress: "ann@b" } });
+  write(".claude/settings.json", { skipDangerousModePermissionPrompt: true, env: { TOKEN: "secret" } });
+  const files = Object.entries(claudeAccounts.firstFiles?.() ?? {});
+  expect(Object.fromEntries(files.map(([name, text]) => [name, JSON.parse(text)]))).toEqual({
+    ".claude.json": { hasCompletedOnboarding: true, theme: "light" },
+    "settings.json": { skipDangerousModePermissionPrompt: true },
+  });
 });
 
 test("the palette lists what the program would take, nearest first", async () => {

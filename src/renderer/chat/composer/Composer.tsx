@@ -40,7 +40,7 @@ export interface ComposerProps {
   blocked: boolean;
   mode?: string;
   visible: boolean;
-  focusTick: number;
+  focusTick?: number;
   info: AgentInfo;
   actions: AgentActions;
   limits: AccountLimits;
@@ -345,12 +345,18 @@ export function Composer(props: ComposerProps) {
   const { agentId, box, asleep, visible, focusTick, onError } = props;
   const editor = useRef<EditorHandle>(null);
   const focus = useStore(box.state, (state) => state.focus);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them asks for the keyboard
+  const before = useRef<{ focus: number; focusTick?: number }>({ focus });
   useEffect(() => {
-    if (!visible) return;
+    const wanted = focus !== before.current.focus;
+    const picked = before.current.focusTick === undefined;
+    before.current = { focus, focusTick };
+    // Of several chats side by side another one is meant.
+    if (!visible || (focusTick === undefined && !wanted)) return;
     const frame = requestAnimationFrame(() => {
       // Of several views of the agent the one that is in use keeps it.
       const inUse = document.activeElement?.closest<HTMLElement>(".chat");
+      // A press in the conversation picked it: there the person reads, or marks words.
+      if (picked && !wanted && inUse && editor.current?.isIn(inUse)) return;
       if (inUse?.dataset.agent === agentId && !editor.current?.isIn(inUse)) return;
       const { words, quotes, attachments } = box.parts();
       // Questions that wait above an empty box have keys of their own.
@@ -360,8 +366,10 @@ export function Composer(props: ComposerProps) {
     });
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus, agentId, box]);
+  const slept = useRef(asleep);
   useEffect(() => {
-    if (!asleep) offerFocus(box);
+    if (slept.current && !asleep) offerFocus(box);
+    slept.current = asleep;
   }, [asleep, box]);
   const latest = useRef(onError);
   latest.current = onError;

@@ -5,6 +5,9 @@ export function stamp(text: string): string {
   return hash.toString(36);
 }
 
-/** Widgets have a host name of their own on the app's server: another site than the window's page. */
+/**
+ * Widgets have a host name of their own on the app's server: another site than the window's page. There each stands in
+ * a page that keeps it from leaving.
+ */
 export const addressOf = (which: "current" | "draft", id: string, html: string): string =>
-  `${location.protocol}//qm-widget.localhost:${location.port}/${which}/${id}?v=${stamp(html)}`;
+  `${location.protocol}//qm-widget.localhost:${location.port}/fence#${which}/${id}?v=${stamp(html)}`;

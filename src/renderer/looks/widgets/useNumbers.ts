@@ -4,6 +4,7 @@ import type { Widget } from "../../../shared/looks/look";
 import { metersFor, todosUpdatedBy } from "../../../shared/looks/meters";
 import { useTicks } from "../../chat/ticks";
 import { useAgent } from "../../state/agents";
+import { useLimitsOf } from "../../state/limits";
 import { useTodos } from "../../state/todos";
 import { useWorld } from "../../state/world";
 import { startClock, whileShown } from "../../ui/clock";
@@ -11,21 +12,22 @@ import { AgentIdContext } from "../../ui/links";
 import { qm } from "../../ui/qm";
 
 const SERIES_MS = 2_000;
-const NO_LIMITS = { fiveHour: null, sevenDay: null };
 
 /** Nothing without an agent. What wasn't asked for isn't looked at either. */
 export function useMeters({ meters }: Widget, agentId: string | undefined): Record<string, unknown> {
   const chat = useContext(AgentIdContext);
   const counts = useTicks(meters.some((name) => name === "typing" || name === "sent") ? chat : "");
   const reading = useWorld(({ stats }) => (agentId === undefined ? undefined : stats.get(agentId)));
-  const hiredAt = useAgent(agentId ?? null)?.hiredAt ?? 0;
+  const agent = useAgent(agentId ?? null);
+  const hiredAt = agent?.hiredAt ?? 0;
+  const limits = useLimitsOf(agent);
   const todos = useTodos(({ board }) => (meters.includes("todos") ? board?.todos : undefined));
   const todosUpdated = useMemo(
     () => (todos && agentId !== undefined ? todosUpdatedBy(todos, agentId, hiredAt) : null),
     [todos, agentId, hiredAt],
   );
   const known = {
-    limits: reading?.limits ?? NO_LIMITS,
+    limits,
     tokens: reading?.tokens ?? reading?.tokenTotals ?? null,
     costUsd: reading?.costUsd,
     todosUpdated,

@@ -39,10 +39,12 @@ function useRoom(stage: RefObject<HTMLElement | null>): { width: number; height:
   useLayoutEffect(() => {
     const element = stage.current;
     if (!element) return;
-    const measure = () => setRoom({ width: element.offsetWidth, height: element.offsetHeight });
-    const observer = new ResizeObserver(measure);
+    const observer = new ResizeObserver(([entry]) => {
+      // In the app's zoom it has parts of pixels: rounded up, the whole picture would need a scrollbar.
+      const { inlineSize, blockSize } = entry!.borderBoxSize[0]!;
+      setRoom({ width: Math.floor(inlineSize), height: Math.floor(blockSize) });
+    });
     observer.observe(element);
-    measure();
     return () => observer.disconnect();
   }, [stage]);
   return room;

@@ -23,8 +23,8 @@ interface TerminalViewProps {
   ptyId: string;
   /** A hidden view stays in the page and never sends a size. */
   visible: boolean;
-  /** Any change takes the keyboard; coming into sight takes it only from nobody who types. */
-  focusTick: number;
+  /** Any change takes the keyboard; coming into sight takes it only from nobody who types. Undefined never takes it. */
+  focusTick: number | undefined;
   ask?: SelectionTarget;
   /** Its program was started just now, for this view. */
   fresh?: boolean;
@@ -116,8 +116,10 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
     const frame = requestAnimationFrame(() => {
       widget.sync();
       // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
-      if (focusTick !== tickSeen.current || !typingIn(document.activeElement)) widget.term.focus();
-      tickSeen.current = focusTick;
+      if (focusTick !== undefined) {
+        if (focusTick !== tickSeen.current || !typingIn(document.activeElement)) widget.term.focus();
+        tickSeen.current = focusTick;
+      }
       // What opened the view may still be moving.
       settled = setTimeout(() => widget.sync(), SETTLE_MS);
     });

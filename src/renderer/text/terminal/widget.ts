@@ -33,6 +33,10 @@ export type Widget = ReturnType<typeof openWidget>;
 
 const FIT_TRIES = 6;
 const RESET = "\x1bc";
+/** The browser takes the oldest context away when a page wants more than 16, and that is the office's. */
+const MOST_GRAPHICS = 12;
+/** The terminals that draw with one. */
+const graphics = new Set<Terminal>();
 
 export function openWidget(host: HTMLElement, options: WidgetOptions) {
   const { ptyId, fresh = false, agent, onFind, onChange } = options;
@@ -168,17 +172,20 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     const canvases = [...host.querySelectorAll<HTMLCanvasElement>(".xterm-screen canvas")];
     webgl?.dispose();
     webgl = undefined;
+    graphics.delete(term);
     for (const canvas of canvases) canvas.getContext("webgl2")?.getExtension("WEBGL_lose_context")?.loseContext();
   }
   function takeWebgl(): void {
-    if (webgl || isDrawnInSoftware()) return;
+    if (webgl || isDrawnInSoftware() || graphics.size >= MOST_GRAPHICS) return;
     try {
       webgl = new WebglAddon();
+      graphics.add(term);
       webgl.onContextLoss(dropWebgl);
       term.loadAddon(webgl);
     } catch {
       // Without one the page's own text does.
       webgl = undefined;
+      graphics.delete(term);
     }
   }
 

@@ -3,6 +3,8 @@ import { type Column, linesFor } from "./scale";
 import "./chart.css";
 
 export interface Series {
+  key: string;
+  /** Two may have the same. */
   name: string;
   hue: string;
   /** One for each column. */
@@ -56,8 +58,8 @@ function Figures({ column, n, series, format }: TipProps) {
         {column.title} · {known ? format(sum) : "no reading"}
       </strong>
       {series.length > 1 &&
-        own.map(({ name, hue, values }) => (
-          <span key={name}>
+        own.map(({ key, name, hue, values }) => (
+          <span key={key}>
             <i style={{ background: hue }} />
             <span className="cut">{name}</span>
             <span className="num">{format(values[n]!)}</span>
@@ -126,7 +128,7 @@ export function ColumnChart(props: ColumnChartProps) {
           let below = 0;
           return (
             <g key={column.at} className={n === at ? "at" : undefined}>
-              {series.map(({ name, hue, values }) => {
+              {series.map(({ key, hue, values }) => {
                 const value = values[n] ?? 0;
                 if (value <= 0) return null;
                 const [from, to] = [y(below), y(below + value)];
@@ -135,7 +137,7 @@ export function ColumnChart(props: ColumnChartProps) {
                 const tall = Math.max(1, from - to - (series.length > 1 ? 1 : 0));
                 return (
                   <rect
-                    key={name}
+                    key={key}
                     x={left + n * step + gap / 2}
                     y={from - tall}
                     width={Math.max(1, step - gap)}
@@ -171,10 +173,10 @@ export function ColumnChart(props: ColumnChartProps) {
 }
 
 /** What the hues of a chart stand for. */
-export const ChartKey = ({ series }: { series: readonly Pick<Series, "name" | "hue">[] }) => (
+export const ChartKey = ({ series }: { series: readonly Omit<Series, "values">[] }) => (
   <span className="chart-key">
-    {series.map(({ name, hue }) => (
-      <span key={name}>
+    {series.map(({ key, name, hue }) => (
+      <span key={key}>
         <i style={{ background: hue }} />
         <span className="cut">{name}</span>
       </span>

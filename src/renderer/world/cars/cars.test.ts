@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Fleet, pickSlot } from "./fleet";
 import { carDoorPoint, flickDeparture, PARKED_H, spinArrival } from "./motion";
-import { Shouts } from "./shouts";
+import { apart, Shouts } from "./shouts";
 
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 
@@ -102,4 +102,13 @@ test("a shout keeps its text and time, and ends with its speaker", () => {
   here = false;
   shouts.update(1);
   expect(shouts.size).toBe(0);
+});
+
+test("what is said stands beside names and other bubbles, and near who says it", () => {
+  const said = ["Any blockers?", "ETA?"].map((text) => ({ text, x: 100, y: 50 }));
+  const name = { x: 80, y: 47, w: 30, h: 7 };
+  expect(apart(said, []).map(({ y }) => y)).toEqual([50, 39]);
+  expect(apart(said, [name]).map(({ y }) => y)).toEqual([54, 36]);
+  // Better hidden than far away.
+  expect(apart(said.slice(0, 1), [{ x: 0, y: 0, w: 200, h: 200 }])[0]!.y).toBe(50);
 });

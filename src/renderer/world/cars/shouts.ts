@@ -1,6 +1,7 @@
 import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
-import { type Paint, write } from "../paint";
+import { overlap } from "../crew/spread";
+import { type Area, type Paint, write } from "../paint";
 
 export interface Point {
   x: number;
@@ -42,16 +43,37 @@ export class Shouts {
 }
 
 const LINE = 8;
+const TAIL = 2;
+/** It stays with its speaker: so far down to the head, and up. */
+const [DOWN, UP] = [6, 24];
 
-/** One speech bubble, its tail at `cx`; the top of its last line is at `y`. */
-export function bubble(g: Paint, text: string, cx: number, y: number): void {
+/** Where a bubble lies whose tail is at `cx`; the top of its last line is at `y`. */
+function areaOf(text: string, cx: number, y: number): Area {
   const lines = text.split("\n");
   const more = LINE * (lines.length - 1);
   const w = Math.max(...lines.map(textWidth)) + 6;
-  const [x, top] = [Math.round(cx) - Math.floor(w / 2), Math.round(y) - more];
-  g.rect(x, top, w, 11 + more, INK);
-  g.rect(x + 1, top + 1, w - 2, 9 + more, 0xfaf8f2);
-  g.rect(Math.round(cx) - 1, top + more + 11, 3, 2, INK);
-  g.rect(Math.round(cx), top + more + 10, 1, 2, 0xfaf8f2);
-  for (const [i, line] of lines.entries()) write(g, line, x + 3, top + 3 + LINE * i, INK);
+  return { x: Math.round(cx) - Math.floor(w / 2), y: Math.round(y) - more, w, h: 11 + more };
+}
+
+/** Moves bubbles up or down by as little as it takes to be read: behind no name, and not on one another. */
+export function apart<T extends Point & { text: string }>(said: readonly T[], names: readonly Area[]): T[] {
+  const taken = [...names];
+  return said.map((each) => {
+    const area = areaOf(each.text, each.x, each.y);
+    const isFree = (dy: number) => !taken.some((other) => overlap(other, { ...area, y: area.y + dy }));
+    const ways = Array.from({ length: UP + 1 }, (_, way) => (way <= DOWN ? [way, -way] : [-way])).flat();
+    const dy = ways.find(isFree) ?? 0;
+    taken.push({ ...area, y: area.y + dy });
+    return { ...each, y: each.y + dy };
+  });
+}
+
+export function bubble(g: Paint, text: string, cx: number, at: number): void {
+  const { x, y, w, h } = areaOf(text, cx, at);
+  const tail = Math.round(cx);
+  g.rect(x, y, w, h, INK);
+  g.rect(x + 1, y + 1, w - 2, h - 2, 0xfaf8f2);
+  g.rect(tail - 1, y + h, 3, TAIL, INK);
+  g.rect(tail, y + h - 1, 1, TAIL, 0xfaf8f2);
+  for (const [i, line] of text.split("\n").entries()) write(g, line, x + 3, y + 3 + LINE * i, INK);
 }

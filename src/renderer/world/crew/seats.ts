@@ -57,17 +57,18 @@ export class Seats {
     const pool = POOLS[purpose];
     const taken = [...(this.claims.get(purpose)?.values() ?? [])];
     const open = pool.filter((spot) => !taken.some((other) => sameTile(other, spot)));
-    const free = open.filter((spot) => !this.taken(spot, key));
+    // Nor its own place in the aisle, which somebody else may get.
+    const free = open.filter((spot) => !this.taken(spot));
     const real = purpose === "desk" ? free.filter(isDesk) : free;
     const spot = (near ? nearest(real.length ? real : free, near) : free[0]) ?? this.takeOver(purpose);
-    const place = spot ?? this.standAbout(key, pool.at(-1)!);
+    const place = spot ?? this.standAbout(pool.at(-1)!);
     this.hold(key, purpose, place);
     return place;
   }
 
   /** For whom no place is left there is still the floor. */
-  private standAbout(key: string, last: Spot): Spot {
-    const tile = tilesAround(OFFICE.map, last).find((each) => !this.taken(each, key));
+  private standAbout(last: Spot): Spot {
+    const tile = tilesAround(OFFICE.map, last).find((each) => !this.taken(each));
     return tile ? { ...last, ...tile, seated: false } : last;
   }
 
@@ -120,8 +121,8 @@ export class Seats {
     return seat.spot;
   }
 
-  /** Whether somebody else stands there or is expected. */
-  taken(tile: Tile, key: string): boolean {
+  /** Whether anybody but this one stands there or is expected. */
+  taken(tile: Tile, key?: string): boolean {
     if (key !== "librarian" && sameTile(tile, OFFICE.lectern)) return true;
     return [...this.claims.values()].some((held) => [...held].some(([by, at]) => by !== key && sameTile(at, tile)));
   }

@@ -124,7 +124,7 @@ async function openOffice(random: () => number) {
 /** Everybody one sees, agents or not: they all have a body that can be pointed at. */
 const isBody = ({ hitArea, visible }: Container) => visible && (hitArea as Rectangle | null)?.height === 26;
 
-test.each([1, 2])(
+test.each([1, 30])(
   "in an hour nobody gets stuck, or stands in a wall, a desk or a colleague (%i)",
   async (seed) => {
     const { OFFICE, TILE } = await import("../layout");

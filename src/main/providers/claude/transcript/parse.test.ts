@@ -107,6 +107,7 @@ describe("a line", () => {
           { type: "image", source },
         ],
       },
+      { type: "tool_result", content: "<tool_use_error>No such day\n</tool_use_error>", is_error: true },
     ];
     expect(parse({ type: "user", message: { content } })).toEqual([
       { kind: "user", id: "u1:0", at: AT, text: "look" },
@@ -121,6 +122,7 @@ describe("a line", () => {
         isError: false,
         images: ["data:image/webp;base64,AAAA"],
       },
+      { kind: "tool-result", id: "u1:4", at: AT, toolUseId: "", text: "No such day\n", isError: true },
     ]);
   });
 
@@ -155,6 +157,15 @@ describe("a line", () => {
       "a notice of the program itself in the queue",
       { type: "queue-operation", operation: "enqueue", content: "<task-notification>x" },
       { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
+    ],
+    [
+      "a long message in the queue, which the program marks as pasted",
+      {
+        type: "queue-operation",
+        operation: "enqueue",
+        content: '<pasted_content id="497">\nso long\n</pasted_content id="497">',
+      },
+      { id: `queue-${AT}-enqueue-<pasted_content id="497"`, kind: "queue", op: "enqueue", text: "so long" },
     ],
     ["an unknown change of the queue", { type: "queue-operation", operation: "peek" }, undefined],
     [

@@ -14,6 +14,8 @@ export interface ParseOptions {
 const MAX_IMAGE_CHARS = 6 * 1024 * 1024;
 const QUEUE_OPS: ReadonlySet<unknown> = new Set<QueueItem["op"]>(["enqueue", "dequeue", "remove", "popAll"]);
 const QUEUE_ID_LENGTH = 24;
+/** How the program marks a call that it didn't make. */
+const REFUSED = /^<tool_use_error>(.*)<\/tool_use_error>$/s;
 
 export const blocksOf = (content: unknown): Json[] => (Array.isArray(content) ? content.map(recordOf) : []);
 
@@ -76,8 +78,8 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   const op = operation as QueueItem["op"];
   const raw = textOf(content) ?? "";
   // The program's own notices wait there too: they keep their place, but are nobody's message.
-  const said = !parseHandback(raw) && userText("", at, raw).some(({ kind }) => kind === "user");
-  const text = said ? raw : "";
+  const said = parseHandback(raw) ? undefined : userText("", at, raw).find((item) => item.kind === "user");
+  const text = said?.text ?? "";
   return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 
@@ -126,13 +128,14 @@ function userBlock(id: string, at: number, block: Json): ChatItem[] {
   const tools = inside.flatMap((one) =>
     one.type === "tool_reference" ? `<function>${textOf(one.tool_name) ?? ""}</function>` : [],
   );
+  const text = [...textsOf(block.content), ...tools].join("\n");
   return [
     {
       kind: "tool-result",
       id,
       at,
       toolUseId: textOf(block.tool_use_id) ?? "",
-      text: [...textsOf(block.content), ...tools].join("\n"),
+      text: block.is_error === true ? text.replace(REFUSED, "$1") : text,
       isError: block.is_error === true,
       ...(pictures.length > 0 && { images: pictures.map(pictureOf) }),
     },

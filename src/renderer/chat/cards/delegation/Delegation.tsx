@@ -1,6 +1,8 @@
 import { useCallback, useRef, useState } from "react";
 import type { SubagentState } from "../../../../shared/subagents";
 import { counted } from "../../../../shared/words";
+import { turnPanelTo } from "../../../state/agentActions";
+import { useTeam } from "../../../state/agents";
 import { openSubagent } from "../../../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../../../state/subagentRecords";
 import type { DelegationCall } from "../../row";
@@ -15,6 +17,12 @@ const isOver = (state: SubagentState) => state === "done" || state === "stopped"
 interface DelegationProps {
   agentId: string;
   calls: readonly DelegationCall[];
+}
+
+/** It stands beside the selected agent's chat. */
+function showSubagent(agentId: string, id: string): void {
+  if (useTeam.getState().selected !== agentId) turnPanelTo(agentId);
+  openSubagent(agentId, id);
 }
 
 /** The subagents that one reply started: how far each has got, and what they answered. */
@@ -49,7 +57,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
       <StateBar states={all.map(({ state }) => state)} />
       {open &&
         all.map(({ call, info, state, said }) => {
-          const show = info && (() => openSubagent(agentId, info.agentId));
+          const show = info && (() => showSubagent(agentId, info.agentId));
           return (
             <SubagentRowView
               key={call.toolUseId}

@@ -1,0 +1,106 @@
+import { type FormEvent, useState } from "react";
+import { errText } from "../../bridge/errors";
+import { accountColor, isUsable } from "../../shared/accounts";
+import type { AccountRow } from "../../shared/projects";
+import { counted } from "../../shared/words";
+import { useProjects } from "../state/projects";
+import { IconButton } from "../ui/Icons";
+
+const NOBODY = [] as const;
+
+interface AccountLineProps {
+  row: AccountRow;
+  /** Somebody signs in: one at a time. */
+  busy: boolean;
+  /** Fails with the refusal, which the line shows. */
+  onRename(name: string): Promise<void>;
+  onSignIn(): void;
+  onRemove(): void;
+}
+
+/** One login: who it is, who works on it, and what can be done about it. */
+export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: AccountLineProps) {
+  const accounts = useProjects(({ prefs }) => prefs?.accounts ?? NOBODY);
+  const [naming, setNaming] = useState(false);
+  const { id, name, email, dir, agents, cloud, loggedIn } = row;
+  const who = cloud && !loggedIn ? "Cloud platform, needs no sign-in" : email;
+  const facts = [who, counted(agents, "agent"), dir];
+  return (
+    <li className="account">
+      <span className="dot" style={{ color: accountColor(accounts, id) }} />
+      {naming ? (
+        <Rename name={name} onRename={onRename} onClose={() => setNaming(false)} />
+      ) : (
+        <>
+          <div className="words">
+            <strong className="cut">{name}</strong>
+            <small className="cut">{facts.filter(Boolean).join(" · ")}</small>
+          </div>
+          {!isUsable(row) && (
+            <>
+              <span className="out">Signed out</span>
+              <button type="button" className="btn small primary soft" disabled={busy} onClick={onSignIn}>
+                Sign in
+              </button>
+            </>
+          )}
+          <IconButton icon="pencil" label={`Rename ${name}`} tip="Rename" onClick={() => setNaming(true)} />
+          {id ? (
+            <IconButton icon="trash" label={`Remove ${name}`} tip="Remove" onClick={onRemove} />
+          ) : (
+            <span className="icon-btn" aria-hidden="true" />
+          )}
+        </>
+      )}
+    </li>
+  );
+}
+
+interface RenameProps extends Pick<AccountLineProps, "onRename"> {
+  name: string;
+  onClose(): void;
+}
+
+function Rename({ name, onRename, onClose }: RenameProps) {
+  const [text, setText] = useState(name);
+  const [error, setError] = useState("");
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (text.trim() === name) return onClose();
+    onRename(text).then(onClose, (failure) => setError(errText(failure)));
+  };
+  return (
+    <form className="naming" onSubmit={save}>
+      <input
+        className="field"
+        aria-label={`New name of ${name}`}
+        maxLength={40}
+        value={text}
+        autoFocus
+        onFocus={(event) => event.target.select()}
+        onChange={({ target }) => {
+          setText(target.value);
+          setError("");
+        }}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          // The window around it stays open.
+          event.preventDefault();
+          event.stopPropagation();
+          onClose();
+        }}
+      />
+      <button type="submit" className="btn small" disabled={!text.trim()}>
+        Save
+      </button>
+      <button type="button" className="btn small quiet" onClick={onClose}>
+        Cancel
+      </button>
+      {error && (
+        <span className="wrong" role="alert">
+          {error}
+        </span>
+      )}
+    </form>
+  );
+}

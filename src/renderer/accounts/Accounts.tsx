@@ -1,0 +1,136 @@
+import { useCallback, useEffect, useState } from "react";
+import type { AccountRow } from "../../shared/projects";
+import { useTeam } from "../state/agents";
+import { open } from "../state/open";
+import { patchPrefs, useProjects } from "../state/projects";
+import { countSignIns } from "../state/signIns";
+import { useConfirm } from "../ui/Modal";
+import { qm } from "../ui/qm";
+import { SettingLine } from "../ui/Setting";
+import { run, toast } from "../ui/toasts";
+import { AccountLine } from "./AccountLine";
+import { AddAccount } from "./AddAccount";
+import { SignIn } from "./SignIn";
+import "./accounts.css";
+
+/** The logins of the agent programs, and who works on which. */
+export function Accounts() {
+  const [rows, setRows] = useState<AccountRow[]>();
+  const [signingIn, setSigningIn] = useState<AccountRow>();
+  const [ask, question] = useConfirm();
+  const { prefs, providers = [] } = useProjects();
+  const hired = useTeam(({ all }) => all.length);
+
+  const look = useCallback(async () => {
+    try {
+      setRows(await qm.listAccounts());
+      void countSignIns();
+    } catch (error) {
+      toast(error);
+    }
+  }, []);
+  // Someone may have signed in elsewhere, and agents come and go.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another number of agents is another list
+  useEffect(() => {
+    void look();
+    window.addEventListener("focus", look);
+    return () => window.removeEventListener("focus", look);
+  }, [look, hired]);
+
+  if (!prefs) return null;
+  const programs = providers.filter(({ capabilities }) => capabilities.accounts);
+  const { defaults } = prefs;
+
+  const add = async (program: string, name: string) => {
+    const id = await qm.addAccount(program, name);
+    const all = await qm.listAccounts();
+    setRows(all);
+    setSigningIn(all.find((row) => row.id === id && !row.loggedIn && !row.cloud));
+  };
+  const remove = async (row: AccountRow) => {
+    const { id, name, dir, agents } = row;
+    const body = `Its folder and its sign-in stay on this computer, in ${dir}.`;
+    // With agents on it the answer is a sentence that names them.
+    if (agents === 0 && !(await ask({ title: `Remove ${name}?`, body, confirm: "Remove", danger: true }))) return;
+    await run(() => qm.removeAccount(id));
+    if (signingIn?.id === id) setSigningIn(undefined);
+    await look();
+  };
+
+  return (
+    <>
+      <h3>Accounts</h3>
+      <p>
+        Each is a login of its own, with allowances of its own. Agents that move to another one go on with their
+        conversation.
+      </p>
+      {programs.map(({ id: program, label }) => {
+        const mine = rows?.filter((row) => row.provider === program) ?? [];
+        return (
+          <section key={program} className="accounts" aria-label={`Accounts of ${label}`}>
+            {programs.length > 1 && <h4>{label}</h4>}
+            <ul>
+              {mine.map((row) => (
+                <AccountLine
+                  key={row.id}
+                  row={row}
+                  busy={signingIn !== undefined}
+                  onRename={async (name) => {
+                    await qm.renameAccount(row.id, name, program);
+                    await look();
+                  }}
+                  onSignIn={() => setSigningIn(row)}
+                  onRemove={() => void remove(row)}
+                />
+              ))}
+            </ul>
+            {signingIn?.provider === program && (
+              <SignIn key={signingIn.id} row={signingIn} onLook={look} onClose={() => setSigningIn(undefined)} />
+            )}
+            <AddAccount onAdd={(name) => add(program, name)} />
+          </section>
+        );
+      })}
+      {programs.map(({ id: program, label }) => {
+        const mine = rows?.filter((row) => row.provider === program) ?? [];
+        const choose = (login: string) =>
+          patchPrefs({ defaults: { ...defaults, accounts: { ...defaults.accounts, [program]: login } } });
+        return (
+          mine.length > 1 && (
+            <SettingLine
+              key={program}
+              name="New agents work on"
+              about={`For ${label}. You can choose another one for each agent that you hire.`}
+              control={
+                <select
+                  className="field"
+                  aria-label="New agents work on"
+                  value={defaults.accounts[program] ?? ""}
+                  onChange={({ target }) => choose(target.value)}
+                >
+                  {mine.map(({ id, name }) => (
+                    <option key={id} value={id}>
+                      {name}
+                    </option>
+                  ))}
+                </select>
+              }
+            />
+          )
+        );
+      })}
+      {(rows?.length ?? 0) > 1 && (
+        <SettingLine
+          name="Move agents"
+          about="Before an allowance runs out, or back again. You see who moves before anybody does."
+          control={
+            <button type="button" className="btn" disabled={!hired} onClick={() => open("moveAgents")}>
+              Move agents…
+            </button>
+          }
+        />
+      )}
+      {question}
+    </>
+  );
+}

@@ -1,0 +1,240 @@
+import { useEffect, useState } from "react";
+import { accountColor, accountName, isUsable, planSwitch, type SwitchAgent } from "../../shared/accounts";
+import type { Account, AccountRow } from "../../shared/projects";
+import { counted } from "../../shared/words";
+import { folderName, useProjects } from "../state/projects";
+import { Check, Labelled, Spinner } from "../ui/Controls";
+import { startClock, whileShown } from "../ui/clock";
+import { OutlineIcon } from "../ui/Icons";
+import { DialogHead, Modal } from "../ui/Modal";
+import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
+import { type Family, familiesOf, progressOf, works } from "./families";
+import { forgetMoves, sendOff, stopMoves, useMoves } from "./moves";
+import "./accounts.css";
+
+const LOOK_MS = 2_000;
+const NOBODY: readonly Account[] = [];
+
+/** Who moves is shown before anybody does, and how far each is after that. */
+export function MoveAgents({ onClose }: { onClose(): void }) {
+  const sent = useMoves((moves) => moves.sent);
+  const close = () => {
+    if (sent?.arrived) forgetMoves();
+    onClose();
+  };
+  return (
+    <Modal label="Move agents" className="move-agents" onClose={close}>
+      <DialogHead title={sent ? `Moving to ${sent.to}` : "Move agents"} onClose={close} />
+      {sent ? <Underway sent={sent} onClose={close} /> : <Plan onClose={close} />}
+    </Modal>
+  );
+}
+
+function useLogins() {
+  const [rows, setRows] = useState<AccountRow[]>();
+  const [agents, setAgents] = useState<SwitchAgent[]>();
+  useEffect(() => {
+    const look = () => qm.accountAgents().then(setAgents, toast);
+    qm.listAccounts().then(setRows, toast);
+    void look();
+    // What they are doing changes while the person thinks.
+    return startClock(() => void look(), whileShown, LOOK_MS);
+  }, []);
+  return rows && agents && { rows, agents };
+}
+
+const keyOf = ({ provider, id }: Account) => `${provider}/${id}`;
+
+function Plan({ onClose }: { onClose(): void }) {
+  const known = useLogins();
+  const [chosen, choose] = useState<string>();
+  /** Undefined until the person picks: all that aren't there. */
+  const [picked, setPicked] = useState<ReadonlySet<string>>();
+  const [stopWorking, setStopWorking] = useState(false);
+  if (!known) {
+    return (
+      <div className="move-body">
+        <Spinner label="Looking who is signed in" />
+      </div>
+    );
+  }
+  const { rows, agents } = known;
+  const crowd = (row: AccountRow) => agents.filter((agent) => isOn(agent, row)).length;
+  // Where the fewest are is where one moves to.
+  const best = rows.filter(isUsable).sort((a, b) => crowd(a) - crowd(b))[0];
+  const target = rows.find((row) => keyOf(row) === chosen) ?? best;
+  if (!target) return <p className="move-body">No account is signed in. Sign in to one first.</p>;
+
+  const families = familiesOf(agents.filter(({ provider }) => provider === target.provider));
+  const isPicked = ({ top, members }: Family) => picked?.has(top.id) ?? members.some((one) => !isOn(one, target));
+  const going = families.filter(isPicked);
+  const ids = going.flatMap(({ members }) => members.map(({ id }) => id));
+  const plan = planSwitch(agents, target.id, ({ provider }) => provider === target.provider, ids);
+  const busy = going.filter(works).length;
+  const moving = stopWorking ? going.length : going.length - busy;
+  const toggle = ({ top }: Family, on: boolean) => {
+    const next = new Set(going.map((family) => family.top.id));
+    if (on) next.add(top.id);
+    else next.delete(top.id);
+    setPicked(next);
+  };
+  const go = () => {
+    const leaving = [...(stopWorking ? plan.stop : []), ...plan.quiet];
+    void sendOff(leaving, target.id, target.name, stopWorking);
+  };
+  const projects = [...new Set(families.map(({ top }) => top.project))];
+  return (
+    <>
+      <div className="move-body">
+        <Labelled label="To">
+          <select
+            className="field"
+            value={keyOf(target)}
+            onChange={({ target: { value } }) => {
+              choose(value);
+              setPicked(undefined);
+            }}
+          >
+            {rows.map((row) => (
+              <option key={keyOf(row)} value={keyOf(row)} disabled={!isUsable(row)}>
+                {isUsable(row) ? row.name : `${row.name} (signed out)`}
+              </option>
+            ))}
+          </select>
+        </Labelled>
+        {busy > 0 && (
+          <Check
+            label={`Also move the ${busy === 1 ? "one" : busy} at work`}
+            note="Each is stopped, moved, and told to continue. Otherwise they stay where they are."
+            checked={stopWorking}
+            onChange={setStopWorking}
+          />
+        )}
+        <div className="who">
+          <span className="grow note">Who moves</span>
+          <button
+            type="button"
+            className="btn small quiet"
+            onClick={() => setPicked(new Set(going.length ? [] : families.map(({ top }) => top.id)))}
+          >
+            {going.length ? "Pick nobody" : "Pick everybody"}
+          </button>
+        </div>
+        {projects.map((project) => (
+          <fieldset key={project}>
+            <legend className="caption">{folderName(project)}</legend>
+            {families
+              .filter(({ top }) => top.project === project)
+              .map((family) => (
+                <Candidate
+                  key={family.top.id}
+                  family={family}
+                  there={family.members.every((one) => isOn(one, target))}
+                  picked={isPicked(family)}
+                  stops={stopWorking}
+                  onPick={(on) => toggle(family, on)}
+                />
+              ))}
+          </fieldset>
+        ))}
+      </div>
+      <div className="dialog-foot">
+        <p className="grow note">
+          {moving > 0 ? "Three move at a time" : "Nobody moves"}
+          {busy > 0 && !stopWorking && ` · ${busy} at work ${busy === 1 ? "stays" : "stay"}`}
+        </p>
+        <button type="button" className="btn" onClick={onClose}>
+          Cancel
+        </button>
+        <button type="button" className="btn primary" disabled={moving === 0} onClick={go}>
+          Move {moving > 0 && counted(moving, "agent")}
+        </button>
+      </div>
+    </>
+  );
+}
+
+const isOn = ({ provider, account }: SwitchAgent, row: Account) => provider === row.provider && account === row.id;
+
+interface CandidateProps {
+  family: Family;
+  /** It works on that login already. */
+  there: boolean;
+  picked: boolean;
+  /** Who is at work is stopped, and moves as well. */
+  stops: boolean;
+  onPick(on: boolean): void;
+}
+
+function doingOf({ family, there, picked, stops }: Omit<CandidateProps, "onPick">): string {
+  if (works(family)) return !picked ? "at work" : stops ? "at work, stopped first" : "at work, stays";
+  if (there && picked) return "is there, starts anew";
+  return family.top.online ? "free" : "asleep";
+}
+
+function Candidate({ onPick, ...facts }: CandidateProps) {
+  const { family, picked } = facts;
+  return (
+    <label className="check mover">
+      <input type="checkbox" checked={picked} onChange={({ target }) => onPick(target.checked)} />
+      <span className="cut grow">{family.top.name}</span>
+      <small>{doingOf(facts)}</small>
+      <Login agent={family.top} />
+    </label>
+  );
+}
+
+function Login({ agent: { account, provider } }: { agent: SwitchAgent }) {
+  const accounts = useProjects(({ prefs }) => prefs?.accounts ?? NOBODY);
+  const ownNames = useProjects(({ prefs }) => prefs?.ownNames);
+  return (
+    <span className="login">
+      <span className="dot" style={{ color: accountColor(accounts, account) }} />
+      <span className="cut">{accountName(accounts, account, provider, ownNames ?? {})}</span>
+    </span>
+  );
+}
+
+type Sent = NonNullable<ReturnType<typeof useMoves.getState>["sent"]>;
+
+function Underway({ sent, onClose }: { sent: Sent; onClose(): void }) {
+  const reports = useMoves((moves) => moves.reports);
+  const all = familiesOf(sent.agents).map((family) => ({ family, ...progressOf(family, reports, sent.arrived) }));
+  const count = (...states: string[]) => all.filter(({ state }) => states.includes(state)).length;
+  const [moved, failed, left] = [count("moved", "continued"), count("failed"), count("left")];
+  const sums = [`${moved} of ${all.length} moved`, failed && `${failed} failed`, left && `${left} not moved`];
+  return (
+    <>
+      <ul className="move-body movers">
+        {all.map(({ family, state, words, error }) => (
+          <li key={family.top.id} className="mover" data-state={state}>
+            <span className="sign">
+              {(state === "moved" || state === "continued") && <OutlineIcon name="tick" size={14} />}
+              {state === "failed" && <OutlineIcon name="cross" size={14} />}
+              {(state === "stopping" || state === "starting") && <Spinner label={words} />}
+            </span>
+            <span className="cut grow">{family.top.name}</span>
+            <small>{words}</small>
+            {error && <p className="wrong">{error}</p>}
+          </li>
+        ))}
+      </ul>
+      <div className="dialog-foot">
+        <p className="grow note" role="status">
+          {sums.filter(Boolean).join(" · ")}
+          {sent.stopping && !sent.arrived && " · those on their way arrive, nobody else leaves"}
+        </p>
+        {sent.arrived ? (
+          <button type="button" className="btn primary" onClick={onClose}>
+            Done
+          </button>
+        ) : (
+          <button type="button" className="btn" disabled={sent.stopping} onClick={stopMoves}>
+            Stop moving
+          </button>
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,71 @@
+// Agents with those that work for them: they move together, and the person sees one.
+import { isWorking, type SwitchAgent, type SwitchReport } from "../../shared/accounts";
+
+export interface Family {
+  top: SwitchAgent;
+  /** With the one at the top. */
+  members: SwitchAgent[];
+}
+
+export function familiesOf(agents: readonly SwitchAgent[]): Family[] {
+  const known = new Map(agents.map((agent) => [agent.id, agent]));
+  const topOf = (agent: SwitchAgent): SwitchAgent => {
+    let top = agent;
+    const seen = new Set<string>();
+    for (
+      let parent = known.get(top.parent ?? "");
+      parent && !seen.has(parent.id);
+      parent = known.get(top.parent ?? "")
+    ) {
+      seen.add(parent.id);
+      top = parent;
+    }
+    return top;
+  };
+  const families = new Map<string, Family>();
+  for (const agent of agents) {
+    const top = topOf(agent);
+    const family = families.get(top.id) ?? { top, members: [] };
+    family.members.push(agent);
+    families.set(top.id, family);
+  }
+  return [...families.values()];
+}
+
+export const works = ({ members }: Family): boolean => members.some(isWorking);
+
+const WORDS: Record<SwitchReport["state"], string> = {
+  stopping: "Stopping its turn",
+  starting: "Starting",
+  continued: "Moved, goes on",
+  moved: "Moved",
+  failed: "Failed",
+  left: "Not moved",
+};
+
+export interface Progress {
+  state: SwitchReport["state"] | "waiting";
+  words: string;
+  error?: string;
+}
+
+/** How far a family has come: what went wrong for one of them is told first. With `over` nobody moves any more. */
+export function progressOf(
+  { top, members }: Family,
+  reports: ReadonlyMap<string, SwitchReport>,
+  over: boolean,
+): Progress {
+  const failed = members.flatMap(({ id }) => reports.get(id) ?? []).find(({ state }) => state === "failed");
+  const report = failed ?? reports.get(top.id);
+  if (!report) {
+    return over
+      ? { state: "left", words: "At work by then, not moved" }
+      : { state: "waiting", words: "Waits its turn" };
+  }
+  const { id, name, state, error } = report;
+  return {
+    state,
+    words: WORDS[state],
+    ...(error && { error: id === top.id ? error : `${name}, which works for it: ${error}` }),
+  };
+}

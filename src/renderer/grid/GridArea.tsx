@@ -1,0 +1,96 @@
+import { useContext } from "react";
+import { useAgentsHere, useTeam } from "../state/agents";
+import { AskContext } from "../ui/AskContext";
+import { endShells } from "./endShells";
+import { Overview } from "./Overview";
+import { PaneGrid } from "./PaneGrid";
+import { conversationsRoot, shellsIn } from "./slots";
+import { addShell, rootBefore, rootNow, setRoot, showOverview, slotNow, useSlot } from "./store";
+import { add, addAll, even, tilesOf } from "./tiling";
+import "./grid.css";
+
+/** What stands in the office's place: all agents at a glance, or conversations and terminals side by side. */
+export function GridArea({ inPanel }: { inPanel?: string }) {
+  const agents = useAgentsHere();
+  const { layout, views } = useSlot();
+  const ask = useContext(AskContext);
+  const ending = (act: () => void) => () => void endShells(shellsIn(slotNow().layout), ask, act);
+  const toConversations = () => {
+    const { selected } = useTeam.getState();
+    const open = agents.find(({ id }) => id === selected) ?? agents[0];
+    if (!layout) setRoot(conversationsRoot(rootBefore(), open?.id));
+  };
+  return (
+    <section className="grid-area" aria-label="Grid">
+      <div className="grid-bar" role="toolbar" aria-label="Grid layout">
+        <div className="seg">
+          <button
+            type="button"
+            aria-pressed={!layout}
+            title="Every agent as a tile with the last lines of its terminal"
+            onClick={ending(() => slotNow().layout && showOverview())}
+          >
+            Overview
+          </button>
+          <button
+            type="button"
+            aria-pressed={layout !== null}
+            title="Conversations and terminals side by side: drag them in from the list, and the grid fits itself to them"
+            onClick={toConversations}
+          >
+            Conversations
+          </button>
+        </div>
+        <span className="grow" />
+        {layout && (
+          <>
+            <button
+              type="button"
+              className="btn small"
+              title="Put every agent in the grid"
+              onClick={() =>
+                setRoot(
+                  addAll(
+                    rootNow(),
+                    agents.map(({ id }) => id),
+                  ),
+                )
+              }
+            >
+              Add all
+            </button>
+            <button
+              type="button"
+              className="btn small"
+              title="A terminal in the project folder"
+              onClick={() => void addShell(add)}
+            >
+              + Terminal
+            </button>
+            <button
+              type="button"
+              className="btn small"
+              title="Give every tile an equal share of the space again"
+              onClick={() => setRoot(even(tilesOf(rootNow())))}
+            >
+              Even out
+            </button>
+            <button
+              type="button"
+              className="btn small"
+              title="Take everything out of the grid (agents keep working)"
+              onClick={ending(() => setRoot(null))}
+            >
+              Empty grid
+            </button>
+          </>
+        )}
+      </div>
+      {layout ? (
+        <PaneGrid layout={layout} views={views} agents={agents} inPanel={inPanel} />
+      ) : (
+        <Overview inPanel={inPanel} />
+      )}
+    </section>
+  );
+}

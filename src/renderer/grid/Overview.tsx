@@ -1,0 +1,107 @@
+import { useEffect, useState } from "react";
+import type { ListedAgent } from "../../shared/agents";
+import { modeInfo } from "../../shared/modes";
+import { cssColor } from "../pixel/canvas";
+import { select } from "../state/agentActions";
+import { useAgentsHere, useTeam } from "../state/agents";
+import { useAttention } from "../state/attention";
+import { showPanel } from "../state/layout";
+import { useActivity, useWorld } from "../state/world";
+import { startClock, whileShown } from "../ui/clock";
+import { qm } from "../ui/qm";
+
+const PEEK_MS = 2000;
+
+type Lines = Readonly<Record<string, string[] | undefined>>;
+
+/** The last lines of the agents' terminals. */
+function useLines(ids: string): Lines {
+  const [lines, setLines] = useState<Lines>({});
+  useEffect(() => {
+    if (!ids) return;
+    let current = true;
+    const peek = () =>
+      void qm.peek(ids.split(",")).then(
+        (found) => current && setLines(found),
+        () => {},
+      );
+    peek();
+    const stop = startClock(peek, whileShown, PEEK_MS);
+    return () => {
+      current = false;
+      stop();
+    };
+  }, [ids]);
+  return lines;
+}
+
+/** The permission mode, where it isn't the usual one. */
+export function Mode({ agentId }: { agentId: string }) {
+  const mode = useWorld(({ world }) => world.get(agentId)?.mode);
+  if (!mode || mode === "default") return null;
+  const { label, color } = modeInfo(mode);
+  return (
+    <span className="mode cut" style={{ color: cssColor(color) }}>
+      {label}
+    </span>
+  );
+}
+
+function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefined }) {
+  const { id, name, branch } = agent;
+  const activity = useActivity(id);
+  const detail = useWorld(({ world }) => world.get(id)?.detail);
+  const cost = useWorld(({ stats }) => stats.get(id)?.costUsd);
+  const need = useAttention(({ asks }) => asks[id]);
+  const selected = useTeam((team) => team.selected === id);
+  const text = lines?.join("\n").trimEnd();
+  return (
+    <button
+      type="button"
+      className="glance"
+      data-activity={activity}
+      data-needs={need ? "" : undefined}
+      aria-current={selected}
+      aria-label={[name, activity, need].filter(Boolean).join(", ")}
+      onClick={() => {
+        select(id);
+        showPanel();
+      }}
+    >
+      <span className="glance-head">
+        <span className="dot" />
+        <b className="cut">{name}</b>
+        <Mode agentId={id} />
+        <span className="doing end">{activity}</span>
+        {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
+      </span>
+      <small className="cut">{[branch ?? "shared folder", detail].filter(Boolean).join(" · ")}</small>
+      <pre>{text || (activity === "asleep" ? "asleep: open to wake" : "…")}</pre>
+      {need && <span className="need">{need}: open to answer</span>}
+    </button>
+  );
+}
+
+/** Every agent of the project but the one in the side panel, with the last lines of its terminal. */
+export function Overview({ inPanel }: { inPanel?: string }) {
+  const agents = useAgentsHere();
+  const shown = agents.filter(({ id }) => id !== inPanel);
+  const lines = useLines(shown.map(({ id }) => id).join());
+  if (!shown.length) {
+    const name = agents.find(({ id }) => id === inPanel)?.name;
+    return (
+      <p className="grid-hint">
+        {name} is open in the side panel, so there is nobody else to show. It is back here when the panel closes.
+      </p>
+    );
+  }
+  return (
+    <ul className="overview" aria-label="All agents">
+      {shown.map((agent) => (
+        <li key={agent.id}>
+          <Glance agent={agent} lines={lines[agent.id]} />
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,182 @@
+// What stands in a tile of the grid: an agent's chat or its terminal, or a shell.
+import { type KeyboardEvent, memo, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import type { ListedAgent } from "../../shared/agents";
+import { ChatPane } from "../chat/ChatPane";
+import { select, wake } from "../state/agentActions";
+import { setSelected, useFocusTick, useTeam } from "../state/agents";
+import { useAttention } from "../state/attention";
+import { needsOf } from "../state/held";
+import { showPanel, useLayout } from "../state/layout";
+import { open } from "../state/open";
+import { folderName, useFolder } from "../state/projects";
+import { useActivity } from "../state/world";
+import { TerminalView } from "../text/terminal/lateTerminal";
+import { AskContext } from "../ui/AskContext";
+import { IconButton } from "../ui/Icons";
+import { PANE_DRAG, startDrag } from "./drop";
+import { endShells } from "./endShells";
+import { Mode } from "./Overview";
+import { rootNow, setRoot, showTerminalOf, takeFresh, useGrid } from "./store";
+import { neighbour, place, remove } from "./tiling";
+
+const SIDES = { ArrowLeft: "left", ArrowRight: "right", ArrowUp: "top", ArrowDown: "bottom" } as const;
+
+/** Moves a tile to its neighbour's place, or with Shift to the neighbour's far side. */
+function moveByKey(event: KeyboardEvent, tile: string): void {
+  const side = SIDES[event.key as keyof typeof SIDES];
+  const root = rootNow();
+  const beside = side && neighbour(root, tile, side);
+  if (!side || event.ctrlKey || event.metaKey || event.altKey) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (beside) setRoot(place(root, tile, beside, event.shiftKey ? side : "center"));
+}
+
+function Head({ tile, children, ...more }: { tile: string; children: ReactNode; "data-activity"?: string }) {
+  return (
+    <header
+      className="tile-head"
+      {...more}
+      draggable
+      title="Drag onto the edge of another tile to put it there, or onto its middle to swap"
+      onDragStart={(event) => startDrag(event, PANE_DRAG, tile, "move")}
+      onKeyDown={(event) => moveByKey(event, tile)}
+    >
+      {children}
+    </header>
+  );
+}
+
+export function ShellTile({ id }: { id: string }) {
+  const folder = useFolder();
+  const name = folderName(folder);
+  const ask = useContext(AskContext);
+  // Until then nobody knows whether there is still a program behind it.
+  const ready = useGrid(({ revived }) => revived === folder);
+  return (
+    <>
+      <Head tile={id}>
+        <span className="mono" aria-hidden="true">
+          {">_"}
+        </span>
+        <b>terminal</b>
+        <small className="cut grow">{name}</small>
+        <IconButton
+          icon="cross"
+          className="small"
+          label={`Close the terminal in ${name}`}
+          tip="Close this terminal"
+          onClick={() => void endShells([id], ask, () => setRoot(remove(rootNow(), id)))}
+        />
+      </Head>
+      {ready && <Shell id={id} />}
+    </>
+  );
+}
+
+function Shell({ id }: { id: string }) {
+  const [fresh] = useState(() => takeFresh(id));
+  return <TerminalView ptyId={id} visible focusTick={fresh?.asked ? 1 : undefined} fresh={fresh !== undefined} />;
+}
+
+function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean }) {
+  const { id, name } = agent;
+  const asleep = useActivity(id) === "asleep";
+  const focusTick = useFocusTick(id, true);
+  const target = useMemo(() => ({ agentId: id, onAttached: () => showTerminalOf(id, false) }), [id]);
+  return (
+    <div className="tile-terminal">
+      <TerminalView ptyId={id} visible={shown} focusTick={focusTick} ask={target} />
+      {asleep && (
+        <div className="tile-asleep">
+          <p>{name} is asleep</p>
+          <button type="button" className="btn primary" onClick={() => void wake(id)}>
+            Wake
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface AgentTileProps {
+  agent: ListedAgent;
+  /** It shows its terminal in place of its chat. */
+  terminal: boolean;
+  /** The side panel has it. */
+  hidden: boolean;
+  /** Its name was pressed, which opens and closes its profile card. */
+  onName(id: string): void;
+}
+
+function openInPanel(id: string): void {
+  showPanel();
+  select(id);
+}
+
+/** Stands in for the prompt where the tile is too low for one. */
+function Waits({ agentId }: { agentId: string }) {
+  const word = useAttention(({ asks }) => asks[agentId]);
+  if (!word) return null;
+  const onClick = () => (needsOf(agentId).length ? open("answer", { agentId }) : openInPanel(agentId));
+  return (
+    <button type="button" className="pill ask" onClick={onClick}>
+      {word}
+    </button>
+  );
+}
+
+/** Whoever is worked with here is the selected agent, unless the side panel has one. */
+function pick(id: string): void {
+  if (!useLayout.getState().peek && useTeam.getState().selected !== id) setSelected(id);
+}
+
+export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onName }: AgentTileProps) {
+  const { id, name } = agent;
+  const activity = useActivity(id);
+  const onTerminal = useCallback(() => showTerminalOf(id, true), [id]);
+  return (
+    <div className="tile-body" onPointerDownCapture={() => pick(id)} onFocusCapture={() => pick(id)}>
+      <Head tile={id} data-activity={activity}>
+        <span className="dot" />
+        <button
+          type="button"
+          className="name cut"
+          data-opens-card=""
+          title={`${name}'s profile card`}
+          onClick={() => onName(id)}
+        >
+          {name}
+        </button>
+        <span className="doing">{activity}</span>
+        <Mode agentId={id} />
+        {terminal && <span className="tag">terminal</span>}
+        <Waits agentId={id} />
+        <span className="grow" />
+        <IconButton
+          icon={terminal ? "chat" : "terminal"}
+          className="small"
+          label={`Show ${name}'s ${terminal ? "chat" : "terminal"}`}
+          tip={`Show the ${terminal ? "chat" : "terminal"}`}
+          onClick={() => showTerminalOf(id, !terminal)}
+        />
+        <IconButton
+          icon="panel"
+          className="small"
+          label={`Open ${name} in the side panel`}
+          tip="Open in the side panel"
+          onClick={() => openInPanel(id)}
+        />
+        <IconButton
+          icon="cross"
+          className="small"
+          label={`Remove ${name} from the grid`}
+          tip="Take out of the grid (the agent keeps working)"
+          onClick={() => setRoot(remove(rootNow(), id))}
+        />
+      </Head>
+      <ChatPane agent={agent} visible={!hidden && !terminal} onTerminal={onTerminal} />
+      {terminal && <AgentTerminal agent={agent} shown={!hidden} />}
+    </div>
+  );
+});

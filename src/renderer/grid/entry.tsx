@@ -1,0 +1,22 @@
+import { useAgentsHere } from "../state/agents";
+import { useLayout } from "../state/layout";
+import type { View } from "../state/views";
+import { IconButton } from "../ui/Icons";
+import { toggleGrid, watchGrid } from "./store";
+
+function GridButton() {
+  const nobody = useAgentsHere().length === 0;
+  const on = useLayout((layout) => layout.grid);
+  if (nobody) return null;
+  return (
+    <IconButton
+      icon="grid"
+      label="Grid"
+      tip="Show every agent at once, with the last lines of its terminal"
+      pressed={on}
+      onClick={toggleGrid}
+    />
+  );
+}
+
+export const grid: View = { Header: GridButton, start: watchGrid };

@@ -1,0 +1,187 @@
+// Conversations and terminals side by side, in a real browser over a made-up main process; and over a restart of the app.
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import type { Locator, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { freshHome, removeHome, startApp } from "./support/app";
+import { startStandins } from "./support/standins";
+import { until } from "./support/window";
+
+let stage: OpenStage;
+let page: Page;
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+const tile = (id: string) => page.locator(`.pane[data-tile="${id}"]`);
+const kept = () =>
+  page.evaluate(() => {
+    const all = JSON.parse(localStorage.getItem("qm.gridByFolder")!) as Record<string, { layout: object }>;
+    return JSON.stringify(Object.values(all)[0]!.layout);
+  });
+const shown = () =>
+  page.locator(".pane:visible").evaluateAll((tiles) => tiles.map((one) => (one as HTMLElement).dataset.pane));
+const box = async (one: Locator) => (await one.boundingBox())!;
+
+/** Where the tiles lie, row by row. */
+async function rows(): Promise<string[][]> {
+  const all = await page.locator(".pane:visible").evaluateAll((tiles) =>
+    tiles.map((one) => {
+      const { left, top } = one.getBoundingClientRect();
+      return { name: (one as HTMLElement).dataset.pane!, left, top };
+    }),
+  );
+  const tops = [...new Set(all.map(({ top }) => top))].sort((a, b) => a - b);
+  return tops.map((top) =>
+    all
+      .filter((one) => one.top === top)
+      .sort((a, b) => a.left - b.left)
+      .map(({ name }) => name),
+  );
+}
+
+test("agents and terminals are dragged in, side by side, swapped and resized", async () => {
+  page = await stage.open("grid/empty");
+  const source = (name: string) => page.locator(".source", { hasText: name });
+  await source("ann").dragTo(page.locator(".panes"));
+  await source("bob").dragTo(tile("agent-0"), { targetPosition: { x: 20, y: 200 } });
+  expect(await rows()).toEqual([["agent-1", "agent-0"]]);
+  await source("Terminal").dragTo(tile("agent-0"), { targetPosition: { x: 200, y: 20 } });
+  await until(async () => (await rows()).length === 2, 5000, "the terminal");
+  expect(await rows()).toEqual([["agent-1", "term:10"], ["agent-0"]]);
+  // What was written stays with the view that moves.
+  await tile("agent-0").locator(".cm-content").click();
+  await page.keyboard.type("half a sen");
+  await tile("agent-0").locator(".tile-head .name").dragTo(tile("agent-1"));
+  expect(await rows()).toEqual([["agent-0", "term:10"], ["agent-1"]]);
+  expect(await tile("agent-0").locator(".cm-content").innerText()).toBe("half a sen");
+  // With the keyboard in its head.
+  await tile("agent-0").getByRole("button", { name: "Remove ann" }).focus();
+  await page.keyboard.press("ArrowRight");
+  expect(await rows()).toEqual([["term:10", "agent-0"], ["agent-1"]]);
+
+  const gutter = page.getByRole("separator", { name: "Resize the tiles" }).first();
+  const { x, y, width, height } = await box(gutter);
+  const before = (await box(tile("term:10"))).width;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + 90, y + height / 2, { steps: 3 });
+  await page.mouse.up();
+  const after = (await box(tile("term:10"))).width;
+  expect(after - before).toBeGreaterThan(70);
+  await gutter.focus();
+  await page.keyboard.press("ArrowLeft");
+  expect((await box(tile("term:10"))).width).toBeLessThan(after);
+  expect(await kept()).toContain('"term:10"');
+});
+
+test("an agent in the side panel isn't drawn twice; keys go to the chat that is in use", async () => {
+  page = await stage.open("grid/drop-side");
+  await until(async () => (await shown()).length === 4, 5000, "four tiles");
+  await tile("agent-3").getByRole("button", { name: "Open dev in the side panel" }).click();
+  expect(await shown()).toEqual(["agent-0", "agent-1", "agent-2"]);
+  await page.locator("aside .composer .cm-content:visible").waitFor();
+  await page.waitForFunction(() => document.activeElement?.closest("aside .composer") !== null);
+  await page.keyboard.type("for dev");
+  await page.getByRole("button", { name: "Hide panel" }).click();
+  await tile("agent-3").waitFor();
+  expect(await tile("agent-3").locator(".cm-content").innerText()).toBe("for dev");
+
+  // Reading in a conversation isn't writing to it, and what is typed then goes to this agent alone.
+  await tile("agent-2")
+    .locator(".chat-log")
+    .click({ position: { x: 30, y: 60 } });
+  await page.waitForTimeout(100);
+  expect(await page.evaluate(() => document.activeElement?.closest(".composer"))).toBeNull();
+  await page.keyboard.type("to cleo");
+  const texts = ["agent-0", "agent-2", "agent-3"].map((id) => tile(id).locator(".cm-content").innerText());
+  expect((await Promise.all(texts)).map((text) => text.includes("to cleo"))).toEqual([false, true, false]);
+});
+
+test("a terminal in which a command runs is closed only when the person says so", async () => {
+  page = await stage.open("grid/tiles");
+  const closed = () => askedOf(page, "shell:close");
+  await tile("term:1").getByRole("button", { name: "Close the terminal" }).click();
+  await tile("term:1").waitFor({ state: "detached" });
+  expect(await closed()).toEqual([["term:1"]]);
+  for (const name of ["Overview", "Empty grid"]) {
+    await page.getByRole("button", { name, exact: true }).click();
+    await page.getByRole("alertdialog", { name: "Stop node?" }).getByRole("button", { name: "Cancel" }).click();
+  }
+  expect(await closed()).toHaveLength(1);
+  await page.getByRole("button", { name: "Overview", exact: true }).click();
+  await page.getByRole("button", { name: "Stop and close" }).click();
+  await page.getByRole("list", { name: "All agents" }).waitFor();
+  expect(await closed()).toEqual([["term:1"], ["term:2"]]);
+  await page.getByRole("button", { name: "Conversations", exact: true }).click();
+  expect(await shown()).toEqual(["agent-0", "agent-1", "agent-2", "agent-3"]);
+});
+
+test("after a restart of the app the grid is the same", async () => {
+  const home = freshHome();
+  const project = join(home, "person", "shop");
+  mkdirSync(project);
+  const standins = await startStandins();
+  const env = { ...standins.env, QM_NO_SETUP: "1" };
+  let app = await startApp(home, env);
+  try {
+    await app.ask(async (qm, folder) => {
+      await qm.activateWorkspace(folder);
+      for (const name of ["ann", "bob", "cleo", "dev"]) await qm.addAgent(folder, { inPlace: true }, name);
+    }, project);
+    await app.page.reload();
+    page = app.page;
+    await page.getByRole("button", { name: "Grid", exact: true }).click();
+    await page.getByRole("button", { name: "Conversations", exact: true }).click();
+    await page.getByRole("button", { name: "Add all" }).click();
+    for (const count of [1, 2]) {
+      await page.getByRole("button", { name: "+ Terminal" }).click();
+      await until(
+        () =>
+          page
+            .locator(".xterm")
+            .count()
+            .then((now) => now === count),
+        15_000,
+        "a terminal",
+      );
+    }
+    await tile((await shown())[0]!)
+      .getByRole("button", { name: /terminal$/ })
+      .click();
+    const places = () =>
+      page
+        .locator(".pane")
+        .evaluateAll((tiles) =>
+          tiles.map((one) => `${one.ariaLabel} ${(one as HTMLElement).style.cssText.replace(/--order.*/, "")}`).sort(),
+        );
+    const before = await places();
+    expect(before).toHaveLength(6);
+    await app.quit();
+    app = await startApp(home, env);
+    page = app.page;
+    await page.getByText("Choose a project").waitFor();
+    await page.keyboard.press("Enter");
+    await until(async () => (await places()).length === 6, 15_000, "the grid");
+    expect(await places()).toEqual(before);
+    // Its terminals work again.
+    const shell = page.locator(".pane", { has: page.getByText("terminal", { exact: true }) }).last();
+    await shell.locator(".xterm").click();
+    await page.keyboard.type("echo it-$((40+2))\n");
+    await until(
+      () =>
+        app
+          .ask(async (qm) => Promise.all((await qm.listShells()).map((id) => qm.ptyBuffer(id))))
+          .then((all) => JSON.stringify(all).includes("it-42")),
+      15_000,
+      "the shell's answer",
+    );
+  } finally {
+    await app.quit();
+    await removeHome(home);
+    await standins.close();
+  }
+});

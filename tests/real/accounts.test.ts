@@ -1,0 +1,159 @@
+// Agents that move from one login to another and back, with the real program.
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import type { SwitchReport } from "../../src/shared/accounts";
+import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { type Model, type ModelRequest, startModel } from "../support/model";
+import { API_KEY, claudeHome, installClaude } from "./program";
+
+let home: string;
+let project: string;
+let model: Model;
+let app: RunningApp;
+/** The agents' ids, by their names. */
+const ids: Record<string, string> = {};
+
+beforeAll(async () => {
+  home = freshHome();
+  project = join(home, "shop");
+  mkdirSync(project);
+  newRepo(project).commit("first", { "a.txt": "a" });
+  model = await startModel();
+  const env = claudeHome(join(home, "person"), model.url, [project], { skipDangerousModePermissionPrompt: true });
+  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  await app.page.evaluate(`
+    window.asked = [];
+    window.reports = [];
+    for (const name of ["onPermission", "onTrustPrompt", "onTerminalMenu", "onQuestionMenu"])
+      qm[name]((...args) => window.asked.push([name, ...args]));
+    qm.onAccountsSwitch((report) => {
+      window.reports.push(report);
+      if (window.stopAfter && report.state === window.stopAfter) qm.stopSwitch();
+    });
+  `);
+});
+afterAll(async () => {
+  await app?.quit();
+  await model?.close();
+  await removeHome(home);
+  removeTempFolders();
+});
+
+const LONG = { timeout: 60_000 };
+const send = (name: string, text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), ids[name]!, text);
+const accounts = async () => (await app.ask((qm) => qm.accountAgents())).map(({ account }) => account);
+const activity = async (name: string) =>
+  (await app.ask((qm) => qm.accountAgents())).find((agent) => agent.name === name)?.activity;
+const rest = (name: string) => expect.poll(() => activity(name), LONG).toBe("idle");
+async function heard(text: string): Promise<ModelRequest> {
+  const found = () => model.requests.findLast(({ prompt }) => prompt.includes(text));
+  await expect.poll(found, LONG).toBeDefined();
+  return found()!;
+}
+const move = (account: string) => app.ask((qm, account) => qm.switchAllAgents(account, true), account);
+const states = (reports: SwitchReport[]) => reports.map(({ state, error }) => error ?? state);
+
+/** One of the program's own. */
+async function subagent(name: string, prompt: string) {
+  const task = { description: "look", subagent_type: "general-purpose", prompt };
+  await send(name, `call Agent ${JSON.stringify(task)}\nthen\nsay sent`);
+  await heard(prompt);
+  await rest(name);
+}
+
+const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click();
+
+/** An account on which the key of the tests signs in. */
+async function account(name: string): Promise<string> {
+  await app.page.getByLabel("Name of the new account").fill(name);
+  await press("Add account");
+  await app.page.getByRole("button", { name: `Rename ${name}` }).waitFor();
+  const { id } = (await app.ask((qm) => qm.listAccounts())).find((row) => row.name === name)!;
+  const file = join(home, "accounts", id, ".claude.json");
+  const config = JSON.parse(readFileSync(file, "utf8"));
+  expect(config.hasCompletedOnboarding).toBe(true);
+  const customApiKeyResponses = { approved: [API_KEY.slice(-20)], rejected: [] };
+  writeFileSync(file, JSON.stringify({ ...config, customApiKeyResponses }));
+  return id;
+}
+
+test("five agents move at once, are stopped halfway, and go on where they were", async () => {
+  await press("Settings");
+  await press("Accounts");
+  const [work, spare] = [await account("Work"), await account("Spare")];
+  for (const name of ["ann", "bob", "cy", "dee", "eve"]) {
+    const agent = await app.ask(
+      (qm, folder, name) => qm.addAgent(folder, { permissionMode: "bypassPermissions" }, name),
+      project,
+      name,
+    );
+    ids[name] = agent.id;
+    await send(name, `say I am ${name}`);
+  }
+  for (const name of Object.keys(ids)) await rest(name);
+  await subagent("cy", "say seen at home");
+
+  // One is asked a moment ago, one runs a command and has a message in its queue.
+  await send("dee", `call Bash ${JSON.stringify({ command: "sleep 3217", description: "Wait" })}`);
+  await expect.poll(() => activity("dee"), LONG).toBe("running");
+  await send("dee", "say from the queue");
+  await send("ann", "wait 900000\nsay hardly begun");
+  await heard("hardly begun");
+
+  const asked = model.requests.length;
+  await app.page.evaluate("window.stopAfter = 'starting'");
+  expect(states(await move(work)).sort()).toEqual(["continued", "continued", "left", "left", "moved"]);
+  await app.page.evaluate("window.stopAfter = ''");
+  // Nothing that was said is lost, and the command isn't left running.
+  const said = () => model.requests.slice(asked).map(({ prompt }) => prompt);
+  await expect.poll(() => said().sort(), LONG).toEqual(["continue", "continue", "say from the queue"]);
+  for (const name of ["ann", "dee"]) await rest(name);
+  const goesOn = model.requests
+    .slice(asked)
+    .filter(({ prompt }) => prompt === "continue")
+    .map(({ body }) => body);
+  for (const text of ["hardly begun", "sleep 3217"]) expect(goesOn.some((body) => body.includes(text))).toBe(true);
+  expect(() => execFileSync("pgrep", ["-f", "^sleep 3217"])).toThrow();
+
+  expect(states(await move(work))).toEqual(["moved", "moved"]);
+  expect(await accounts()).toEqual([work, work, work, work, work]);
+  await subagent("eve", "say seen at work");
+  expect(states(await move(spare))).toEqual(Array(5).fill("moved"));
+  await press("Move agents…");
+  await app.page.locator(".move-agents select").selectOption({ label: "This computer" });
+  await press("Move 5 agents");
+  await app.page.getByText("5 of 5 moved").waitFor(LONG);
+  await press("Done");
+  expect(await accounts()).toEqual(["", "", "", "", ""]);
+
+  for (const name of Object.keys(ids)) {
+    await send(name, `say ${name} is back`);
+    expect((await heard(`${name} is back`)).body).toContain(`I am ${name}`);
+  }
+  for (const name of ["cy", "eve"]) {
+    expect(await app.ask((qm, id) => qm.subagents(id), ids[name]!)).toMatchObject([
+      { description: "look", done: true },
+    ]);
+  }
+  expect(await app.page.evaluate("window.asked")).toEqual([]);
+}, 300_000);
+
+test("who works for an agent moves with it, and still answers it", async () => {
+  const request = { provider: "claude", worktree: false, background: true, task: "wait 900000\nsay never" };
+  await send("ann", `call mcp__quillmoor__spawn_subagent ${JSON.stringify(request)}\nthen\nsay it works`);
+  const begun = () => model.requests.some(({ prompt }) => /^say never$/m.test(prompt));
+  await expect.poll(begun, LONG).toBe(true);
+  await rest("ann");
+  const helpers = () => app.ask((qm, id) => qm.subagents(id), ids.ann!);
+  expect(await helpers()).toMatchObject([{ done: false, stopped: false }]);
+  const reports = await app.ask((qm) => qm.switchAllAgents("work", true));
+  expect(states(reports)).toEqual(["continued", ...Array(5).fill("moved")]);
+  await expect
+    .poll(helpers, LONG)
+    .toMatchObject([{ done: true, result: expect.stringContaining("from the stand-in model") }]);
+  expect(model.requests.findLast(({ body }) => body.includes("say never"))?.prompt).toBe("continue");
+  expect(await app.page.evaluate("window.asked")).toEqual([]);
+}, 200_000);

@@ -1,0 +1,121 @@
+import { add, addAll, even, type Tree } from "../../../src/renderer/grid/tiling";
+import { App } from "../../../src/renderer/shell/App";
+import { setSelected } from "../../../src/renderer/state/agents";
+import { showPanel } from "../../../src/renderer/state/layout";
+import { crew, FOLDER, stir, TALK } from "../crew";
+import type { Answers, Scene, Stage } from "../stage";
+import { rowsOf } from "./chat";
+import { shells } from "./terminal";
+
+const LINES = [
+  "● Update(src/cart/total.ts)",
+  "  ⎿  Added 2 lines, removed 2 lines",
+  "● Bash(npm test -- cart --run --reporter=verbose --maxWorkers=2)",
+  "  ⎿  Running…",
+  "✻ Thinking… (14s · ↑ 1.2k tokens)",
+];
+
+let opened = 0;
+const answers = (count: number, names?: readonly string[]): Answers => ({
+  ...crew({ count, names }),
+  ...shells(),
+  "shell:open": () => `term:${10 + opened++}`,
+  "chat:get": (id) => ({
+    sessionId: id.replace("agent", "session"),
+    items: TALK,
+    loading: false,
+    more: false,
+    bytes: 900,
+    unheard: [],
+  }),
+  peek: (ids) => Object.fromEntries(ids.map((id, i) => [id, i % 7 === 6 ? [] : LINES.slice(i % 3)])),
+});
+
+const agents = (count: number) => Array.from({ length: count }, (_, i) => `agent-${i}`);
+const memory = (root: Tree | undefined, views = {}) => ({
+  "qm.selected": "agent-0",
+  "qm.gridByFolder": JSON.stringify({
+    [FOLDER]: { grid: true, layout: root === undefined ? null : { root }, views },
+  }),
+});
+const two = ["term:1", "term:2"].reduce<Tree>(add, addAll(null, agents(4)));
+
+const scene = (count: number, root: Tree | undefined, more: Partial<Scene> = {}): Scene => ({
+  answers: answers(count),
+  memory: memory(root),
+  view: () => <App />,
+  play: (stage) => stir(stage, count),
+  ...more,
+});
+
+/** Drags an agent of the list over a tile, at these shares of it. */
+async function drag(tile: string, x: number, y: number): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  const over = document.querySelector(`[data-tile="${tile}"]`)!;
+  const { left, top, width, height } = over.getBoundingClientRect();
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData("text/qm-agent", "agent-5");
+  const at = { clientX: left + width * x, clientY: top + height * y };
+  over.dispatchEvent(new DragEvent("dragover", { ...at, dataTransfer, bubbles: true, cancelable: true }));
+}
+const dragged = (x: number, y: number) => async (stage: Stage) => {
+  stir(stage, 6);
+  await drag("agent-1", x, y);
+};
+
+/** Twelve agents at work on long conversations. */
+const working: Partial<Scene> = {
+  answers: {
+    ...answers(12),
+    "chat:get": (id) => ({
+      sessionId: id.replace("agent", "session"),
+      items: rowsOf(50),
+      loading: false,
+      more: false,
+      bytes: 900,
+      unheard: [],
+    }),
+  },
+  play(stage) {
+    for (const agentId of agents(12)) {
+      const sessionId = agentId.replace("agent", "session");
+      stage.push("agent-event", { type: "activity", agentId, sessionId, activity: "implementing" });
+    }
+  },
+};
+
+export const scenes: Record<string, Scene> = {
+  tiles: scene(6, two),
+  /** One of them in the side panel, another with its terminal. */
+  panel: scene(6, two, {
+    memory: memory(two, { "agent-2": "terminal", "agent-3": "terminal" }),
+    play(stage) {
+      stir(stage, 6);
+      setTimeout(showPanel, 300);
+    },
+  }),
+  overview: scene(12, undefined),
+  /** With a profile card, and the terminals' own drawer. */
+  card: scene(4, even(agents(4)), {
+    memory: { ...memory(even(agents(4))), "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
+    play(stage) {
+      stir(stage, 4);
+      setTimeout(() => document.querySelectorAll<HTMLElement>(".tile-head .name")[1]?.click(), 900);
+    },
+  }),
+  "overview-alone": scene(1, undefined),
+  empty: scene(6, null),
+  alone: scene(3, even(agents(1)), { play: () => void setTimeout(showPanel, 300) }),
+  "drop-side": scene(6, even(agents(4)), { play: dragged(0.1, 0.5) }),
+  "drop-middle": scene(6, even(agents(4)), { play: dragged(0.5, 0.5) }),
+  long: scene(3, even(agents(3)), {
+    answers: answers(3, ["a-name-of-twenty-chr", "<b>not bold</b> & 東京", "bo"]),
+    play(stage) {
+      stir(stage, 3);
+      setSelected("agent-1");
+    },
+  }),
+  twelve: scene(12, even(agents(12))),
+  working: scene(12, even(agents(12)), working),
+  "working-alone": scene(12, undefined, { ...working, memory: { "qm.selected": "agent-0", "qm.officeHidden": "1" } }),
+};
