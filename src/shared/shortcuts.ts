@@ -38,7 +38,6 @@ export const SHORTCUTS: readonly Shortcut[] = [
   row("full-screen", "Anywhere", "Hide or show the top bars, for the whole window", "Mod+Alt+F"),
   row("sleep-wake", "Anywhere", "Put the selected agent to sleep, or wake it", "Mod+Alt+S"),
   row("terminals", "Anywhere", "Show or hide the terminals", "Ctrl+`"),
-  row("settings", "Anywhere", "Open or close Settings", "Mod+,"),
   row("shortcuts", "Anywhere", "Show these shortcuts", "Mod+/"),
   row("workspace-switch", "Anywhere", "Previous or next workspace", "Shift+Mod+[", "Shift+Mod+]"),
   row("agent-switch", "Anywhere", "Previous or next agent in this workspace", "Shift+Ctrl+Tab", "Ctrl+Tab"),

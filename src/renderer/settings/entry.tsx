@@ -3,7 +3,7 @@ import { toggle } from "../state/open";
 import { useSignIns } from "../state/signIns";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
-import { matches } from "../ui/shortcuts";
+import { isMac } from "../ui/shortcuts";
 
 declare module "../state/open" {
   interface Openable {
@@ -33,9 +33,10 @@ function SettingsButton() {
 export const settings: View = {
   HeaderEnd: SettingsButton,
   windows: { settings: SettingsWindow },
-  // A look can hide the button, and here it is changed back.
+  // The key that opens them in most programs: a look can hide the button, and here it is changed back.
   onKey(event) {
-    if (!matches(event, "settings")) return false;
+    const command = isMac() ? event.metaKey : event.ctrlKey;
+    if (!command || event.shiftKey || event.altKey || event.key !== ",") return false;
     toggle("settings");
     return true;
   },
