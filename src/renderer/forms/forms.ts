@@ -3,6 +3,7 @@ import { create } from "zustand";
 import { type FormAnswer, parseFormAnswer } from "../../shared/formAnswer";
 import type { ReadAlong } from "../chat/parts";
 import type { AssistantRow, ChatRow } from "../chat/row";
+import { fencedIn } from "../text/markdown/blocks";
 import { actionText } from "./answer";
 import { type A2uiSurface, type Data, isBound, parseSurface, pathOf, resolve, sliderValue, write } from "./surface";
 
@@ -48,8 +49,6 @@ const NEW: Draft = { values: new Map() };
  */
 export const nameOf = (reply: string | undefined, text: string): string => `${reply} ${text.replace(/\s+/g, "")}`;
 
-const BLOCK = new RegExp(`(\`{3,}|~{3,})${LANGUAGE}\\b[^\\n]*\\n(.*?)\\n[ \\t]*\\1`, "gs");
-
 /** Rows stay the same while they say the same, and a long conversation is gone through with every event. */
 const shown = new WeakMap<ChatRow, readonly (readonly [name: string, surface: A2uiSurface])[]>();
 const said = new WeakMap<ChatRow, FormAnswer | false>();
@@ -57,10 +56,10 @@ const said = new WeakMap<ChatRow, FormAnswer | false>();
 function formsOf(row: AssistantRow) {
   let forms = shown.get(row);
   if (!forms) {
-    const blocks = row.text.includes(LANGUAGE) ? [...row.text.matchAll(BLOCK)] : [];
-    forms = blocks.flatMap(([, , text]) => {
-      const surface = parseSurface(text!);
-      return surface ? [[nameOf(row.id, text!), surface] as const] : [];
+    const blocks = row.text.includes(LANGUAGE) ? fencedIn(row.text) : [];
+    forms = blocks.flatMap(({ info, text, closed }) => {
+      const surface = closed && info.split(/\s/)[0] === LANGUAGE && parseSurface(text);
+      return surface ? [[nameOf(row.id, text), surface] as const] : [];
     });
     shown.set(row, forms);
   }

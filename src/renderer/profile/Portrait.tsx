@@ -14,24 +14,25 @@ interface PortraitProps {
   figure: Role;
   activity: AgentActivity;
   scale: number;
+  still?: boolean;
 }
 
 /** The agent's character at what it does, or still for people who want it so. */
-export function Portrait({ id, figure, activity, scale }: PortraitProps) {
+export function Portrait({ id, figure, activity, scale, still = false }: PortraitProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const mood = figureMood(activity);
   useEffect(() => {
     const context = canvas.current!.getContext("2d")!;
     const began = performance.now();
-    const still = matchMedia("(prefers-reduced-motion: reduce)").matches;
+    const reduced = still || matchMedia("(prefers-reduced-motion: reduce)").matches;
     const draw = () => {
       const t = performance.now() - began;
-      const { width, height, data } = renderFigure({ key: id, role: figure, mood, t, reduced: still });
+      const { width, height, data } = renderFigure({ key: id, role: figure, mood, t, reduced });
       context.putImageData(new ImageData(data, width, height), 0, 0);
     };
     draw();
-    if (!still) return startClock(draw, whileShown, FRAME_MS);
-  }, [id, figure, mood]);
+    if (!reduced) return startClock(draw, whileShown, FRAME_MS);
+  }, [id, figure, mood, still]);
   const size = whole(scale);
   return (
     // biome-ignore lint/a11y/noAriaHiddenOnFocusable: a picture takes no focus

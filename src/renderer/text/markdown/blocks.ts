@@ -50,14 +50,30 @@ export const isDrawn = (element: Element): boolean => element.closest(`.${HOLDER
 
 const FENCE = /^(?:[ \t>]|[-*+][ \t]|\d+[.)][ \t])*(`{3,}|~{3,})(.*)$/gm;
 
-/** Whether a text breaks off inside a fenced block. */
-export function endsInFence(text: string): boolean {
+interface Fenced {
+  /** What stands behind its fence: the language. */
+  info: string;
+  text: string;
+  closed: boolean;
+}
+
+/** The fenced blocks of a text. It may break off inside the last. */
+export function fencedIn(text: string): Fenced[] {
+  const found: Fenced[] = [];
   let open = "";
-  for (const [, fence = "", rest = ""] of text.matchAll(FENCE)) {
-    if (!open) open = fence.startsWith("`") && rest.includes("`") ? "" : fence;
-    else if (fence.startsWith(open) && !rest.trim()) open = "";
+  let from = 0;
+  for (const { 0: line, 1: fence = "", 2: rest = "", index } of text.matchAll(FENCE)) {
+    if (!open) {
+      if (fence.startsWith("`") && rest.includes("`")) continue;
+      open = fence;
+      from = index + line.length + 1;
+      found.push({ info: rest.trim(), text: text.slice(from), closed: false });
+    } else if (fence.startsWith(open) && !rest.trim()) {
+      Object.assign(found.at(-1)!, { text: text.slice(from, index), closed: true });
+      open = "";
+    }
   }
-  return open !== "";
+  return found;
 }
 
 /**
@@ -78,7 +94,7 @@ export function takeBlocks(root: DocumentFragment, source: string): Block[] {
     const holder = document.createElement("div");
     holder.className = HOLDER;
     pre.replaceWith(holder);
-    const closed = code !== codes.at(-1) || !endsInFence(source);
+    const closed = code !== codes.at(-1) || fencedIn(source).at(-1)?.closed !== false;
     return { View, key: `${language}/${count}`, holder, pre, text: code.textContent, closed };
   });
 }

@@ -24,7 +24,6 @@ type Worker = Spender & Figures;
 
 const HOUR = 3_600_000;
 const PODIUM = 3;
-const MORE = 5;
 
 const dayMonth = (at: number) => new Date(at).toLocaleDateString(undefined, { day: "numeric", month: "short" });
 
@@ -59,7 +58,7 @@ function Podium({ agents }: { agents: readonly Worker[] }) {
     <ol className="podium" aria-label="Who worked most">
       {agents.slice(0, PODIUM).map((agent) => (
         <li key={agent.key}>
-          <Portrait id={agent.key} figure="senior" activity="idle" scale={3} />
+          <Portrait id={agent.key} figure="senior" activity="idle" scale={3} still />
           <span className="words">
             <strong className="cut">{agent.name}</strong>
             <span>{durationLabel(agent.workMs)}</span>
@@ -94,7 +93,7 @@ function Ranking({ title, dimension, rows, of, words }: RankingProps) {
         </tr>
       </thead>
       <tbody>
-        {rows.slice(0, MORE).map((row) => {
+        {rows.map((row) => {
           const name = spenderName(dimension, row, { prefs, providers });
           return (
             <tr key={row.key}>

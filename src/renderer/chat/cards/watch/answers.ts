@@ -40,7 +40,8 @@ export const isOnlyWakeup = ({ result }: ToolRun): boolean => /^Next wakeup sche
 export function statedTime(run: ToolRun): number | undefined {
   const text = run.result?.text ?? "";
   const seconds = /\(in (\d+)s\)/.exec(text)?.[1];
-  if (seconds) return answeredAt(run) + Number(seconds) * 1000;
+  // It wakes on a full minute, which whole seconds from here may just miss.
+  if (seconds) return Math.round((answeredAt(run) / 1000 + Number(seconds)) / 5) * 5000;
   const [, month = "", date, hour, minute, half] =
     /Next run: (\w{3}) (\d{1,2}) (\d{1,2}):(\d{2})\s*([ap])m/i.exec(text) ?? [];
   const place = MONTHS.indexOf(month);

@@ -127,11 +127,11 @@ describe("a schedule", () => {
   const once = run("Schedule", { cron: "30 18 30 12 *", repeat: false, prompt: "p" }, ONCE);
   const plain = run("Schedule", { inSeconds: 60 }, "ok");
   test.each<[string, ToolRun, number, object]>([
-    ["goes by when the program says it wakes", delay(), 90_000, { title: "look", state: "waiting", left: "17 s" }],
-    ["that is due waits for its program", delay(), 5 * MINUTE, { state: "waiting", when: "Due since 17:54", left: "" }],
+    ["goes by when the program says it wakes", delay(), 90_000, { title: "look", state: "waiting", left: "18 s" }],
+    ["that is due waits for its program", delay(), 5 * MINUTE, { state: "waiting", when: "Due since 17:55", left: "" }],
     ["woke it when it came", delay({ ended: NOW + 2 * MINUTE }), 9 * MINUTE, { state: "ran", when: "Ran at 17:55" }],
-    ["went with its program", delay({ lost: true }), MINUTE, { state: "lost", when: "Was: today 17:54" }],
-    ["was taken back", delay({ cancelled: true }), MINUTE, { state: "cancelled", when: "Was: today 17:54" }],
+    ["went with its program", delay({ lost: true }), MINUTE, { state: "lost", when: "Was: today 17:55" }],
+    ["was taken back", delay({ cancelled: true }), MINUTE, { state: "cancelled", when: "Was: today 17:55" }],
     ["was refused", delay({ result: { text: "No", isError: true } }), MINUTE, { state: "failed" }],
     ["of a program that says nothing ran in time", plain, MINUTE, { state: "ran", when: "Ran at 17:54", fill: 1 }],
     ["woke early", run("Schedule", { inSeconds: 60 }, "Cancelled early"), 0, { state: "ran", when: "Woke early" }],
