@@ -18,6 +18,7 @@ import { startWidgets } from "./looks/widgets/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
+import { startPreviews } from "./preview/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startSubagents } from "./subagents/start";
@@ -60,6 +61,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("diagrams", startDiagrams)
   .step("agents", startAgents)
   .step("office", startOffice)
+  .step("previews", startPreviews)
   .step("library", startLibrary)
   .step("skills", startSkills)
   .step("subagents", startSubagents)

@@ -1,5 +1,8 @@
 // An agent's Preview is a page of a second browser. Windows show its pictures and pass on what the person does there.
 
+/** How agents run their browser tool: nothing has to be installed, and what runs is the version that was tried. */
+export const BROWSER_COMMAND = "npx -y agent-browser@0.41.2";
+
 export interface PreviewSize {
   width: number;
   height: number;
@@ -36,6 +39,8 @@ export interface PreviewState {
   size: PreviewSize;
   /** The pointer's shape, a value of CSS `cursor`. */
   cursor: string;
+  /** What the page says of the thing under the pointer; empty for nothing. */
+  tooltip: string;
   /** The page wants the whole window. */
   fullScreen: boolean;
   /** What waits for the person, oldest first. */
@@ -89,7 +94,8 @@ export type PreviewInput =
   | { kind: "compose"; text: string }
   | { kind: "edit"; command: "undo" | "redo" | "cut" | "selectAll" };
 
-export type PreviewMove = "back" | "forward" | "reload" | "stop";
+/** "resize" gives it the size of the window that shows it, when the agent's tool has set another. */
+export type PreviewMove = "back" | "forward" | "reload" | "stop" | "resize";
 
 /** An element of the page, as the picker shows and tells it. */
 export interface PreviewElement {

@@ -124,6 +124,8 @@ export const MERMAID_CONFIG: MermaidConfig = {
   ],
   theme: "base",
   themeVariables,
+  // The rings at the ends of an entity's lines are white whatever the theme.
+  themeCSS: `.zeroOrOne circle, .zeroOrMore circle { fill: ${BG} }`,
   look: "handDrawn",
   fontFamily: "system-ui, -apple-system, 'Segoe UI', sans-serif",
   htmlLabels: false,

@@ -1,0 +1,189 @@
+import type { Push } from "../../bridge/table";
+import type { DesktopWindow, Off, WebPages } from "../../desktop";
+import type { PreviewSight, PreviewSite } from "../../shared/preview";
+import { type Access, isLocal } from "./access";
+import { actionOf } from "./activity";
+import type { EndpointDeps } from "./endpoint";
+import { createPreview, type Preview } from "./preview";
+import { openToolLine } from "./toolLine";
+
+/** Changes that come together are told once. */
+const TELL_MS = 30;
+/** A tool gives up on a command after half a minute: it hears why before. */
+const PATIENCE_MS = 20_000;
+const ACTIVITY_MS = 500;
+
+export interface PreviewsDeps {
+  pages: WebPages;
+  access: Access;
+  push: Push;
+  windowWith(id: string): DesktopWindow | undefined;
+  /** The window that shows the agent's project, else the front one. */
+  windowFor(agentId: string): DesktopWindow | undefined;
+  isOwn(url: string): boolean;
+  mayUse(agentId: string): boolean;
+}
+
+export interface Previews {
+  of(agentId: string): Preview;
+  /** The Preview that there is. */
+  known(agentId: string): Preview | undefined;
+  /** That window shows the agent's Preview, until it says null or is gone. */
+  watch(windowId: string, agentId: string, sight: PreviewSight | null): void;
+  connect: EndpointDeps["connect"];
+  sites(): Promise<PreviewSite[]>;
+  forget(site?: string): Promise<void>;
+  close(agentId: string): Promise<void>;
+}
+
+interface Tools {
+  connections: number;
+  /** Commands that are not answered yet, or were just now. */
+  workedAt: number;
+  action: string | null;
+  toldAt: number;
+  size: PreviewSight | null;
+}
+
+export function createPreviews(deps: PreviewsDeps): Previews {
+  const { pages, access, push } = deps;
+  const previews = new Map<string, Preview>();
+  const trusted = new Set<string>();
+  const telling = new Map<string, NodeJS.Timeout>();
+  const tools = new Map<string, Tools>();
+  /** Who looks at what: pictures go to no other window. */
+  const looks = new Map<string, { agentId: string; sight: PreviewSight; stop: Off }>();
+
+  function tellSoon(agentId: string): void {
+    if (telling.has(agentId)) return;
+    const tell = () => {
+      telling.delete(agentId);
+      const preview = previews.get(agentId);
+      if (!preview) return;
+      push("preview-state", preview.state());
+      // Its page is new: whoever looked at the one before it sees this one.
+      for (const [key, look] of looks) if (look.agentId === agentId && preview.now()) show(key);
+    };
+    telling.set(agentId, setTimeout(tell, TELL_MS));
+  }
+
+  const toolsOf = (agentId: string): Tools => {
+    const known = tools.get(agentId) ?? { connections: 0, workedAt: 0, action: null, toldAt: 0, size: null };
+    tools.set(agentId, known);
+    return known;
+  };
+  function tellActivity(agentId: string): void {
+    const { connections, action, size } = toolsOf(agentId);
+    toolsOf(agentId).toldAt = Date.now();
+    const own = size && { width: size.width, height: size.height };
+    push("browser-activity", { agentId, action, connections, size: own, at: Date.now() });
+  }
+
+  function of(agentId: string): Preview {
+    const known = previews.get(agentId);
+    if (known) return known;
+    const preview = createPreview({
+      ...{ agentId, access, trusted, isOwn: deps.isOwn },
+      open: pages.open,
+      onChange: () => tellSoon(agentId),
+      onAsk: (url) => deps.windowFor(agentId)?.push("preview-ask", { agentId, url }),
+      patience: () => (Date.now() - toolsOf(agentId).workedAt < PATIENCE_MS ? PATIENCE_MS : undefined),
+    });
+    previews.set(agentId, preview);
+    return preview;
+  }
+
+  const watched = new Map<string, unknown>();
+  function show(key: string): void {
+    const look = looks.get(key);
+    const page = look && previews.get(look.agentId)?.now();
+    if (!look || !page || watched.get(key) === page) return;
+    look.stop();
+    watched.set(key, page);
+    const [windowId = ""] = key.split(" ");
+    look.stop = page.watch(async (picture) => {
+      const window = deps.windowWith(windowId);
+      if (!window) return drop(key);
+      window.push("preview-picture", { agentId: look.agentId, ...picture });
+      // The next picture waits until this one has arrived: a slow window gets fewer, never late ones.
+      await window.taken();
+    });
+  }
+  function drop(key: string): void {
+    looks.get(key)?.stop();
+    looks.delete(key);
+    watched.delete(key);
+  }
+
+  return {
+    of,
+    known: (agentId) => previews.get(agentId),
+    watch(windowId, agentId, sight) {
+      const key = `${windowId} ${agentId}`;
+      if (!sight) return drop(key);
+      const look = looks.get(key);
+      if (look) look.sight = sight;
+      else looks.set(key, { agentId, sight, stop: () => {} });
+      of(agentId).show(sight);
+      show(key);
+    },
+    async connect(agentId, send) {
+      const preview = of(agentId);
+      const own = toolsOf(agentId);
+      const line = await openToolLine({
+        page: await preview.page(),
+        send,
+        onCommand(method, params) {
+          if (!deps.mayUse(agentId)) throw new Error("The person switched browser tools off.");
+          const action = actionOf(method, params);
+          if (!action) return;
+          own.workedAt = Date.now();
+          const isNew = action !== own.action;
+          own.action = action;
+          if (isNew || own.workedAt - own.toldAt > ACTIVITY_MS) tellActivity(agentId);
+        },
+        async resize(sight) {
+          own.size = sight;
+          await preview.toolSight(sight);
+        },
+        refusal: preview.refusal,
+      });
+      own.connections++;
+      tellActivity(agentId);
+      return {
+        receive: line.receive,
+        end() {
+          line.end();
+          own.connections--;
+          own.action = null;
+          if (!own.connections && own.size) {
+            own.size = null;
+            void preview.toolSight(null).catch(() => {});
+          }
+          tellActivity(agentId);
+        },
+      };
+    },
+    async sites() {
+      const answers = new Map(access.all());
+      const cookies = await pages.cookies();
+      const names = [...new Set([...answers.keys(), ...cookies.keys()])].sort();
+      return names.map((site) => ({
+        site,
+        allowed: answers.get(site) ?? (isLocal(site) ? null : (access.allowed(`https://${site}`) ?? null)),
+        cookies: cookies.get(site) ?? 0,
+      }));
+    },
+    async forget(site) {
+      access.forget(site);
+      await pages.clear(site);
+    },
+    async close(agentId) {
+      const preview = previews.get(agentId);
+      previews.delete(agentId);
+      tools.delete(agentId);
+      for (const [key, look] of looks) if (look.agentId === agentId) drop(key);
+      await preview?.close();
+    },
+  };
+}
