@@ -52,6 +52,8 @@ export function createWebPages(options: WebPagesOptions): WebPages {
     });
     await Promise.all([
       browser.send("Browser.setDownloadBehavior", { behavior: "deny" }),
+      // Whatever a page asks for is refused at once: nobody would see the browser's question.
+      browser.send("Browser.grantPermissions", { permissions: [] }),
       browser.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
       browser.send("Target.setAutoAttach", {
         autoAttach: true,
