@@ -28,7 +28,7 @@ interface PageDeps {
 export async function createWebPage({ browser, session, target, rules, userAgent }: PageDeps): Promise<OwnWebPage> {
   const events = createEmitter<{ changed: []; gone: [] }>();
   let facts: WebPageFacts = {
-    ...{ url: "", title: "", loading: false, canGoBack: false, canGoForward: false, fullScreen: false },
+    ...{ url: "", title: "", loading: false, broken: false, canGoBack: false, canGoForward: false, fullScreen: false },
     ...{ size: { width: FIRST_SIGHT.width, height: FIRST_SIGHT.height }, cursor: "default", tooltip: "" },
     questions: [],
   };
@@ -94,8 +94,9 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     if (name === BINDING) onTold(JSON.parse(payload), executionContextId);
   });
   session.on("Page.frameNavigated", ({ frame }) => {
-    if (frame.id === target) change({ questions: [], fullScreen: false, cursor: "default", tooltip: "" });
-    cameTo(frame.id, frame.url);
+    if (frame.id !== target) return;
+    change({ broken: !!frame.unreachableUrl, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
+    cameTo(target, frame.unreachableUrl ?? frame.url);
   });
   session.on("Page.navigatedWithinDocument", ({ frameId, url }) => cameTo(frameId, url));
   session.on("Page.frameStartedLoading", ({ frameId }) => frameId === target && change({ loading: true }));
@@ -160,6 +161,10 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     watch: pictures.watch,
     input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
+      // That key is the browser's own, which nobody sees here.
+      if (given.kind === "key" && given.key === "Escape" && facts.fullScreen) {
+        return given.does === "down" ? beside<void>("document.exitFullscreen()") : Promise.resolve();
+      }
       return input(given);
     },
     async answer(id, answer) {

@@ -38,6 +38,8 @@ export interface WebPageFacts {
   url: string;
   title: string;
   loading: boolean;
+  /** The browser shows its own page in its place: the address couldn't be loaded. */
+  broken: boolean;
   canGoBack: boolean;
   canGoForward: boolean;
   size: PreviewSize;

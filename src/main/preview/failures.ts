@@ -7,9 +7,10 @@ const REASONS: [RegExp, (host: string) => string][] = [
   [/TOO_MANY_REDIRECTS/, (host) => `${host} sends its visitors in a circle.`],
 ];
 
-/** The browser's reason why it didn't load an address, as a sentence. */
+/** The browser's reason why it didn't load an address, as a sentence; empty when it gave none. */
 export function failureOf(reason: string, url: string): string {
   const { host } = new URL(url);
   const known = REASONS.find(([pattern]) => pattern.test(reason));
-  return known ? known[1](host) : `${host} can't be loaded (${reason.replace(/^net::/, "")}).`;
+  if (known) return known[1](host);
+  return `${host} can't be loaded${reason && ` (${reason.replace(/^net::/, "")})`}.`;
 }

@@ -33,6 +33,10 @@ export interface Preview {
   /** The size that a tool gives it; null for the window's again. */
   toolSight(sight: PreviewSight | null): Promise<void>;
   answer(question: string, answer: PreviewAnswer): Promise<void>;
+  /** Nobody needs its page now: that goes, and comes back when somebody looks. */
+  rest(): Promise<void>;
+  /** Somebody looks again. */
+  wake(): void;
   /** Why an address was not opened since it was last asked; null for no reason of ours. */
   refusal(): string | null;
   close(): Promise<void>;
@@ -43,6 +47,9 @@ const FIRST: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false }
 type OwnQuestion = Extract<PreviewQuestion, { kind: "site" | "certificate" }>;
 interface Asked {
   question: OwnQuestion;
+  url: string;
+  /** Where the page was. */
+  from: string;
   /** Whoever stands still until it is answered. */
   waiting: Set<(ok: boolean) => void>;
 }
@@ -57,11 +64,13 @@ export function createPreview(deps: PreviewDeps): Preview {
   let last = 0;
   let windowSight = FIRST;
   let toolSight: PreviewSight | null = null;
+  let byPerson = false;
   /** What was shown when its page went. */
   let lastUrl = "";
+  let resting = false;
 
-  const ask = (question: OwnQuestion): Asked => {
-    const mine: Asked = { question, waiting: new Set() };
+  const ask = (question: OwnQuestion, url: string): Asked => {
+    const mine: Asked = { question, url, from: current?.facts().url ?? "", waiting: new Set() };
     asked = [...asked, mine];
     deps.onChange();
     return mine;
@@ -80,7 +89,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       if (known !== undefined) return known;
       let mine = asked.find(({ question }) => question.kind === "site" && question.site === site);
       if (!mine) {
-        mine = ask({ id: `own-${++last}`, kind: "site", site, url });
+        mine = ask({ id: `own-${++last}`, kind: "site", site, url }, url);
         deps.onAsk(url);
       }
       const { waiting } = mine;
@@ -93,7 +102,7 @@ export function createPreview(deps: PreviewDeps): Preview {
           resolve(ok);
         };
         waiting.add(end);
-        const patience = deps.patience();
+        const patience = byPerson ? undefined : deps.patience();
         if (patience === undefined) return;
         timer = setTimeout(() => {
           end(false);
@@ -106,7 +115,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       if (trusted.has(host)) return true;
       refusal = `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
       if (!asked.some(({ question }) => question.kind === "certificate" && question.host === host)) {
-        ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") });
+        ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") }, url);
         deps.onAsk(url);
       }
       return false;
@@ -139,12 +148,15 @@ export function createPreview(deps: PreviewDeps): Preview {
 
   async function load(url: string): Promise<void> {
     failure = null;
+    byPerson = true;
     try {
       await (await page()).load(url);
     } catch (error) {
       // One that was called off, or waits for an answer, failed in nobody's eyes.
       const reason = (error as Error).message;
       failure = /ABORTED/.test(reason) ? refusal : failureOf(reason, url);
+    } finally {
+      byPerson = false;
     }
     deps.onChange();
   }
@@ -153,7 +165,11 @@ export function createPreview(deps: PreviewDeps): Preview {
     state() {
       const facts = current?.facts();
       const questions = [...(facts?.questions ?? []), ...asked.map(({ question }) => question)];
-      if (facts) return { agentId, failure, ...facts, questions };
+      if (facts) {
+        const { broken, ...shown } = facts;
+        const reason = failure ?? (broken ? failureOf("", facts.url) : null);
+        return { agentId, ...shown, failure: reason, questions };
+      }
       return {
         ...{ agentId, failure, url: lastUrl, title: "", loading: !!opening, canGoBack: false, canGoForward: false },
         ...{ size: { width: windowSight.width, height: windowSight.height }, cursor: "default", tooltip: "" },
@@ -188,7 +204,7 @@ export function createPreview(deps: PreviewDeps): Preview {
     async answer(id, answer) {
       const mine = asked.find(({ question }) => question.id === id);
       if (!mine) return void (await current?.answer(id, answer));
-      const { question, waiting } = mine;
+      const { question, waiting, url, from } = mine;
       const ok = answer === true;
       asked = asked.filter((each) => each !== mine);
       if (question.kind === "site") {
@@ -196,11 +212,25 @@ export function createPreview(deps: PreviewDeps): Preview {
         for (const end of [...waiting]) end(ok);
       } else if (ok) {
         trusted.add(question.host);
-        await current?.move("reload");
+        const now = current?.facts().url;
+        if (now === from || now === url) await load(url);
       }
       deps.onChange();
     },
     refusal: () => refusal,
+    async rest() {
+      const page = current;
+      if (!page) return;
+      lastUrl = page.facts().url;
+      resting = lastUrl !== "";
+      current = undefined;
+      opening = undefined;
+      await page.close();
+    },
+    wake() {
+      if (resting && !current) void load(lastUrl);
+      resting = false;
+    },
     async close() {
       for (const { waiting } of asked) for (const end of [...waiting]) end(false);
       const page = current;

@@ -7,6 +7,7 @@ import { createAccess, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
 import { createPreviews } from "./service";
+import { runsUnasked } from "./unasked";
 
 interface Needs extends Frame {
   records: Records;
@@ -36,7 +37,22 @@ export async function startPreviews(app: Needs): Promise<void> {
   services.addToLaunch(({ id }) =>
     prefs.get().agentBrowser ? { env: browserEnv(endpoint.urlFor(id), id) } : undefined,
   );
-  services.on("turnEnded", ({ id }) => void stopped.delete(id));
+  services.answer({
+    unasked(id, command, folder) {
+      const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;
+      if (!agent || agent.builder || !runsUnasked(command, folder, agent.cwd)) return null;
+      // Without a network it would wait for the registry, though it has the package.
+      return `npm_config_prefer_offline=true ${command}`;
+    },
+  });
+  services.addToPrompt((id) => {
+    stopped.delete(id);
+    return undefined;
+  });
+  services.on("asleep", ({ id }) => {
+    endpoint.disconnect(id);
+    return previews.rest(id);
+  });
   services.on("removed", (id) => {
     endpoint.forget(id);
     return previews.close(id);

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { Guarded } from "../guard/Guarded";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -31,30 +32,32 @@ export function Foot(props: FootProps) {
   const here = { agentId, agentName, asleep, working, visible };
   return (
     <div className="chat-foot">
-      {need && (
-        <NeedBox
-          agentName={agentName}
-          need={need}
-          more={chat.moreNeeds}
-          actions={chat.needActions}
-          closed={needClosed}
-          onClose={onCloseNeed}
-          onTerminal={onTerminal}
-        />
-      )}
-      <div className="chat-asks">
-        <Place of="Asks" {...here} />
-      </div>
-      {error && (
-        <div className="chat-banner bad" role="alert">
-          <span className="grow">{error}</span>
-          {onTerminal && (
-            <button type="button" className="btn small" onClick={onTerminal}>
-              Open terminal
-            </button>
-          )}
+      <Guarded>
+        {need && (
+          <NeedBox
+            agentName={agentName}
+            need={need}
+            more={chat.moreNeeds}
+            actions={chat.needActions}
+            closed={needClosed}
+            onClose={onCloseNeed}
+            onTerminal={onTerminal}
+          />
+        )}
+        <div className="chat-asks">
+          <Place of="Asks" {...here} />
         </div>
-      )}
+        {error && (
+          <div className="chat-banner bad" role="alert">
+            <span className="grow">{error}</span>
+            {onTerminal && (
+              <button type="button" className="btn small" onClick={onTerminal}>
+                Open terminal
+              </button>
+            )}
+          </div>
+        )}
+      </Guarded>
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
       {!asleep && (
         <div className="statusrow">

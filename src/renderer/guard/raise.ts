@@ -40,10 +40,10 @@ function toTop(meant: (element: HTMLElement) => boolean): void {
       }
 }
 
-/** What shows itself on top, as a message of the window does, must not cover what was raised before. */
+/** What shows itself on top, as a message of the window or a hint, must not cover what was raised before. */
 const onToggle = (event: Event) => {
   const { target, newState } = event as ToggleEvent;
-  if (newState === "open" && (target as Element).matches(".toasts")) toTop(() => true);
+  if (newState === "open" && (target as Element).matches(".toasts, [role=tooltip]")) toTop(() => true);
 };
 /** A dialog comes over all, with what stands in it; what came while another was open has waited. */
 const onDialog = () => toTop((element) => useModals.getState().open.length > 0 || !element.matches(":popover-open"));
@@ -95,7 +95,7 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
   const isBox = level === "message";
   const anchor = secretName();
   const box = boxIn(place.parentElement!);
-  fix(place, { all: "initial", display: "block", "anchor-name": anchor, "margin-bottom": isBox ? "0" : "8px" });
+  fix(place, { all: "initial", display: "block", "anchor-name": anchor });
   const styles: Styles = {
     display: "flex",
     position: "fixed",
@@ -115,18 +115,24 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
   };
   fix(element, styles);
 
+  let wasEmpty = false;
   const measure = () => {
+    if (!element.checkVisibility()) return;
     free(element, ["min-height"]);
     const least = Math.min(Number.parseFloat(getComputedStyle(element).minHeight) || 0, INSISTS_PX);
-    fix(element, { "min-height": "0", "max-height": isBox ? LOWER : "60vh" });
+    fix(element, { "min-height": `${least}px`, "max-height": isBox ? LOWER : "60vh" });
     const whole = element.offsetHeight;
-    // A hidden chat has no size.
-    if (!whole) return;
-    fix(place, { flex: `0 ${isBox ? 99 : 1} ${whole}px`, "min-height": `${Math.min(least, whole)}px` });
+    place.toggleAttribute("data-empty", whole === 0);
+    // What comes into it now is as new as a prompt of its own.
+    if (wasEmpty && whole) toTop((one) => one === element);
+    wasEmpty = whole === 0;
+    fix(place, { flex: `0 ${isBox ? 99 : 1} ${whole}px`, "min-height": `${least}px` });
     const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, isBox ? INSISTS_PX / 2 : INSISTS_PX));
-    const lowest = isBox ? "0px" : `anchor(${box} top, 0px) + 8px`;
+    // Held to a height only where there is no more room: it could never grow again.
+    if (height < whole) fix(element, { "min-height": "0", "max-height": `${height}px` });
+    const lowest = isBox ? "0px" : `anchor(${box} top, 0px)`;
     const highest = isBox ? `${LOWER} - ${height}px` : `100vh - ${height + HEAD_PX}px`;
-    fix(element, { "max-height": `${height}px`, bottom: `clamp(${lowest}, anchor(bottom, 16px), ${highest})` });
+    fix(element, { bottom: `clamp(${lowest}, anchor(bottom, 16px), ${highest})` });
   };
   const letGo = holdOnTop(element, level);
   measure();

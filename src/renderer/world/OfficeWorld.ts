@@ -24,6 +24,7 @@ import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { elapsedSince, Pacer } from "./pacer";
+import type { Area } from "./paint";
 import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
 import { Scene } from "./scene";
@@ -46,7 +47,10 @@ export class OfficeWorld {
   private readonly scene = new Scene();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
-  private readonly visitors = new VisitorsView(this.fleet, this.shouts, () => this.crew.names());
+  private readonly visitors = new VisitorsView(this.fleet, this.shouts, () => ({
+    names: this.crew.names(),
+    view: this.view(),
+  }));
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
   private readonly ambience: Ambience;
@@ -243,6 +247,13 @@ export class OfficeWorld {
     const { ratio } = this.canvas.stage();
     const { scale, x: left, y: top } = this.placed;
     return { x: (left + x * scale) / ratio, y: (top + y * scale) / ratio };
+  }
+
+  /** The part of the office that can be seen. */
+  private view(): Area {
+    const { w, h } = this.canvas.stage();
+    const { scale, x, y } = this.placed;
+    return { x: -x / scale, y: -y / scale, w: w / scale, h: h / scale };
   }
 
   private moveTo({ scale, x, y }: Placed): void {

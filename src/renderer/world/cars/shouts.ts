@@ -47,30 +47,43 @@ const TAIL = 2;
 /** It stays with its speaker: so far down to the head, and up. */
 const [DOWN, UP] = [6, 24];
 
-/** Where a bubble lies whose tail is at `cx`; the top of its last line is at `y`. */
-function areaOf(text: string, cx: number, y: number): Area {
+export interface Bubble {
+  text: string;
+  area: Area;
+  /** Where its tail hangs. */
+  tail: number;
+}
+
+/** A bubble whose tail is at x; the top of its last line is at y. Who can be seen is also heard: it ends where the view ends. */
+function bubbleOf({ text, x, y }: Point & { text: string }, view: Area): Bubble {
   const lines = text.split("\n");
   const more = LINE * (lines.length - 1);
   const w = Math.max(...lines.map(textWidth)) + 6;
-  return { x: Math.round(cx) - Math.floor(w / 2), y: Math.round(y) - more, w, h: 11 + more };
+  const tail = Math.round(x);
+  const [left, right] = [Math.ceil(view.x) + 1, Math.floor(view.x + view.w) - w - 1];
+  const isSeen = tail > left && tail < right + w;
+  const middle = tail - Math.floor(w / 2);
+  const at = isSeen ? Math.max(left, Math.min(right, middle)) : middle;
+  return { text, tail, area: { x: at, y: Math.round(y) - more, w, h: 11 + more } };
 }
 
-/** Moves bubbles up or down by as little as it takes to be read: behind no name, and not on one another. */
-export function apart<T extends Point & { text: string }>(said: readonly T[], names: readonly Area[]): T[] {
+/** Moves bubbles by as little as it takes to be read: within the view, behind no name, and not on one another. */
+export function bubbles(
+  said: readonly (Point & { text: string })[],
+  { names, view }: { names: readonly Area[]; view: Area },
+): Bubble[] {
   const taken = [...names];
   return said.map((each) => {
-    const area = areaOf(each.text, each.x, each.y);
-    const isFree = (dy: number) => !taken.some((other) => overlap(other, { ...area, y: area.y + dy }));
+    const bubble = bubbleOf(each, view);
+    const moved = (dy: number) => ({ ...bubble.area, y: bubble.area.y + dy });
     const ways = Array.from({ length: UP + 1 }, (_, way) => (way <= DOWN ? [way, -way] : [-way])).flat();
-    const dy = ways.find(isFree) ?? 0;
-    taken.push({ ...area, y: area.y + dy });
-    return { ...each, y: each.y + dy };
+    const area = moved(ways.find((dy) => !taken.some((other) => overlap(other, moved(dy)))) ?? 0);
+    taken.push(area);
+    return { ...bubble, area };
   });
 }
 
-export function bubble(g: Paint, text: string, cx: number, at: number): void {
-  const { x, y, w, h } = areaOf(text, cx, at);
-  const tail = Math.round(cx);
+export function drawBubble(g: Paint, { text, tail, area: { x, y, w, h } }: Bubble): void {
   g.rect(x, y, w, h, INK);
   g.rect(x + 1, y + 1, w - 2, h - 2, 0xfaf8f2);
   g.rect(tail - 1, y + h, 3, TAIL, INK);
