@@ -52,6 +52,8 @@ export function createWebPages(options: WebPagesOptions): WebPages {
     });
     await Promise.all([
       browser.send("Browser.setDownloadBehavior", { behavior: "deny" }),
+      // Whatever a page asks for is refused at once: nobody would see the browser's question.
+      browser.send("Browser.grantPermissions", { permissions: [] }),
       browser.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
       browser.send("Target.setAutoAttach", {
         autoAttach: true,
@@ -116,7 +118,7 @@ function watchTargets(up: Running): void {
     if (!resolve || !pageRules) {
       if (!up.first) up.first = browser.session(sessionId);
       // Any other is a page's doing.
-      else browser.send("Target.closeTarget", { targetId: target }).catch(() => {});
+      else closeUnseen(browser, sessionId, target).catch(() => {});
       return;
     }
     awaited.delete(url);
@@ -141,6 +143,14 @@ function watchTargets(up: Running): void {
     gone(crash);
     browser.send("Target.closeTarget", { targetId: crash.targetId }).catch(() => {});
   });
+}
+
+/** It may share its process with the page that wanted it, which stands still until it runs. So it runs, and gets nothing. */
+async function closeUnseen(browser: RunningBrowser, sessionId: string, targetId: string): Promise<void> {
+  const session = browser.session(sessionId);
+  await session.send("Fetch.enable");
+  await session.send("Runtime.runIfWaitingForDebugger");
+  await browser.send("Target.closeTarget", { targetId });
 }
 
 /** With the session of any page. */

@@ -161,6 +161,10 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     watch: pictures.watch,
     input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
+      // That key is the browser's own, which nobody sees here.
+      if (given.kind === "key" && given.key === "Escape" && facts.fullScreen) {
+        return given.does === "down" ? beside<void>("document.exitFullscreen()") : Promise.resolve();
+      }
       return input(given);
     },
     async answer(id, answer) {

@@ -33,6 +33,10 @@ export interface Preview {
   /** The size that a tool gives it; null for the window's again. */
   toolSight(sight: PreviewSight | null): Promise<void>;
   answer(question: string, answer: PreviewAnswer): Promise<void>;
+  /** Nobody needs its page now: that goes, and comes back when somebody looks. */
+  rest(): Promise<void>;
+  /** Somebody looks again. */
+  wake(): void;
   /** Why an address was not opened since it was last asked; null for no reason of ours. */
   refusal(): string | null;
   close(): Promise<void>;
@@ -63,6 +67,7 @@ export function createPreview(deps: PreviewDeps): Preview {
   let byPerson = false;
   /** What was shown when its page went. */
   let lastUrl = "";
+  let resting = false;
 
   const ask = (question: OwnQuestion, url: string): Asked => {
     const mine: Asked = { question, url, from: current?.facts().url ?? "", waiting: new Set() };
@@ -213,6 +218,19 @@ export function createPreview(deps: PreviewDeps): Preview {
       deps.onChange();
     },
     refusal: () => refusal,
+    async rest() {
+      const page = current;
+      if (!page) return;
+      lastUrl = page.facts().url;
+      resting = lastUrl !== "";
+      current = undefined;
+      opening = undefined;
+      await page.close();
+    },
+    wake() {
+      if (resting && !current) void load(lastUrl);
+      resting = false;
+    },
     async close() {
       for (const { waiting } of asked) for (const end of [...waiting]) end(false);
       const page = current;

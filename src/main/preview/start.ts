@@ -49,6 +49,10 @@ export async function startPreviews(app: Needs): Promise<void> {
     stopped.delete(id);
     return undefined;
   });
+  services.on("asleep", ({ id }) => {
+    endpoint.disconnect(id);
+    return previews.rest(id);
+  });
   services.on("removed", (id) => {
     endpoint.forget(id);
     return previews.close(id);

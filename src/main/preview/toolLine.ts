@@ -3,7 +3,7 @@ import type { Visit, WebPage } from "../../desktop";
 import { isRecord } from "../../shared/clean";
 import { isWebUrl } from "../../shared/links";
 import type { PreviewSight } from "../../shared/preview";
-import { isAllowed, KEPT, withoutSecrets } from "./allowed";
+import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 
 type Json = Record<string, unknown>;
 
@@ -22,8 +22,6 @@ export interface ToolLine {
   end(): void;
 }
 
-/** Kinds of what a page attaches that are its own. Others it shares with pages of other agents. */
-const OWN_KINDS = new Set(["iframe", "worker"]);
 const GONE_BACK = /^\s*(?:window\.)?history\.(?:back|forward|go)\([-\d]*\);?\s*$/;
 
 /**
@@ -49,15 +47,6 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
       const params = (given ?? {}) as Json;
       if (method === "Target.attachedToTarget") {
         const child = String(params.sessionId);
-        const { type } = params.targetInfo as { type: string };
-        if (!OWN_KINDS.has(type)) {
-          // Not the tool's, but it must run.
-          void visit
-            .below(child)
-            .send("Runtime.runIfWaitingForDebugger")
-            .catch(() => {});
-          return;
-        }
         sessions.set(child, visit.below(child));
         relay(child);
       } else if (method === "Target.detachedFromTarget") sessions.delete(String(params.sessionId));
@@ -133,7 +122,7 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     }
     const ask = session.send as unknown as (method: string, params: Json) => Promise<Json>;
     try {
-      const answer = await ask(method, params);
+      const answer = await ask(method, withoutPowers(method, params));
       const refusal = goes && answer.errorText ? deps.refusal() : null;
       if (refusal) throw new Error(refusal);
       return answer;
