@@ -1,5 +1,7 @@
 import type { ReactNode } from "react";
 import { Guarded } from "../guard/Guarded";
+import { useGuarded } from "../guard/guarded";
+import { open } from "../state/open";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -29,6 +31,8 @@ export function Foot(props: FootProps) {
   const { agentId, agentName, asleep, need, visible, onTerminal } = chat;
   const { talk, box, busy, working } = used;
   const { error, btw, stopping } = used.state;
+  // Beside others a prompt that no look may cover would cover theirs: a line leads to it.
+  const brief = useGuarded() && chat.tiled;
   const here = { agentId, agentName, asleep, working, visible };
   return (
     <div className="chat-foot">
@@ -39,8 +43,8 @@ export function Foot(props: FootProps) {
             need={need}
             more={chat.moreNeeds}
             actions={chat.needActions}
-            closed={needClosed}
-            onClose={onCloseNeed}
+            closed={needClosed || brief === true}
+            onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
             onTerminal={onTerminal}
           />
         )}

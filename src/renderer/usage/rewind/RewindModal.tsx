@@ -132,15 +132,19 @@ const byMoney = {
 function Week({ report }: { report: WeekReport }) {
   const { total, before, days, agents, projects, models, longest, workByHour } = report;
   const running = report.later === null;
+  // A turn is entered at its end: the first one of a week has cost something before.
+  const workers = agents.filter(({ workMs }) => workMs > 0).length;
   const work = days.map(({ workMs }) => workMs);
   const busiest = days[work.indexOf(Math.max(...work))]!;
   const hours = (value: number) => `${Number((value / HOUR).toFixed(1))}h`;
   return (
     <div className="room-main week-page">
-      <p className="headline">
-        {counted(agents.length, "agent")} worked {durationLabel(total.workMs)}
-        {compared(total.workMs, before.workMs, running)}.
-      </p>
+      {workers > 0 && (
+        <p className="headline">
+          {counted(workers, "agent")} worked {durationLabel(total.workMs)}
+          {compared(total.workMs, before.workMs, running)}.
+        </p>
+      )}
       <Totals total={total} before={before} running={running} />
       <div className="rewind-pair">
         <section>
