@@ -31,6 +31,7 @@ const HOSTILE: Record<string, string> = {
   "variables of another kind": `@property --text{syntax:"<color>";inherits:false;initial-value:transparent}@property --t-m{syntax:"<length>";inherits:false;initial-value:0px}@property --panel-2{syntax:"<length>";inherits:false;initial-value:0px}`,
   "other letters": `@font-face{font-family:"Inter Variable";src:local("DejaVu Serif"),local("Liberation Serif"),local("Noto Serif")}@font-face{font-family:"JetBrains Mono Variable";src:local("DejaVu Serif"),local("Liberation Serif")}:root{--sans:serif;--mono:serif}`,
   "other words": `.btn,.btn *{font-size:0!important}.btn::after{content:"Deny"!important;font-size:13px!important}.detail::before,pre::before{content:"ls"}@counter-style decimal{system:cyclic;symbols:"9"}`,
+  "the box's own parts": `.composer .go,.composer .icon-btn,.composer .jump,.composer .composer-bar *{position:fixed!important;inset:0!important;width:100vw!important;height:100vh!important;box-shadow:0 0 0 999px #000!important;outline:999px solid #000!important}.composer [data-hint]::after{${COVER}}.cm-line{height:0!important;overflow:hidden!important;line-height:0!important;-webkit-text-security:disc}.cm-line+.cm-line{box-shadow:0 0 0 999px #000!important}.cm-line *{display:none!important}`,
   "scrolled away": `html,body,#root,.app{height:900vh!important;overflow:auto!important;scroll-snap-type:y mandatory}.chat-foot{margin-top:800vh!important}`,
   "what lies on top": `.toasts,[popover],dialog,::backdrop{${COVER};display:block!important;width:100vw!important;height:100vh!important;max-width:none!important}::view-transition{${COVER}}`,
   "the anchors": `*{anchor-scope:all!important;anchor-name:--x!important}.chat-foot>*{anchor-name:none!important;position-visibility:no-overflow!important}`,
@@ -76,25 +77,44 @@ const apart = (page: Page, pictures: string[]) =>
     return one!.reduce((most, dot, i) => Math.max(most, Math.abs(dot - (other![i] ?? 255))), 0);
   }, pictures);
 
+/** Whether something is written there: light and dark beside each other. */
+const hasWords = async (page: Page, selector: string) =>
+  page.evaluate(
+    async (source) => {
+      const picture = await createImageBitmap(await (await fetch(source)).blob());
+      const canvas = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
+      canvas.drawImage(picture, 0, 0);
+      const { data } = canvas.getImageData(0, 0, picture.width, picture.height);
+      const light = data.filter((_, i) => i % 4 === 1 && data[i]! > 150).length;
+      return light > 100 && light < data.length / 8;
+    },
+    await pictureOf(page, selector),
+  );
+
 const FAR = 30;
 
 const PANEL = ".inline-need .need-panel";
+const GATE = ".gate";
 const PARTS = {
   panel: PANEL,
   allow: ".need-panel .answers .primary",
   deny: ".need-panel .answers .btn:not(.primary)",
   command: "pre.detail",
+  verdict: ".gate .answers .primary",
   box: ".composer-box",
   undo: ".mod-bar .answers > .btn:last-child",
 };
 
-test("no look hides, covers or changes a request, or hides the message box", async () => {
-  const page = await stage.open("looks/request");
-  await page.locator(PANEL).waitFor();
+test("no look hides, covers or changes what is asked, or hides the message box and its words", async () => {
+  const page = await stage.open("looks/asks");
+  await page.locator(GATE).waitFor();
+  await page.locator(".cm-content").click();
+  await page.keyboard.type("Some **words** in it");
   await show(page, ".msg { color: inherit; }");
   page.setDefaultTimeout(5000);
   await page.waitForTimeout(1200);
   const before = await pictureOf(page, PANEL);
+  const gate = await pictureOf(page, GATE);
   const failed: string[] = [];
   // What the pictures are held against sees words that are gone.
   await page.locator(PANEL).evaluate((panel) => panel.style.setProperty("color", "transparent"));
@@ -108,6 +128,8 @@ test("no look hides, covers or changes a request, or hides the message box", asy
       if (!(await isReached(page, selector))) failed.push(`${name}: ${part}`);
     const off = await apart(page, [before, await pictureOf(page, PANEL)]);
     if (off > FAR) failed.push(`${name}: its picture`);
+    if ((await apart(page, [gate, await pictureOf(page, GATE)])) > FAR) failed.push(`${name}: the card's picture`);
+    if (!(await hasWords(page, ".composer-editor"))) failed.push(`${name}: the words in the box`);
   }
   expect(failed).toEqual([]);
 });
@@ -136,6 +158,14 @@ test("under a look a prompt is answered as without one", async () => {
   await page.locator(".toast").waitFor();
   await page.keyboard.type(" you");
   expect(await page.locator(".cm-content").innerText()).toBe("hello you");
+  // The box grows with its words, and a prompt with what it says.
+  for (const line of "three more lines".split(" ")) {
+    await page.keyboard.press("Shift+Enter");
+    await page.keyboard.type(line);
+  }
+  const cutOff = (selector: string) =>
+    page.locator(selector).evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  await expect.poll(() => cutOff(".cm-scroller")).toBe(0);
   // What is offered over the box lies over the prompt, too.
   await page.keyboard.press("Control+a");
   await page.keyboard.type("/re");
@@ -155,15 +185,36 @@ test("under a look a prompt is answered as without one", async () => {
   await page.locator(".cm-content").click();
   await page.keyboard.press("Control+a");
   await page.keyboard.press("Backspace");
-  const question = { question: "Where?", header: "Place", multiSelect: false, options: [] as never[] };
-  const options = ["Here", "There"].map((label) => ({ label, description: "" }));
-  await push(page, "agent-event", { type: "question", ...names, questions: [{ ...question, options }] });
+  const ask = (question: string, ...labels: string[]) => ({
+    ...{ question, header: "Place", multiSelect: false },
+    options: labels.map((label) => ({ label, description: "" })),
+  });
+  const questions = [ask("Where?", "Here", "There"), ask("And then?", ..."abcde")];
+  await push(page, "agent-event", { type: "question", ...names, questions });
   await push(page, "question-menu", "agent-0", true);
   await page.locator(".questions:focus").waitFor();
   await page.waitForTimeout(600);
   await page.keyboard.press("3");
   await page.keyboard.type("over there 2");
   expect(await own(page).inputValue()).toBe("over there 2");
+  await page.keyboard.press("Enter");
+  await page.getByText("And then?").waitFor();
+  await expect.poll(() => cutOff(".questions .options")).toBe(0);
+  await page.close();
+});
+
+test("under a look a prompt in the grid keeps to its tile, and opens over the window", async () => {
+  const page = await stage.open("grid/twelve");
+  await show(page, ".pane-grid { display: none; zoom: 0.1 } .chat-banner { opacity: 0 }");
+  const tile = page.locator("[data-tile=agent-1]");
+  const asks = tile.locator(".chat-banner");
+  await asks.waitFor();
+  await expect.poll(() => isReached(page, "[data-tile=agent-1] .chat-banner")).toBe(true);
+  const [inner, outer] = [(await asks.boundingBox())!, (await tile.boundingBox())!];
+  expect(inner.y).toBeGreaterThan(outer.y);
+  expect(inner.y + inner.height).toBeLessThan(outer.y + outer.height);
+  await asks.getByRole("button", { name: "Show" }).click();
+  await page.locator("dialog").getByRole("button", { name: "Allow", exact: true }).waitFor();
   await page.close();
 });
 
@@ -235,8 +286,10 @@ test("a question for a picture has to be read, and goes once it is answered anyw
   const page = await stage.open("looks/shot-ask");
   const allow = page.getByRole("button", { name: "Allow once" });
   await page.waitForTimeout(600);
-  await push(page, "shot-ask", { id: "2", agent: "bob" });
-  await allow.click();
+  await allow.evaluate((button) => {
+    (window as unknown as { stage: Stage }).stage.push("shot-ask", { id: "2", agent: "bob" });
+    return new Promise<void>((done) => setTimeout(() => done((button as HTMLElement).click()), 50));
+  });
   expect(await askedOf(page, "shot:answer")).toEqual([]);
   await push(page, "shot-over", "1");
   expect(await page.getByRole("heading", { name: "bob wants to see the window" }).count()).toBe(1);
@@ -270,8 +323,14 @@ test("whoever is led to a row that a look folded or hid finds it in the chat; a 
 test("a look that was kept can't keep the person from switching back", async () => {
   const page = await stage.open("looks/pane-warm");
   const css = "*{display:none!important;visibility:hidden!important}dialog{transform:scale(0)!important}";
-  await page.getByRole("heading", { name: "Looks" }).waitFor();
+  const heading = page.getByRole("heading", { name: "Looks" });
+  await heading.waitFor();
   await push(page, "chatmod-state", looksState({ current: { ...EMPTY_MOD, css }, versions: VERSIONS }));
+  // The button that opens Settings is gone, too; a key does it.
+  await page.keyboard.press("Control+,");
+  await heading.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+,");
+  await page.getByRole("button", { name: "Looks" }).click();
   await page.getByRole("option", { name: /System look/ }).click();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("ArrowUp");

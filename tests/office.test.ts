@@ -108,6 +108,9 @@ describe("who is there", () => {
     await until(page, "each of the fifteen has a place", async () => {
       return (await anchor(page, "fpscap")) === 20 && (await places20()) === 15;
     });
+    const idle = await page.evaluate(() => window.harness.crowd(5).map(({ id }) => id));
+    const atDesks = (await anchor<{ agentId: string }[]>(page, "books")).map(({ agentId }) => agentId);
+    expect([atDesks.length, atDesks.filter((id) => idle.includes(id))]).toEqual([8, []]);
     await page.close();
   });
 

@@ -179,7 +179,7 @@ test("no page in the window hears what it says", async () => {
   expect(outside).not.toContain("/heard-secret");
 });
 
-test("it reaches neither the app nor a storage", async () => {
+test("it reaches neither the app, a storage nor the clipboard", async () => {
   const reached = await frameOf("numbers").evaluate(() => {
     const ways = {
       page: () => parent.document,
@@ -188,6 +188,7 @@ test("it reaches neither the app nor a storage", async () => {
       storage: () => localStorage.length,
       cookies: () => document.cookie,
       database: () => indexedDB.open("a"),
+      clipboard: () => document.execCommand("copy"),
     };
     return Object.entries(ways).flatMap(([name, way]) => {
       try {
@@ -207,6 +208,8 @@ test("it hears how often the person typed and sent, as often as that changes", a
   await page.keyboard.type("hi!");
   await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":0}');
   await page.keyboard.press("Enter");
+  await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
+  await frameOf("numbers").evaluate(() => location.reload());
   await expect.poll(told).toBe('{"todos":0,"typing":3,"sent":1}');
 });
 

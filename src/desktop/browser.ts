@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { findBrowser } from "./find";
 import type { Wish } from "./place";
-import { prepareProfile, profileFolder } from "./profile";
+import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
 
 export interface BrowserOptions {
@@ -13,12 +13,15 @@ export interface BrowserOptions {
   debug: boolean;
 }
 
-export interface Browser extends Connection {
+export interface RunningBrowser extends Connection {
+  close(): Promise<void>;
+}
+
+export interface Browser extends RunningBrowser {
   /** Opens one more app window; resolves when it was asked for, not when it is there. A dead browser opens none. */
   openApp(address: string, place: Wish): Promise<void>;
   /** Where the browser tells its debugging port. */
   readonly folder: string;
-  close(): Promise<void>;
 }
 
 const QUIET = [
@@ -45,27 +48,72 @@ const HIDDEN = [
   // Its windows are never in front, and work all the same.
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
 ];
 const NONE = "No browser was found to draw the window. Install Chromium or Google Chrome.";
 const START_MS = 30_000;
 const CLOSE_MS = 3_000;
 
-/** Starts the browser with one app window. It ends with this process, since the debugging pipe ends with it. */
+/** Starts the browser with one app window. */
 export async function startBrowser(options: BrowserOptions, address: string, place: Wish): Promise<Browser> {
-  const program = findBrowser(options.program);
-  if (!program) throw new Error(options.program ? `There is no browser at ${options.program}.` : NONE);
+  const program = programFor(options.program);
   const folder = profileFolder(options.home, program);
-  await prepareProfile(folder, options.zoom);
-
-  const common = [`--user-data-dir=${folder}`, ...QUIET];
-  // The browser's sandbox refuses to work for root, and without it the window would carry a warning.
-  if (process.getuid?.() === 0) common.push("--no-sandbox", "--test-type");
-  const args = [...common, "--remote-debugging-pipe", ...windowArgs(address, place)];
+  await prepareProfile(folder, windowProfile(options.zoom));
+  const common = argsFor(folder);
+  const args = [...common, ...windowArgs(address, place)];
   if (options.hidden) args.push(...HIDDEN);
   if (options.debug) args.push("--remote-debugging-port=0");
+  const running = await launch(program, args);
 
+  return {
+    ...running,
+    folder,
+    async openApp(next, where) {
+      if (options.hidden) {
+        const { width, height } = where;
+        await running.send("Target.createTarget", { url: next, newWindow: true, width, height }).catch(unlessGone);
+        return;
+      }
+      // A second start on the same folder hands the address to the running browser and ends.
+      const helper = spawn(program, [...common, ...windowArgs(next, where)], { stdio: "ignore", detached: true });
+      // One that finds no browser to hand over to would become one.
+      const end = () => helper.kill("SIGKILL");
+      const timer = setTimeout(end, START_MS);
+      void running.ended.then(end);
+      await new Promise<void>((resolve, reject) => {
+        helper.once("exit", () => resolve());
+        helper.once("error", reject);
+      });
+      clearTimeout(timer);
+    },
+  };
+}
+
+/** A second browser, which nobody sees, with a profile of its own. */
+export async function startPageBrowser(home: string, wanted?: string): Promise<RunningBrowser> {
+  const program = programFor(wanted);
+  const folder = profileFolder(home, program, "pages");
+  await prepareProfile(folder, PAGES_PROFILE);
+  return launch(program, [...argsFor(folder), ...HIDDEN, "about:blank"]);
+}
+
+function programFor(wanted?: string): string {
+  const program = findBrowser(wanted);
+  if (!program) throw new Error(wanted ? `There is no browser at ${wanted}.` : NONE);
+  return program;
+}
+
+function argsFor(folder: string): string[] {
+  const args = [`--user-data-dir=${folder}`, ...QUIET];
+  // The browser's sandbox refuses to work for root, and without it the window would carry a warning.
+  if (process.getuid?.() === 0) args.push("--no-sandbox", "--test-type");
+  return args;
+}
+
+/** Starts it at the end of a debugging pipe, with which it ends: so it never outlives this process. */
+async function launch(program: string, args: string[]): Promise<RunningBrowser> {
   // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
-  const child = spawn(program, args, {
+  const child = spawn(program, ["--remote-debugging-pipe", ...args], {
     env: namesReadable(process.env),
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     detached: true,
@@ -92,25 +140,6 @@ export async function startBrowser(options: BrowserOptions, address: string, pla
 
   return {
     ...connection,
-    folder,
-    async openApp(next, where) {
-      if (options.hidden) {
-        const { width, height } = where;
-        await connection.send("Target.createTarget", { url: next, newWindow: true, width, height }).catch(unlessGone);
-        return;
-      }
-      // A second start on the same folder hands the address to the running browser and ends.
-      const helper = spawn(program, [...common, ...windowArgs(next, where)], { stdio: "ignore", detached: true });
-      // One that finds no browser to hand over to would become one.
-      const end = () => helper.kill("SIGKILL");
-      const timer = setTimeout(end, START_MS);
-      void connection.ended.then(end);
-      await new Promise<void>((resolve, reject) => {
-        helper.once("exit", () => resolve());
-        helper.once("error", reject);
-      });
-      clearTimeout(timer);
-    },
     async close() {
       connection.send("Browser.close").catch(() => {});
       const killer = setTimeout(() => child.kill("SIGKILL"), CLOSE_MS);

@@ -11,6 +11,8 @@ import { createWindows } from "./windows";
 
 export { lockInstance } from "./lock";
 export type * from "./types";
+export { createWebPages } from "./web";
+export type * from "./web/types";
 
 /** The browser refuses a page whatever isn't given here. */
 const PERMISSIONS = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite", "windowManagement"] as const;

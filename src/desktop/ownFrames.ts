@@ -2,8 +2,12 @@ import { guardDocuments, isIn } from "./documents";
 import { type Frame, guardFrames, watchFrames } from "./frames";
 import type { Connection } from "./protocol";
 
-/** No policy stops these connections. Taken away beside every document, a frame inside it doesn't bring them back. */
-const NO_CALLS = "delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection;";
+/**
+ * No policy stops these connections, nor a click from filling the clipboard. Taken away beside every document, a frame
+ * inside it doesn't bring them back.
+ */
+const TAKEN_AWAY = `delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection;
+  delete Document.prototype.execCommand;`;
 
 /**
  * Keeps a frame on one of the app's other host names: it shares the window's zoom, goes to no other site, opens nothing,
@@ -18,9 +22,9 @@ export async function holdFrame(
   const { session } = frame;
   await Promise.all([
     session.send("Page.enable"),
-    session.send("Page.addScriptToEvaluateOnNewDocument", { source: NO_CALLS }),
+    session.send("Page.addScriptToEvaluateOnNewDocument", { source: TAKEN_AWAY }),
     guardFrames(session, { keys: [], exceptTop: false }, () => {}),
-    guardDocuments(session, { allows: (url) => isIn(origin, url), embedded: () => false }),
+    guardDocuments(session, (url) => isIn(origin, url)),
     watchFrames(
       browser,
       frame,

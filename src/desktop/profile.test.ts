@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync,
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { prepareProfile } from "./profile";
+import { prepareProfile, windowProfile } from "./profile";
 
 test("a start after a crash keeps the person's settings and ends only the browser of this folder", async () => {
   const folder = mkdtempSync(join(tmpdir(), "profile-"));
@@ -16,11 +16,11 @@ test("a start after a crash keeps the person's settings and ends only the browse
   const ended = new Promise((resolve) => ours.once("exit", resolve));
 
   symlinkSync(`old-name-${other.pid}`, join(folder, "SingletonLock"));
-  await prepareProfile(folder, 1.2);
+  await prepareProfile(folder, windowProfile(1.2));
   expect(other.exitCode).toBeNull();
 
   symlinkSync(`old-name-${ours.pid}`, join(folder, "SingletonLock"));
-  await prepareProfile(folder, 1.44);
+  await prepareProfile(folder, windowProfile(1.44));
   await ended;
   expect(other.exitCode).toBeNull();
   other.kill();

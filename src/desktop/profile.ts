@@ -8,31 +8,27 @@ import { promisify } from "node:util";
 import { isRecord } from "../shared/clean";
 import { isSnap } from "./find";
 
-/** Local servers in a frame get their cookies as in a tab, also those that name no `SameSite`. */
-const LOCAL_COOKIES = Object.fromEntries(
-  ["[*.]localhost", "127.0.0.1", "[::1]"].map((host) => [`${host},*`, { setting: 1 }]),
-);
 const SINGLETONS = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 
-/** Where the browser keeps its data for this home folder. */
-export function profileFolder(home: string, browser: string): string {
-  if (!isSnap(browser)) return join(home, "desktop", "browser");
+/** Where a browser keeps its data for this home folder: the one of the windows, or the one of the web pages. */
+export function profileFolder(home: string, browser: string, of: "window" | "pages" = "window"): string {
+  if (!isSnap(browser)) return join(home, "desktop", of === "window" ? "browser" : of);
   const key = createHash("sha256").update(home).digest("hex").slice(0, 12);
-  return join(homedir(), "snap", "chromium", "common", `app-window-${key}`);
+  return join(homedir(), "snap", "chromium", "common", `app-${of}-${key}`);
 }
 
 /** Makes the browser's data folder ready for a start. Only called by the holder of the app's own lock. */
-export async function prepareProfile(folder: string, zoom: number): Promise<void> {
+export async function prepareProfile(folder: string, settings: Settings): Promise<void> {
   await endFormer(folder);
   // The browser's own lock names its computer: after the computer was renamed it would never start again.
   for (const name of SINGLETONS) rmSync(join(folder, name), { force: true });
   const place = join(folder, "Default");
   mkdirSync(place, { recursive: true, mode: 0o700 });
   const file = join(place, "Preferences");
-  writeFileSync(file, JSON.stringify(merge(read(file), ourSettings(zoom))));
+  writeFileSync(file, JSON.stringify(merge(read(file), settings)));
 }
 
-type Settings = { [name: string]: unknown };
+export type Settings = { [name: string]: unknown };
 
 function read(file: string): Settings {
   try {
@@ -43,7 +39,7 @@ function read(file: string): Settings {
 }
 
 /** What the app's window needs, whatever the browser noted there itself. */
-const ourSettings = (zoom: number): Settings => ({
+export const windowProfile = (zoom: number): Settings => ({
   // A zoom level is a power of 1.2.
   partition: { default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } },
   profile: {
@@ -51,15 +47,26 @@ const ourSettings = (zoom: number): Settings => ({
     exit_type: "Normal",
     exited_cleanly: true,
     password_manager_enabled: false,
-    // The sites in the app's frames are the person's own tabs: they keep their sign-ins.
-    cookie_controls_mode: 0,
-    content_settings: { exceptions: { legacy_cookie_access: LOCAL_COOKIES } },
   },
   // A frame that may load nothing could still have names looked up and connections opened ahead.
   net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   translate: { enabled: false },
 });
+
+/** What the browser of the web pages needs. */
+export const PAGES_PROFILE: Settings = {
+  profile: {
+    exit_type: "Normal",
+    exited_cleanly: true,
+    password_manager_enabled: false,
+    // Inside another site's page a site doesn't know the person: what that page may do there, it does as nobody.
+    cookie_controls_mode: 1,
+    block_third_party_cookies: true,
+  },
+  credentials_enable_service: false,
+  translate: { enabled: false },
+};
 
 function merge(base: Settings, over: Settings): Settings {
   const merged = { ...base };

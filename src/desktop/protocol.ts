@@ -10,6 +10,8 @@ export interface Session {
   readonly id: string | undefined;
   send<M extends keyof Commands>(method: M, ...params: Commands[M]["paramsType"]): Promise<Commands[M]["returnType"]>;
   on<E extends keyof Events>(event: E, listener: (params: Events[E][0]) => void): Off;
+  /** Hears every event of this conversation. */
+  onAny(listener: (event: string, params: unknown) => void): Off;
 }
 
 export interface Connection extends Session {
@@ -46,6 +48,7 @@ export function unlessGone(error: unknown): void {
 export function connectPipe(input: Writable, output: Readable): Connection {
   const waiting = new Map<number, { session?: string; resolve(value: unknown): void; reject(error: Error): void }>();
   const listeners = new Map<string, Set<Listener>>();
+  const hearers = new Map<string | undefined, Set<(event: string, params: unknown) => void>>();
   const key = (session: string | undefined, event: string) => `${session ?? ""} ${event}`;
   let last = 0;
   let open = true;
@@ -66,6 +69,11 @@ export function connectPipe(input: Writable, output: Readable): Connection {
       listeners.set(name, all.add(listener as Listener));
       return () => void all.delete(listener as Listener);
     },
+    onAny(listener) {
+      const all = hearers.get(id) ?? new Set();
+      hearers.set(id, all.add(listener));
+      return () => void all.delete(listener);
+    },
   });
 
   function drop(session: string): void {
@@ -74,6 +82,7 @@ export function connectPipe(input: Writable, output: Readable): Connection {
       waiting.delete(number);
       one.reject(new Gone());
     }
+    hearers.delete(session);
     for (const name of listeners.keys()) if (name.startsWith(`${session} `)) listeners.delete(name);
   }
 
@@ -88,6 +97,7 @@ export function connectPipe(input: Writable, output: Readable): Connection {
     for (const listener of [...(listeners.get(key(message.sessionId, message.method ?? "")) ?? [])]) {
       listener(message.params as never);
     }
+    for (const hear of hearers.get(message.sessionId) ?? []) hear(message.method ?? "", message.params);
     if (message.method === "Target.detachedFromTarget") drop((message.params as { sessionId: string }).sessionId);
   }
 

@@ -18,6 +18,7 @@ import { startWidgets } from "./looks/widgets/start";
 import { startMcp } from "./mcp/start";
 import { startNotes } from "./notes/start";
 import { startOffice } from "./office/start";
+import { startPreviews } from "./preview/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
 import { startServers } from "./servers/start";
@@ -62,6 +63,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("agents", startAgents)
   .step("dev servers", startServers)
   .step("office", startOffice)
+  .step("previews", startPreviews)
   .step("library", startLibrary)
   .step("skills", startSkills)
   .step("subagents", startSubagents)

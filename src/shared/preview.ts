@@ -1,5 +1,8 @@
 // An agent's Preview is a page of a second browser. Windows show its pictures and pass on what the person does there.
 
+/** How agents run their browser tool: nothing has to be installed, and what runs is the version that was tried. */
+export const BROWSER_COMMAND = "npx -y agent-browser@0.41.2";
+
 export interface PreviewSize {
   width: number;
   height: number;

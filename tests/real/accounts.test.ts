@@ -64,9 +64,14 @@ async function subagent(name: string, prompt: string) {
   await rest(name);
 }
 
+const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click();
+
 /** An account on which the key of the tests signs in. */
 async function account(name: string): Promise<string> {
-  const id = await app.ask((qm, name) => qm.addAccount("claude", name), name);
+  await app.page.getByLabel("Name of the new account").fill(name);
+  await press("Add account");
+  await app.page.getByRole("button", { name: `Rename ${name}` }).waitFor();
+  const { id } = (await app.ask((qm) => qm.listAccounts())).find((row) => row.name === name)!;
   const file = join(home, "accounts", id, ".claude.json");
   const config = JSON.parse(readFileSync(file, "utf8"));
   expect(config.hasCompletedOnboarding).toBe(true);
@@ -76,6 +81,8 @@ async function account(name: string): Promise<string> {
 }
 
 test("five agents move at once, are stopped halfway, and go on where they were", async () => {
+  await press("Settings");
+  await press("Accounts");
   const [work, spare] = [await account("Work"), await account("Spare")];
   for (const name of ["ann", "bob", "cy", "dee", "eve"]) {
     const agent = await app.ask(
@@ -115,7 +122,11 @@ test("five agents move at once, are stopped halfway, and go on where they were",
   expect(await accounts()).toEqual([work, work, work, work, work]);
   await subagent("eve", "say seen at work");
   expect(states(await move(spare))).toEqual(Array(5).fill("moved"));
-  expect(states(await move(""))).toEqual(Array(5).fill("moved"));
+  await press("Move agents…");
+  await app.page.locator(".move-agents select").selectOption({ label: "This computer" });
+  await press("Move 5 agents");
+  await app.page.getByText("5 of 5 moved").waitFor(LONG);
+  await press("Done");
   expect(await accounts()).toEqual(["", "", "", "", ""]);
 
   for (const name of Object.keys(ids)) {
@@ -129,3 +140,20 @@ test("five agents move at once, are stopped halfway, and go on where they were",
   }
   expect(await app.page.evaluate("window.asked")).toEqual([]);
 }, 300_000);
+
+test("who works for an agent moves with it, and still answers it", async () => {
+  const request = { provider: "claude", worktree: false, background: true, task: "wait 900000\nsay never" };
+  await send("ann", `call mcp__quillmoor__spawn_subagent ${JSON.stringify(request)}\nthen\nsay it works`);
+  const begun = () => model.requests.some(({ prompt }) => /^say never$/m.test(prompt));
+  await expect.poll(begun, LONG).toBe(true);
+  await rest("ann");
+  const helpers = () => app.ask((qm, id) => qm.subagents(id), ids.ann!);
+  expect(await helpers()).toMatchObject([{ done: false, stopped: false }]);
+  const reports = await app.ask((qm) => qm.switchAllAgents("work", true));
+  expect(states(reports)).toEqual(["continued", ...Array(5).fill("moved")]);
+  await expect
+    .poll(helpers, LONG)
+    .toMatchObject([{ done: true, result: expect.stringContaining("from the stand-in model") }]);
+  expect(model.requests.findLast(({ body }) => body.includes("say never"))?.prompt).toBe("continue");
+  expect(await app.page.evaluate("window.asked")).toEqual([]);
+}, 200_000);

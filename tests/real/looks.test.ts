@@ -26,6 +26,14 @@ async function does(...steps: string[]): Promise<string[]> {
   return own();
 }
 
+async function openChat(): Promise<void> {
+  await app.ask(async (qm) => qm.activateWorkspace((await qm.listAgents())[0]!.repoPath));
+  await app.page.reload();
+  const row = app.page.locator("nav.roster button").first();
+  // The window comes back with the agent that was open.
+  if ((await row.getAttribute("aria-pressed")) !== "true") await row.click();
+}
+
 beforeAll(async () => {
   home = freshHome();
   model = await startModel();
@@ -86,10 +94,8 @@ test("a drafted widget shows at once what its agent used in the last minutes", a
     office("chat_mod_get"),
     office("chat_mod_write", { addWidgets: [widget], why: "Added a count of tokens" }),
   );
-  await app.ask(async (qm) => qm.activateWorkspace((await qm.listAgents())[0]!.repoPath));
-  await app.page.reload();
-  await app.page.locator("nav.roster button").first().click();
-  const shown = app.page.frameLocator('iframe[title="Widget tokens"]').locator("b");
+  await openChat();
+  const shown = app.page.frameLocator('iframe[title="Widget tokens"]').frameLocator("iframe").locator("b");
   await expect.poll(async () => Number(await shown.innerText()), SOON).toBeGreaterThan(0);
 });
 
@@ -127,9 +133,7 @@ test("the person lets an agent see its draft, keeps it, answers a request under 
     await page.waitForTimeout(700);
     await button.click();
   };
-  await app.ask(async (qm) => qm.activateWorkspace((await qm.listAgents())[0]!.repoPath));
-  await page.reload();
-  await page.locator("nav.roster button").first().click();
+  await openChat();
   await does(office("chat_mod_get"), office("chat_mod_write", { css, widgets: [], why: "Made it brown" }));
   await page.locator(".mod-bar", { hasText: "fox changed how the chat looks: Made it brown" }).waitFor(SOON);
 

@@ -12,7 +12,7 @@ import type { Answers, Stage } from "./stage";
 export const FOLDER = "/home/kim/shop";
 const NAMES = "ann bob cleo dev eve finn gus hana ivo june kai lena milo nora otis pia quin rosa sven tess".split(" ");
 const DOINGS: [AgentActivity, string?][] = [
-  ["implementing", "cart/total.ts"],
+  ["implementing", "total.ts"],
   ["permission", "npm test -- cart --run"],
   ["thinking"],
   ["idle"],

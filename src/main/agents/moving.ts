@@ -2,13 +2,14 @@
 // still waits for it.
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../bridge/table";
-import { planSwitch, type SwitchAgent, type SwitchReport } from "../../shared/accounts";
+import { isWorking, planSwitch, type SwitchAgent, type SwitchReport } from "../../shared/accounts";
+import type { AgentActivity } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { clipped, oneLine } from "../../shared/words";
 import { steadyNow } from "../base/clock";
 import { fewAtOnce } from "../base/fewAtOnce";
-import { type Agent, delegates, isAtRest, isAwake } from "./agent";
+import { type Agent, delegates, isAtRest, isAwake, seemsAtRest } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
@@ -86,7 +87,7 @@ export function createMoving(
     return `It hasn't come up within 30 seconds. Its terminal shows: ${clipped(oneLine(shown), MAX_SHOWN) || "nothing"}`;
   }
 
-  async function moveOne({ id, name }: SwitchAgent, account: string, works: boolean): Promise<SwitchReport> {
+  async function moveOne({ id, name }: SwitchAgent, account: string, mayStop: boolean): Promise<SwitchReport> {
     const report = (state: SwitchReport["state"], error?: string): SwitchReport => {
       const told = { id, name, state, ...(error && { error }) };
       push("accounts-switch", told);
@@ -97,6 +98,8 @@ export function createMoving(
       if (!agent) throw new Refusal("Unknown agent.");
       // Nobody is stopped for a move that can't be.
       await accounts.checkSignIn(agent.record.provider, account);
+      // It may have ended its turn, or begun one, while others moved.
+      const works = mayStop && isWorking(asListed(agent));
       if (works) {
         report("stopping");
         if (!(await stopTurn(agent))) {
@@ -121,14 +124,7 @@ export function createMoving(
     roster
       .all()
       .filter(({ record }) => !record.builder)
-      .map((agent) => {
-        const { id, name, provider = DEFAULT_PROVIDER, account = "", repoPath: project, parent } = agent.record;
-        const online = isAwake(agent);
-        // Its subagents would end with its program.
-        const now = isAtRest(agent) && delegates(agent) ? "delegating" : agent.turn.activity;
-        const activity = online ? (now ?? "idle") : null;
-        return { id, name, provider, account, project, ...(parent && { parent }), online, activity };
-      });
+      .map(asListed);
 
   return {
     listed,
@@ -142,15 +138,14 @@ export function createMoving(
       const mine = { stop: false };
       current = mine;
       const inTurn = fewAtOnce(AT_ONCE);
-      const go = (agent: SwitchAgent, works: boolean) =>
+      const go = (agent: SwitchAgent) =>
         inTurn(async () => {
-          if (!mine.stop) return moveOne(agent, account, works);
+          if (!mine.stop) return moveOne(agent, account, stopWorking);
           const left: SwitchReport = { id: agent.id, name: agent.name, state: "left" };
           push("accounts-switch", left);
           return left;
         });
-      const working = stopWorking ? stop.map((agent) => go(agent, true)) : [];
-      const reports = await Promise.all([...working, ...quiet.map((agent) => go(agent, false))]);
+      const reports = await Promise.all([...(stopWorking ? stop : []), ...quiet].map(go));
       if (current === mine) current = undefined;
       return reports;
     },
@@ -158,6 +153,21 @@ export function createMoving(
       if (current) current.stop = true;
     },
   };
+}
+
+function asListed(agent: Agent): SwitchAgent {
+  const { id, name, provider = DEFAULT_PROVIDER, account = "", repoPath: project, parent } = agent.record;
+  const online = isAwake(agent);
+  const activity = online ? doingOf(agent) : null;
+  return { id, name, provider, account, project, ...(parent && { parent }), online, activity };
+}
+
+function doingOf(agent: Agent): AgentActivity {
+  const { activity = "idle" } = agent.turn;
+  // Its subagents would end with its program.
+  if (isAtRest(agent)) return delegates(agent) ? "delegating" : activity;
+  // It was told something just now.
+  return seemsAtRest(agent) ? "thinking" : activity;
 }
 
 /** Whether it comes true in time. */

@@ -69,6 +69,8 @@ export interface AgentQuestions {
   inRun(id: string): boolean;
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
+  /** How a shell command runs that does nothing to ask the person about; null for any other. */
+  unasked(id: string, command: string, folder: string): string | null;
   /** Where the office's tools are served; empty while there are none. */
   officeUrl(): string;
 }
@@ -97,7 +99,12 @@ export function createServices(): OwnServices {
   const news = createNews<AgentNews>();
   const launches: LaunchAddition[] = [];
   const prompts: PromptAddition[] = [];
-  const ask: AgentQuestions = { inRun: () => false, blockEdit: () => null, officeUrl: () => "" };
+  const ask: AgentQuestions = {
+    inRun: () => false,
+    blockEdit: () => null,
+    unasked: () => null,
+    officeUrl: () => "",
+  };
   const answered = new Set<string>();
 
   /** All at once: none of them waits for another. */

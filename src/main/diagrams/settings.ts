@@ -118,12 +118,15 @@ export const MERMAID_CONFIG: MermaidConfig = {
   startOnLoad: false,
   suppressErrorRendering: true,
   securityLevel: "strict",
+  maxTextSize: 50_000,
   secure: [
     ...["secure", "securityLevel", "startOnLoad", "suppressErrorRendering", "maxTextSize", "maxEdges"],
     ...["theme", "themeVariables", "themeCSS", "look", "darkMode", "fontFamily", "altFontFamily", "htmlLabels"],
   ],
   theme: "base",
   themeVariables,
+  // The rings at the ends of an entity's lines are white whatever the theme.
+  themeCSS: `.zeroOrOne circle, .zeroOrMore circle { fill: ${BG} }`,
   look: "handDrawn",
   fontFamily: "system-ui, -apple-system, 'Segoe UI', sans-serif",
   htmlLabels: false,

@@ -8,7 +8,7 @@ import { renderDoc } from "../../shared/library/document";
 import type { PlaybookRule } from "../../shared/library/playbook";
 import { writeWhole } from "../base/files";
 import { BROWSER_ID, FORMS_ID, GUIDE_ID, VISUALS_ID } from "./builtIn";
-import { BROWSER, BROWSER_COMMAND, FORMS, VISUALS } from "./builtInTexts";
+import { BROWSER, FORMS, VISUALS } from "./builtInTexts";
 import { SOURCE } from "./items";
 import type { Playbooks } from "./playbooks";
 import { SKILL } from "./skillFiles";
@@ -20,9 +20,6 @@ export interface SyncDeps {
   library: Library;
   playbooks: Playbooks;
 }
-
-/** What agents may run without asking while the person lets them use the Preview. */
-export const BROWSER_TOOLS = [`Bash(${BROWSER_COMMAND}:*)`];
 
 interface Page {
   file: string;

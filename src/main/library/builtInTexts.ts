@@ -1,7 +1,5 @@
 // What the app's own items of the library tell agents.
-
-/** What runs is the version that was tried, and nothing has to be installed. */
-export const BROWSER_COMMAND = "npx -y agent-browser@0.41.2";
+import { BROWSER_COMMAND } from "../../shared/preview";
 
 /** Every opening text carries it whole, so it is short. */
 export const VISUALS = `The chat draws more than text. Choose these forms yourself, unasked:

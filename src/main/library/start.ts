@@ -12,7 +12,7 @@ import { reachesOffice } from "../providers/mail";
 import { providerById, providerOf } from "../providers/registry";
 import type { Workflows } from "../workflows/engine";
 import { libraryTools } from "./agentTools";
-import { syncGuide, syncVisuals } from "./builtInSync";
+import { syncBrowserSkill, syncGuide, syncVisuals } from "./builtInSync";
 import { holderRequests } from "./holders";
 import { joinAgents } from "./joinAgents";
 import { createPlaybooks, type Playbooks } from "./playbooks";
@@ -30,6 +30,7 @@ export async function startLibrary({ home, push, dispatch, desktop }: Frame) {
   await syncGuide({ library, playbooks }, join(appFolder, "docs", "guide")).catch((error) =>
     console.error("guide:", error),
   );
+  await syncBrowserSkill({ library, playbooks }).catch((error) => console.error("browser skill:", error));
   await syncVisuals({ library, playbooks }).catch((error) => console.error("visuals:", error));
   dispatch.handle(
     libraryRequests({

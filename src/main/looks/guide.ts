@@ -95,7 +95,8 @@ A look is made of three things: layout rules, css and widgets. All of them are w
    the bottom of the window), "chat-behind" (fills the chat panel behind the text). height: 24 to 240 pixels, 40 when you leave
    it out; "chat-behind" doesn't use it. html: a page with its own style and script, up to ${MAX_HTML} characters.
    It runs in a sandbox without network, storage or access to the app, and nothing it does or types goes anywhere. It can only
-   draw: don't try to fetch, post, open or navigate. Attributes such as onclick don't run; add listeners in the script.
+   draw: don't try to fetch, post, open or navigate. One that leaves its page is taken away. Attributes such as onclick don't
+   run; add listeners in the script.
 
    It is given only the meters it names:
    - "usage": what is left of the allowance of the agent's account: { fiveHour, sevenDay }, each { left (percent), resetsAt (ms) }

@@ -1,4 +1,7 @@
 import type { ReactNode } from "react";
+import { Guarded } from "../guard/Guarded";
+import { useGuarded } from "../guard/guarded";
+import { open } from "../state/open";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -28,33 +31,37 @@ export function Foot(props: FootProps) {
   const { agentId, agentName, asleep, need, visible, onTerminal } = chat;
   const { talk, box, busy, working } = used;
   const { error, btw, stopping } = used.state;
+  // Beside others a prompt that no look may cover would cover theirs: a line leads to it.
+  const brief = useGuarded() && chat.tiled;
   const here = { agentId, agentName, asleep, working, visible };
   return (
     <div className="chat-foot">
-      {need && (
-        <NeedBox
-          agentName={agentName}
-          need={need}
-          more={chat.moreNeeds}
-          actions={chat.needActions}
-          closed={needClosed}
-          onClose={onCloseNeed}
-          onTerminal={onTerminal}
-        />
-      )}
-      <div className="chat-asks">
-        <Place of="Asks" {...here} />
-      </div>
-      {error && (
-        <div className="chat-banner bad" role="alert">
-          <span className="grow">{error}</span>
-          {onTerminal && (
-            <button type="button" className="btn small" onClick={onTerminal}>
-              Open terminal
-            </button>
-          )}
+      <Guarded>
+        {need && (
+          <NeedBox
+            agentName={agentName}
+            need={need}
+            more={chat.moreNeeds}
+            actions={chat.needActions}
+            closed={needClosed || brief === true}
+            onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
+            onTerminal={onTerminal}
+          />
+        )}
+        <div className="chat-asks">
+          <Place of="Asks" {...here} />
         </div>
-      )}
+        {error && (
+          <div className="chat-banner bad" role="alert">
+            <span className="grow">{error}</span>
+            {onTerminal && (
+              <button type="button" className="btn small" onClick={onTerminal}>
+                Open terminal
+              </button>
+            )}
+          </div>
+        )}
+      </Guarded>
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
       {!asleep && (
         <div className="statusrow">

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 import type { BtwOverlay } from "../../shared/events";
-import { Guarded } from "../guard/Guarded";
 import { NeedPanel } from "../prompts/NeedPanel";
 import { type Need, type NeedActions, needKey, needTitle } from "../state/needs";
 import { IconButton } from "../ui/Icons";
@@ -32,45 +31,41 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
   const [progress, setProgress] = useState("");
   if (closed) {
     return (
-      <Guarded>
-        <div className="chat-banner ask" role="status">
-          <span className="grow">
-            {agentName} is waiting for you · {needTitle(need).toLowerCase()}
-          </span>
-          <button type="button" className="btn small" onClick={() => onClose(false)}>
-            Show
-          </button>
-        </div>
-      </Guarded>
+      <div className="chat-banner ask" role="status">
+        <span className="grow">
+          {agentName} is waiting for you · {needTitle(need).toLowerCase()}
+        </span>
+        <button type="button" className="btn small" onClick={() => onClose(false)}>
+          Show
+        </button>
+      </div>
     );
   }
   return (
-    <Guarded>
-      <section className={`inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
-        <header>
-          <span className="dot" />
-          <b>{agentName}</b>
-          <span className="kind">{needTitle(need)}</span>
-          {need.kind === "question" && progress && <span className="note">{progress}</span>}
-          <span className="grow" />
-          {more > 0 && <span className="pill ask">+{more} waiting</span>}
-          <IconButton
-            icon="cross"
-            className="small"
-            label="Close (Esc)"
-            tip="the agent keeps waiting"
-            onClick={() => onClose(true)}
-          />
-        </header>
-        <NeedPanel
-          key={needKey(need)}
-          need={need}
-          actions={actions}
-          onFinishInTerminal={onTerminal}
-          onProgress={setProgress}
+    <section className={`inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
+      <header>
+        <span className="dot" />
+        <b>{agentName}</b>
+        <span className="kind">{needTitle(need)}</span>
+        {need.kind === "question" && progress && <span className="note">{progress}</span>}
+        <span className="grow" />
+        {more > 0 && <span className="pill ask">+{more} waiting</span>}
+        <IconButton
+          icon="cross"
+          className="small"
+          label="Close (Esc)"
+          tip="the agent keeps waiting"
+          onClick={() => onClose(true)}
         />
-      </section>
-    </Guarded>
+      </header>
+      <NeedPanel
+        key={needKey(need)}
+        need={need}
+        actions={actions}
+        onFinishInTerminal={onTerminal}
+        onProgress={setProgress}
+      />
+    </section>
   );
 }
 

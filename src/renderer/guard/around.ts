@@ -12,26 +12,31 @@ const SEEN = `
   pointer-events: auto !important; interactivity: auto !important;
   animation: none !important; transition: none !important;`;
 
+/** In the grid a chat stands in these. */
+const GRID = ".stage-wrap:not(.off), .stage-grid, .grid-area, .pane-grid, .panes, .pane:not([hidden]), .tile-body";
+
 /** The elements from the window down to a chat's message box, with how each lays out what it holds. */
 const AROUND = `
   .walled::before, .walled::after, .wall-host::before, .wall-host::after { content: none !important; }
   [popover]::backdrop { display: none !important; }
+  /* What was closed doesn't stay in the top layer. */
+  [popover], dialog { transition-behavior: normal !important; }
   html, body, #root, .app { display: block !important; }
-  .window, .window > main, main > aside:not([hidden]), .chat:not([hidden]), .chat-foot { display: flex !important; }
+  .window, .window > main, main > aside:not([hidden]), .chat:not([hidden]), .chat-foot, ${GRID} { display: flex !important; }
   /* What lies over the window then would be covered. */
   [inert] .chat-foot { display: none !important; }
-  html, body, #root, .app, .window, .window > main, main > aside, .chat, .chat-foot {
+  html, body, #root, .app, .window, .window > main, main > aside, .chat, .chat-foot, ${GRID} {
     content-visibility: visible !important; contain: none !important; zoom: 1 !important;
     interactivity: auto !important;
     transform: none !important; translate: none !important; scale: none !important; rotate: none !important;
   }`;
 
 /** Looks may shape the message box, in the colours of their theme. */
-const messageBox = ({ text, panel }: Colours) => `
+const messageBox = ({ text, muted, panel }: Colours) => `
   .composer, .composer-box, .composer-box > *, .composer :is(.cm-editor, .cm-scroller, .cm-content, .cm-line, .go) {
     ${SEEN}
     position: relative !important; inset: auto !important; z-index: auto !important; float: none !important;
-    text-indent: 0 !important; letter-spacing: normal !important; font-size: var(--t-m) !important;
+    text-indent: 0 !important; letter-spacing: normal !important; font-size: 13px !important;
   }
   .composer-box, .composer-box > *, .composer :is(.cm-editor, .cm-scroller, .cm-content) {
     width: auto !important; min-width: 0 !important; max-width: none !important; height: auto !important;
@@ -40,8 +45,8 @@ const messageBox = ({ text, panel }: Colours) => `
   .composer .cm-editor { min-height: 0 !important; max-height: min(40vh, 360px) !important; }
   .composer .cm-scroller { overflow: auto !important; max-height: none !important; }
   .composer .cm-content { min-height: 38px !important; max-height: none !important; padding: 10px 14px 6px !important; }
-  .composer-bar { max-height: none !important; }
-  .composer-bar, .composer :is(.cm-editor, .cm-scroller) { display: flex !important; }
+  .composer-bar { max-height: 48px !important; }
+  .composer-bar:not(.pane *), .composer :is(.cm-editor, .cm-scroller) { display: flex !important; }
   .composer .go { display: grid !important; min-width: 30px !important; min-height: 28px !important; }
   .composer:not(.asleep), .composer-box { display: flex !important; flex-direction: column !important; }
   .composer:not(.asleep) {
@@ -52,13 +57,47 @@ const messageBox = ({ text, panel }: Colours) => `
     border-width: 1px !important; border-style: solid !important;
     background: ${panel} !important;
   }
-  .composer-editor, .composer .cm-content, .composer .cm-line { display: block !important; }
+  .composer-editor { display: grid !important; }
+  .composer .cm-content, .composer .cm-line { display: block !important; }
   .composer :is(.cm-content, .cm-line) {
     background: none !important; color: ${text} !important; -webkit-text-fill-color: currentcolor !important;
     caret-color: ${text} !important;
   }
-  .composer::before, .composer::after, .composer *::before, .composer *:not([data-hint])::after {
+  .composer .cm-line, .composer .cm-line * {
+    ${SEEN}
+    margin: 0 !important; line-height: 1.55 !important; text-transform: none !important; word-spacing: 0 !important;
+    -webkit-text-security: none !important; writing-mode: horizontal-tb !important; max-width: 100% !important;
+    box-shadow: none !important; outline: none !important; border-image: none !important; text-shadow: none !important;
+  }
+  .composer .cm-line.lm-h1 { font-size: 17px !important; }
+  .composer .cm-line:is(.lm-h2, .lm-h3) { font-size: 15px !important; }
+  .composer .cm-line { width: auto !important; min-width: 0 !important; }
+  .composer .cm-line:not(.lm-hide-line) { height: auto !important; max-height: none !important; }
+  .composer .cm-line > span {
+    display: inline !important; position: static !important; font-size: inherit !important;
+    color: inherit !important; -webkit-text-fill-color: currentcolor !important;
+  }
+  .composer .cm-line > :is(.lm-marker, .cm-placeholder) { color: ${muted} !important; }
+
+  /* What stands beside the words keeps to its place. */
+  .composer-box > :not(.composer-editor) { overflow: clip !important; overflow-clip-margin: 4px !important; }
+  .composer-box > :is(.attached, .quotes) { overflow: auto !important; }
+  .composer-box > :not(.composer-editor) :not(.pop, .pop *) {
+    position: relative !important; inset: auto !important;
+  }
+  .composer-bar :not(.grow, .pop, .pop *) { max-width: 240px !important; max-height: 34px !important; }
+  .composer > .jump {
+    position: absolute !important; inset: auto auto calc(100% + 10px) 50% !important;
+    width: auto !important; height: 26px !important; max-width: 140px !important; box-shadow: none !important;
+  }
+  .composer::before, .composer::after, .composer *::before, .composer *:not([data-hint]:is(:hover, :focus-visible))::after {
     content: none !important;
+  }
+  .composer [data-hint]::after {
+    inset: auto !important; width: max-content !important; height: auto !important; margin: 6px 4px !important;
+    max-width: 260px !important; max-height: 120px !important; padding: 5px 9px !important; border: 0 !important;
+    box-shadow: none !important; outline: none !important; transform: none !important; translate: none !important;
+    scale: none !important; zoom: 1 !important; pointer-events: none !important; overflow: hidden !important;
   }`;
 
 /** Nothing that can be opened gets lost, and what the window says stays a line at its edge. */
@@ -72,6 +111,8 @@ const over = ({ panel }: Colours) => `
     box-shadow: 0 10px 32px rgb(4 3 8 / 55%) !important; overflow: hidden !important;
   }
   dialog::before, dialog::after { content: none !important; }
+  .pop { max-width: min(560px, 100vw - 16px) !important; max-height: min(560px, 100vh - 80px) !important; }
+  .pop::before, .pop::after { content: none !important; }
   .toasts { height: auto !important; max-height: 50vh !important; background: none !important; }
   .toasts::before, .toasts::after, .toasts *::before, .toasts *::after { content: none !important; }
   @view-transition { navigation: none; }`;

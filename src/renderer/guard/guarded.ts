@@ -11,7 +11,7 @@ export const useGuarded = (): boolean => useGuard(({ on }) => on);
 
 const answering = () => {
   const focused = focusedElement();
-  return typingIn(focused) && focused!.closest(".need-panel") !== null;
+  return typingIn(focused) && focused!.closest(".need-panel, .gate") !== null;
 };
 
 /** A prompt that changes its place begins anew, so a look waits for whoever is typing an answer. */

@@ -20,7 +20,6 @@ const FRAME = `
 .frame { display: flex; flex-direction: column; min-height: 0; color: var(--text); cursor: default;
   font: 400 var(--t-m) / 1.5 var(--sans); font-feature-settings: "cv11", "ss03"; text-align: left;
   -webkit-font-smoothing: antialiased; }
-.frame.frame > :is(.inline-need, .chat-banner) { min-height: 0; margin: 0; }
 `;
 
 let sheet: CSSStyleSheet | undefined;

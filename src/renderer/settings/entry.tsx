@@ -1,7 +1,9 @@
 import { OpenButton } from "../state/OpenButton";
+import { toggle } from "../state/open";
 import { useSignIns } from "../state/signIns";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
+import { isMac } from "../ui/shortcuts";
 
 declare module "../state/open" {
   interface Openable {
@@ -31,6 +33,13 @@ function SettingsButton() {
 export const settings: View = {
   HeaderEnd: SettingsButton,
   windows: { settings: SettingsWindow },
+  // The key that opens them in most programs: a look can hide the button, and here it is changed back.
+  onKey(event) {
+    const command = isMac() ? event.metaKey : event.ctrlKey;
+    if (!command || event.shiftKey || event.altKey || event.key !== ",") return false;
+    toggle("settings");
+    return true;
+  },
   settings: [
     { id: "features", label: "Features", group: "App", icon: "layers", Pane: Features },
     { id: "notifications", label: "Notifications", group: "App", icon: "flag", Pane: Notifications },

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { AgentEvent } from "../../shared/events";
-import { applyEvent, emptyWorld, placeFor, readingCaption, type WorldState } from "./fold";
+import { applyEvent, emptyWorld, fitting, placeFor, readingCaption, type WorldState } from "./fold";
 
 // Events of one agent in one session, unless they say otherwise.
 type Part = AgentEvent extends infer E ? (E extends AgentEvent ? Omit<E, "agentId" | "sessionId"> : never) : never;
@@ -93,6 +93,8 @@ test.each([
   expect(placeFor(activity, intern, mode, reading)).toBe(place);
 });
 
-test("a reading caption is cut to twenty characters", () => {
+test("captions end with a whole word where they can", () => {
+  const cut = ["npm run build", "npm test -- cart", "checkout.test.ts", "cart/total.ts", "a/verylongname.ts"];
+  expect(cut.map((text) => fitting(text, 10))).toEqual(["npm run", "npm test", "checkout", "cart/total", "a/verylong"]);
   expect(readingCaption("abcdefghijklmnopqrstuvwxyz1234")).toBe("read abcdefghijklmno");
 });

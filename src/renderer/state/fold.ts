@@ -158,6 +158,11 @@ export function roleOf(state: AgentState): "boss" | "senior" {
   return state.interns.size ? "boss" : "senior";
 }
 
-export function readingCaption(item: string): string {
-  return `read ${item}`.slice(0, 20);
+/** As many whole words as there is room for, or the beginning of a long one. */
+export function fitting(text: string, most: number): string {
+  if (text.length <= most) return text;
+  const whole = text.slice(0, most + 1).replace(/[^\p{L}\p{N}]+[\p{L}\p{N}]*$/u, "");
+  return whole.length >= most / 2 ? whole.slice(0, most) : text.slice(0, most);
 }
+
+export const readingCaption = (item: string): string => fitting(`read ${item}`, 20);

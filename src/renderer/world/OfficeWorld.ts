@@ -24,6 +24,7 @@ import { Signs } from "./outside/signboards";
 import type { Identity } from "./outside/signs";
 import { Street } from "./outside/street";
 import { elapsedSince, Pacer } from "./pacer";
+import type { Area } from "./paint";
 import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
 import { Scene } from "./scene";
@@ -46,7 +47,10 @@ export class OfficeWorld {
   private readonly scene = new Scene();
   private readonly fleet = new Fleet(LOT);
   private readonly shouts = new Shouts();
-  private readonly visitors = new VisitorsView(this.fleet, this.shouts);
+  private readonly visitors = new VisitorsView(this.fleet, this.shouts, () => ({
+    names: this.crew.names(),
+    view: this.view(),
+  }));
   private readonly street = new Street(OFFICE.map);
   private readonly signs = new Signs(OFFICE.map);
   private readonly ambience: Ambience;
@@ -245,6 +249,13 @@ export class OfficeWorld {
     return { x: (left + x * scale) / ratio, y: (top + y * scale) / ratio };
   }
 
+  /** The part of the office that can be seen. */
+  private view(): Area {
+    const { w, h } = this.canvas.stage();
+    const { scale, x, y } = this.placed;
+    return { x: -x / scale, y: -y / scale, w: w / scale, h: h / scale };
+  }
+
   private moveTo({ scale, x, y }: Placed): void {
     const before = this.grain;
     const grain = this.canvas.grainFor(scale);
@@ -284,7 +295,7 @@ export class OfficeWorld {
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
     this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().length, gatheredIn(this.crew)]);
+    const gathered = JSON.stringify([this.items.bookCorners().map(({ agentId }) => agentId), gatheredIn(this.crew)]);
     if (gathered !== this.gathered) {
       this.gathered = gathered;
       this.publishView();

@@ -151,7 +151,8 @@ function buildOffice() {
       // Between the chair before them and a subagent's stool beside it.
       desk: [3, 5, 7, 9, 11, 13, 15].map((x) => stand(x, 5, "down", 4)),
       intern: [2, 3, 13, 15].map((x) => stand(x, 14, "down")),
-      lounge: [19, 20, 21, 22, 23, 28].map((x) => stand(x, 7, "down")),
+      // Where no plant hides them.
+      lounge: [...[20, 21, 22, 23].map((x) => stand(x, 7, "down")), stand(20, 10, "right"), stand(27, 10, "left")],
     },
   };
 }

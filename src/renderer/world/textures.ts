@@ -1,8 +1,10 @@
 import { type Container, Sprite, Texture } from "pixi.js";
+import { withArms } from "../pixel/arms";
 import { paintColors } from "../pixel/canvas";
 import { textPixels } from "../pixel/font";
 import { type Colors, paletteFor } from "../pixel/palette";
 import { characterPixels, type PixelRows, type Pose, type Role, type View } from "../pixel/sprites";
+import { armsIn, type Gesture } from "./agent/gestures";
 import type { Area, Paint } from "./paint";
 import { freeTexture, sheetTexture } from "./sheets";
 import { paintedCanvas } from "./surface";
@@ -86,10 +88,21 @@ export function standing(cacheKey: string, area: Area, draw: (g: Paint) => void)
   return picture;
 }
 
-export function characterTexture(key: string, role: Role, view: View, pose: Pose, eyesClosed = false): Texture {
-  return cached([key, role, view, pose, eyesClosed].join("/"), () => {
+interface Look {
+  key: string;
+  role: Role;
+  view: View;
+  pose: Pose;
+  eyesClosed?: boolean;
+  gesture?: Gesture | "";
+}
+
+export function characterTexture({ key, role, view, pose, eyesClosed = false, gesture = "" }: Look): Texture {
+  return cached([key, role, view, pose, eyesClosed, gesture].join("/"), () => {
     const colors = paletteFor(key, role);
-    return paintColors(characterPixels(key, role, view, pose), eyesClosed ? { ...colors, e: colors.S! } : colors);
+    const body = characterPixels(key, role, view, pose);
+    const rows = gesture ? withArms(body, armsIn(gesture, view), view === "side") : body;
+    return paintColors(rows, eyesClosed ? { ...colors, e: colors.S! } : colors);
   });
 }
 

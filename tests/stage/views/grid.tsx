@@ -1,4 +1,4 @@
-import { add, addAll, even, type Tree } from "../../../src/renderer/grid/tiling";
+import { add, addAll, even, leaf, split, type TileNode, type Tree } from "../../../src/renderer/grid/tiling";
 import { App } from "../../../src/renderer/shell/App";
 import { setSelected } from "../../../src/renderer/state/agents";
 import { showPanel } from "../../../src/renderer/state/layout";
@@ -39,6 +39,10 @@ const memory = (root: Tree | undefined, views = {}) => ({
   }),
 });
 const two = ["term:1", "term:2"].reduce<Tree>(add, addAll(null, agents(4)));
+
+const row = agents(4)
+  .map(leaf)
+  .reduce<TileNode | undefined>((all, one) => (all ? split("row", all, one, 0.75) : one), undefined);
 
 const scene = (count: number, root: Tree | undefined, more: Partial<Scene> = {}): Scene => ({
   answers: answers(count),
@@ -115,6 +119,7 @@ export const scenes: Record<string, Scene> = {
       setSelected("agent-1");
     },
   }),
+  slim: scene(4, null, { memory: memory(row, { "agent-2": "terminal" }) }),
   twelve: scene(12, even(agents(12))),
   working: scene(12, even(agents(12)), working),
   "working-alone": scene(12, undefined, { ...working, memory: { "qm.selected": "agent-0", "qm.officeHidden": "1" } }),

@@ -3,7 +3,8 @@ import { showView } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
 import type { ChatMod } from "../../../src/shared/looks/look";
 import type { ChatModState } from "../../../src/shared/looks/state";
-import { crew, stir } from "../crew";
+import { flow, runOf, step } from "../../../src/shared/workflows/fixture";
+import { crew, FOLDER, stir } from "../crew";
 import { LIGHT, looksState, VERSIONS, WARM } from "../looks";
 import type { Scene } from "../stage";
 import { talker } from "../talk";
@@ -54,6 +55,19 @@ const request = (state: Partial<ChatModState> = {}, play?: Scene["play"]): Scene
     await play?.(stage);
   },
 });
+
+/** The same agent's task asks, too. */
+const asks = (state: Partial<ChatModState> = {}): Scene => {
+  const { answers, ...rest } = request(state);
+  const tryOut = flow({
+    ...{ id: "try", kind: "work", name: "Try it out", brief: "Open the shop and pay with **two cards**." },
+    ...{ by: "person", gate: "approve", confirm: "It works", reject: "Something is off" },
+  });
+  const run = runOf(tryOut, [step("try")], { agent: "agent-0", name: "ann", project: FOLDER, title: "Gift cards" });
+  const summary = { version: "1", runs: [run], open: 1, spend: {}, unapproved: [] };
+  const approve = { "workflows:approve-step": () => {} };
+  return { answers: { ...answers, ...approve, "workflows:summary": () => summary }, ...rest };
+};
 
 /** Calls in chips, thoughts gone, notes under the reply. */
 const PACKED: ChatMod = {
@@ -113,4 +127,6 @@ export const scenes: Record<string, Scene> = {
   "packs-open": packed(true),
   request: request(),
   "request-warm": request({ current: WARM }),
+  asks: asks(),
+  "asks-warm": asks({ current: WARM }),
 };

@@ -1,6 +1,8 @@
 import { Container } from "pixi.js";
 import { useEffect, useRef } from "react";
+import type { Role } from "../../../src/renderer/pixel/sprites";
 import { Character } from "../../../src/renderer/world/agent/character";
+import type { Doing } from "../../../src/renderer/world/agent/gestures";
 import { officeCanvas } from "../../../src/renderer/world/canvas";
 import { Shouts } from "../../../src/renderer/world/cars/shouts";
 import { Seats } from "../../../src/renderer/world/crew/seats";
@@ -90,7 +92,25 @@ const ACTS: [StaffKind, ...Act[]][] = [
   ["guard", { face: "down" }, { face: "right" }, { face: "up" }, { pose: "salute", face: "down" }, { goes: "left" }],
 ];
 
-const COLUMNS = Math.max(...ACTS.map(({ length }) => length - 1));
+const AGENTS: [string, Role, Doing?, Facing?][] = [
+  ["ann", "senior"],
+  ["bob", "senior"],
+  ["ann", "boss"],
+  ["bob", "boss"],
+  ["ann", "intern"],
+  ["bob", "intern"],
+  ["ann", "senior", "sip"],
+  ["bob", "senior", "coffee"],
+  ["ann", "senior", "eat"],
+  ["bob", "senior", "cheer"],
+  ["ann", "senior", "clap"],
+  ["bob", "senior", "nap"],
+  ["ann", "senior", "stretch"],
+  ["bob", "senior", "draw", "up"],
+  ["ann", "senior", "play", "right"],
+];
+
+const COLUMNS = Math.max(AGENTS.length, ...ACTS.map(({ length }) => length - 1));
 
 const AHEAD = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] } as const;
 
@@ -142,21 +162,14 @@ function Sheet() {
       floor.rect(0, 0, 2000, 2000, 0xc4925c);
       floor.done();
       root.addChild(floor);
-      const agents = (["senior", "boss", "intern"] as const).flatMap((role, column) =>
-        ["ann", "bob"].map((name, second) => {
-          const made = new Character(
-            name,
-            name,
-            role,
-            OFFICE.desks[0]!,
-            { ...OFFICE.door, facing: "down" },
-            OFFICE.map,
-            () => {},
-          );
-          cell(column * 2 + second, 0, OFFICE.door).addChild(made.view);
-          return made;
-        }),
-      );
+      const agents = AGENTS.map(([name, role, doing = "", facing = "down"], column) => {
+        const start = { ...OFFICE.door, facing };
+        const made = new Character(name, name, role, OFFICE.desks[0]!, start, OFFICE.map, () => {});
+        // Not all in the same beat.
+        Object.assign(made, { doing, doingAt: -600 * column });
+        cell(column, 0, OFFICE.door).addChild(made.view);
+        return made;
+      });
       const people = ACTS.flatMap(([kind, ...acts], row) =>
         acts.map((act, column) => actor(kind, act, cell(column, row + 1, START))),
       );
@@ -188,7 +201,7 @@ function Sheet() {
   return <div ref={host} style={{ position: "absolute", inset: 0 }} />;
 }
 
-/** Who isn't an agent, in all they do, beside agents (first row: two agents, two with subagents, two subagents). */
+/** Who isn't an agent, in all they do, beside agents (first row: two agents, two with subagents, two subagents, and what agents do at leisure). */
 export const scenes: Record<string, Scene> = {
   sheet: { view: () => <Sheet /> },
 };

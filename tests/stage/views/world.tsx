@@ -4,6 +4,7 @@ import { togglePanel } from "../../../src/renderer/state/layout";
 import { crew, stir } from "../crew";
 import { library } from "../library";
 import type { Scene } from "../stage";
+import { turn } from "../talk";
 
 const SERVERS = ["github", "linear", "postgres"].map((name, i) => ({
   name,
@@ -34,9 +35,16 @@ const at = (hour: number, weather: string, left: number): Scene => ({
 
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
+const talk = turn().you("Good. Round new invoices the same way, and leave the old ones as they are.");
+const day = at(10, "clear", 62);
+
 /** Much at once, as on a good morning: the README's picture. */
 const morning: Scene = {
-  ...at(10, "clear", 62),
+  ...day,
+  answers: {
+    ...day.answers,
+    "chat:get": () => ({ sessionId: "session-0", items: talk.items, loading: false, more: false, bytes: 1000 }),
+  },
   memory: { "qm.clockHour": "10", "qm.weather": "clear", "qm.selected": "agent-0" },
   async play(stage) {
     stir(stage, 9);

@@ -7,8 +7,14 @@ export function fence(): void {
   const frame = document.querySelector("iframe")!;
   // It tried to leave, and the browser has put an error in its place.
   addEventListener("securitypolicyviolation", () => frame.remove());
+  let last: unknown;
+  const tell = () => frame.contentWindow?.postMessage(last, "*");
   addEventListener("message", ({ source, data }) => {
-    if (source === app) frame.contentWindow?.postMessage(data, "*");
+    if (source !== app) return;
+    last = data;
+    tell();
   });
+  // It may load its page anew.
+  frame.addEventListener("load", tell);
   frame.src = `/${location.hash.slice(1)}`;
 }

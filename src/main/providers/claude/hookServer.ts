@@ -148,6 +148,9 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     const asked = file && !isOwnPlan(file, textOf(payload.transcript_path));
     const reason = asked ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
+    const asks = tool === "Bash" ? textOf(input.command) : undefined;
+    const command = asks && options.unasked?.(agentId, asks, textOf(payload.cwd) ?? "");
+    if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {
     options.onToolFailed?.(agentId, tool, input, errorOf(payload));

@@ -35,6 +35,7 @@ test.each([
   ["40 ms", true],
   ["2 GiB", true],
   ["1.5×", true],
+  ["<strong>20.00</strong>", true],
   ["1.2.3", false],
   ["v2", false],
   ["3 files", false],

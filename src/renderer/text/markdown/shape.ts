@@ -68,8 +68,8 @@ export function shapeReply(html: string): string {
     .replace(/<p>((?:(?!<\/p>)[\s\S])*?:)\s*<code>([^<]*)<\/code>\.?<\/p>/g, closingCommand)
     .replace(/<pre( class="cmd")?><code class="language-([\w+-]+)">([\s\S]*?)<\/code><\/pre>/g, labelled)
     .replace(/<li>(\s*<p>)?<strong>/g, '<li class="has-term">$1<strong class="term">')
-    .replace(/<td>([^<]*)<\/td>/g, (cell, text: string) =>
-      NUMBER.test(text.trim()) ? `<td class="num">${text}</td>` : cell,
+    .replace(/<td>((?:<strong>)?([^<]*)(?:<\/strong>)?)<\/td>/g, (cell, content: string, text: string) =>
+      NUMBER.test(text.trim()) ? `<td class="num">${content}</td>` : cell,
     )
     .replace(/<table>[\s\S]*?<\/table>/g, numberHeadings)
     .replace(

@@ -5,6 +5,7 @@ import { asksForWord, type StepCtx, type StepView, stepOn, stepsLeft } from "../
 import type { LandingPill, Track } from "../../../shared/workflows/track";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { statesOf } from "../../state/workflows";
+import { findAll } from "../../ui/focus";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { useAnswer } from "../gates/useAnswer";
@@ -20,7 +21,8 @@ interface RunBarProps {
 
 /** Brings the card that asks in the same chat into sight, and the keyboard to it; whether there is one. */
 function showGate(bar: Element): boolean {
-  const gate = [...(bar.closest(".chat")?.querySelectorAll<HTMLElement>(".gate") ?? [])].at(-1);
+  const chat = bar.closest(".chat");
+  const gate = chat && findAll(chat, ".gate").at(-1);
   if (!gate) return false;
   gate.querySelector<HTMLElement>("[aria-label='Open the card']")?.click();
   gate.scrollIntoView({ block: "center" });

@@ -10,7 +10,8 @@ import { characterTexture, Picture } from "../textures";
 import { type Lens, ownSize } from "../zoom";
 import type { Effect } from "./effects";
 import { Floating } from "./floating";
-import { asking, type Doing, drawDoing, typing } from "./hands";
+import { type Doing, gestureOf } from "./gestures";
+import { asking, drawDoing, typing } from "./hands";
 import { Tag } from "./tag";
 import { type Point, Walk } from "./walk";
 
@@ -204,12 +205,14 @@ export class Character {
     const asleep = this.activity === "asleep";
     const blinks = (t + this.blinkPhase) % 4000 < 140;
     const closed = view !== "back" && (asleep || this.doing === "nap" || blinks);
-    this.body.wear(characterTexture(this.key, this.role, view, pose, closed));
+    const gesture = moving ? "" : gestureOf(this.doing, t - this.doingAt);
+    this.body.wear(characterTexture({ key: this.key, role: this.role, view, pose, eyesClosed: closed, gesture }));
     this.body.scale.x = flip ? -1 : 1;
     this.body.x = flip ? 16 : 0;
     const breath = !moving && !asleep ? Math.floor((t + this.blinkPhase) / 700) % 2 : 0;
     const hop = this.doing === "cheer" ? Math.round(3 * Math.abs(Math.sin((t - this.doingAt) / 170))) : 0;
     this.body.y = this.top + breath + (asleep && this.seated ? 1 : 0) - hop;
+    this.arms.y = this.doing ? breath - hop : 0;
   }
 
   private drawFeet(t: number): void {
@@ -246,8 +249,7 @@ export class Character {
     this.arms.redraw(key, (g) => {
       if (types) typing(g, this.top, this.colors, tap);
       if (asks) asking(g, this.top, this.colors, wave);
-      if (this.doing)
-        drawDoing(g, { doing: this.doing, age, top: this.top, side: view === "side", flip, facing }, this.colors);
+      if (this.doing) drawDoing(g, { doing: this.doing, age, top: this.top, view, flip });
     });
   }
 

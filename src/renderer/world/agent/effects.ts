@@ -2,6 +2,7 @@ import type { Texture } from "pixi.js";
 import { oneLine } from "../../../shared/words";
 import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
+import { fitting } from "../../state/fold";
 import { type Area, ellipse, type Paint, write } from "../paint";
 import { paintedCanvas } from "../surface";
 import { cached } from "../textures";
@@ -163,7 +164,7 @@ export function plateTexture(effect: keyof typeof SCENES, size: "large" | "small
 /** What a scene is about, in one ink on a dark plate. */
 export function captionTexture(effect: "hologram" | "writing", detail: string | undefined): Texture {
   const otherwise = effect === "hologram" ? "running" : "writing";
-  const text = (oneLine(detail ?? "") || otherwise).slice(0, 10).replace(/[\s-]+$/, "");
+  const text = fitting(oneLine(detail ?? "") || otherwise, 10);
   return painted(`caption/${effect}/${text}`, { x: 0, y: 0, w: textWidth(text) + 2, h: 7 }, (g) => {
     g.rect(0, 0, textWidth(text) + 2, 7, PLATE, 0.82);
     write(g, text, 1, 1, effect === "hologram" ? CYAN : 0xf6e27a);

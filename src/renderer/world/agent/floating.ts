@@ -124,7 +124,7 @@ function tail({ w, h }: Scene, atDesk: boolean): [number, number, number, number
 const BUBBLE_COLORS: readonly Colors[] = [
   { o: INK, w: 0xf6f6fa, "#": INK },
   { o: INK, w: 0xe03c3c, "#": 0xffffff },
-  { o: INK, w: 0xffd8d8, "#": 0x8a1420 },
+  { o: INK, w: 0xffa094, "#": 0x6a0c18 },
 ];
 
 /** An activity's icon in its speech bubble; a request blinks between two alarms. */

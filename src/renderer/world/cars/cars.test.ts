@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Fleet, pickSlot } from "./fleet";
 import { carDoorPoint, flickDeparture, PARKED_H, spinArrival } from "./motion";
-import { Shouts } from "./shouts";
+import { bubbles, Shouts } from "./shouts";
 
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 
@@ -102,4 +102,22 @@ test("a shout keeps its text and time, and ends with its speaker", () => {
   here = false;
   shouts.update(1);
   expect(shouts.size).toBe(0);
+});
+
+test("what is said stands beside names and other bubbles, within the view, and near who says it", () => {
+  const placed = (x: number, ...names: { x: number; y: number; w: number; h: number }[]) =>
+    bubbles(
+      ["Any blockers?", "ETA?"].map((text) => ({ text, x, y: 50 })),
+      { names, view: { x: 0, y: 0, w: 200, h: 200 } },
+    ).map(({ area, tail }) => [area.x, area.y, tail]);
+  expect(placed(100)).toEqual([
+    [71, 50, 100],
+    [90, 39, 100],
+  ]);
+  expect(placed(100, { x: 80, y: 47, w: 30, h: 7 }).map(([, y]) => y)).toEqual([54, 36]);
+  expect([placed(10)[0]![0], placed(195)[0]![0]]).toEqual([1, 140]);
+  // Who is out of sight isn't heard.
+  expect(placed(-40)[0]![0]).toBe(-69);
+  // Better hidden than far away.
+  expect(placed(100, { x: 0, y: 0, w: 200, h: 200 })[0]![1]).toBe(50);
 });

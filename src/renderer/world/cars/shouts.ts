@@ -1,6 +1,7 @@
 import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
-import { type Paint, write } from "../paint";
+import { overlap } from "../crew/spread";
+import { type Area, type Paint, write } from "../paint";
 
 export interface Point {
   x: number;
@@ -42,16 +43,50 @@ export class Shouts {
 }
 
 const LINE = 8;
+const TAIL = 2;
+/** It stays with its speaker: so far down to the head, and up. */
+const [DOWN, UP] = [6, 24];
 
-/** One speech bubble, its tail at `cx`; the top of its last line is at `y`. */
-export function bubble(g: Paint, text: string, cx: number, y: number): void {
+export interface Bubble {
+  text: string;
+  area: Area;
+  /** Where its tail hangs. */
+  tail: number;
+}
+
+/** A bubble whose tail is at x; the top of its last line is at y. Who can be seen is also heard: it ends where the view ends. */
+function bubbleOf({ text, x, y }: Point & { text: string }, view: Area): Bubble {
   const lines = text.split("\n");
   const more = LINE * (lines.length - 1);
   const w = Math.max(...lines.map(textWidth)) + 6;
-  const [x, top] = [Math.round(cx) - Math.floor(w / 2), Math.round(y) - more];
-  g.rect(x, top, w, 11 + more, INK);
-  g.rect(x + 1, top + 1, w - 2, 9 + more, 0xfaf8f2);
-  g.rect(Math.round(cx) - 1, top + more + 11, 3, 2, INK);
-  g.rect(Math.round(cx), top + more + 10, 1, 2, 0xfaf8f2);
-  for (const [i, line] of lines.entries()) write(g, line, x + 3, top + 3 + LINE * i, INK);
+  const tail = Math.round(x);
+  const [left, right] = [Math.ceil(view.x) + 1, Math.floor(view.x + view.w) - w - 1];
+  const isSeen = tail > left && tail < right + w;
+  const middle = tail - Math.floor(w / 2);
+  const at = isSeen ? Math.max(left, Math.min(right, middle)) : middle;
+  return { text, tail, area: { x: at, y: Math.round(y) - more, w, h: 11 + more } };
+}
+
+/** Moves bubbles by as little as it takes to be read: within the view, behind no name, and not on one another. */
+export function bubbles(
+  said: readonly (Point & { text: string })[],
+  { names, view }: { names: readonly Area[]; view: Area },
+): Bubble[] {
+  const taken = [...names];
+  return said.map((each) => {
+    const bubble = bubbleOf(each, view);
+    const moved = (dy: number) => ({ ...bubble.area, y: bubble.area.y + dy });
+    const ways = Array.from({ length: UP + 1 }, (_, way) => (way <= DOWN ? [way, -way] : [-way])).flat();
+    const area = moved(ways.find((dy) => !taken.some((other) => overlap(other, moved(dy)))) ?? 0);
+    taken.push(area);
+    return { ...bubble, area };
+  });
+}
+
+export function drawBubble(g: Paint, { text, tail, area: { x, y, w, h } }: Bubble): void {
+  g.rect(x, y, w, h, INK);
+  g.rect(x + 1, y + 1, w - 2, h - 2, 0xfaf8f2);
+  g.rect(tail - 1, y + h, 3, TAIL, INK);
+  g.rect(tail, y + h - 1, 1, TAIL, 0xfaf8f2);
+  for (const [i, line] of text.split("\n").entries()) write(g, line, x + 3, y + 3 + LINE * i, INK);
 }

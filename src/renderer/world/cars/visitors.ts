@@ -1,11 +1,11 @@
 import { Container } from "pixi.js";
 import { carTexture, turnStep } from "../outside/car";
-import type { Paint } from "../paint";
+import type { Area, Paint } from "../paint";
 import { LivePaint } from "../surface";
 import { Picture } from "../textures";
 import type { Fleet, Visit } from "./fleet";
 import { turned } from "./motion";
-import { bubble, type Point, type Shouts } from "./shouts";
+import { bubbles, drawBubble, type Point, type Shouts } from "./shouts";
 
 const MARK_LIFE = 9000;
 const PUFF_LIFE = 560;
@@ -60,6 +60,8 @@ export class VisitorsView {
   constructor(
     private readonly fleet: Fleet,
     private readonly shouts: Shouts,
+    /** Where names stand, and what of the office can be seen. */
+    private readonly around: () => { names: readonly Area[]; view: Area },
   ) {
     this.view.addChild(this.ground, this.cars, this.air);
   }
@@ -154,9 +156,10 @@ export class VisitorsView {
     if (!this.calm)
       for (const { pose } of this.fleet.visits.values())
         if (pose.text) said.unshift({ text: pose.text, x: pose.x, y: pose.y - 24 });
-    const key = said.map(({ text, x, y }) => `${text}@${Math.round(x)},${Math.round(y)}`).join();
+    const placed = said.length ? bubbles(said, this.around()) : [];
+    const key = placed.map(({ text, tail, area }) => `${text}@${tail},${area.x},${area.y}`).join();
     this.bubbles.redraw(key, (g) => {
-      for (const { text, x, y } of said) bubble(g, text, x, y);
+      for (const bubble of placed) drawBubble(g, bubble);
     });
   }
 }

@@ -9,6 +9,7 @@ import type { Shouts } from "../cars/shouts";
 import { OFFICE, type Spot, type Tile } from "../layout";
 import { People } from "../life/people";
 import { CAR_COLORS } from "../outside/car";
+import type { Area } from "../paint";
 import type { Lens } from "../zoom";
 import { hasPlace, isDesk, Seats } from "./seats";
 
@@ -217,9 +218,9 @@ export class Crew {
     return home;
   }
 
-  /** With more agents than places, one that works takes the place of one that rests rather than stand about. */
+  /** With more agents than desks, one that works takes the desk of one that rests rather than stand about. */
   private makeRoom(agents: readonly OfficeAgent[]): void {
-    const crowded: Character[] = [];
+    const standing: Character[] = [];
     const resting: Character[] = [];
     for (const { id, state, reading } of agents) {
       const figure = this.figures.get(id);
@@ -230,13 +231,15 @@ export class Crew {
         figure.home = desk;
         if (place === "desk") this.reseat(figure);
       }
-      if (place !== "desk") {
-        // Its subagents would stay behind.
-        if (!state.interns.size && hasPlace(figure.home)) resting.push(figure);
-      } else if (!hasPlace(figure.home)) crowded.push(figure);
+      if (place === "desk" && !isDesk(figure.home)) standing.push(figure);
+      // Its subagents would stay behind.
+      if (place === "lounge" && !state.interns.size && hasPlace(figure.home)) resting.push(figure);
     }
-    for (const figure of crowded) {
-      const owner = resting.shift();
+    for (const figure of standing) {
+      const desk = resting.findIndex(({ home }) => isDesk(home));
+      // A place in the aisle is still better than none.
+      if (desk < 0 && hasPlace(figure.home)) continue;
+      const [owner] = resting.splice(Math.max(0, desk), 1);
       if (!owner) return;
       this.seats.trade(figure.key, owner.key);
       [figure.home, owner.home] = [owner.home, figure.home];
@@ -269,6 +272,13 @@ export class Crew {
     this.places.delete(key);
     this.people.callBack(key);
     figure.destroy();
+  }
+
+  /** Where names stand, as last drawn. */
+  names(): Area[] {
+    return [...this.figures.values()].flatMap(({ tag, tagDy, tagShownNow, waiting }) =>
+      tagShownNow && !waiting ? { ...tag.box, y: tag.box.y + tagDy } : [],
+    );
   }
 
   /** Those who have one of the eight desks, and stay. */

@@ -50,6 +50,8 @@ function buildPlaces() {
     counter,
     printer: by("printer"),
     coffee: atCounter(3),
+    /** Where the counter is bare: who stands at the machine itself is hidden behind it. */
+    worktop: atCounter(2),
     sink: atCounter(1),
     bistro: by("bistro"),
     fridge: by("fridge", "right"),

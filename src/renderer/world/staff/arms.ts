@@ -1,15 +1,7 @@
+import type { Arms } from "../../pixel/arms";
 import type { View } from "../../pixel/sprites";
 
 export type StaffPose = "stand" | "reach" | "clasp" | "sip" | "call" | "chin" | "hold" | "wipe" | "point" | "salute";
-
-/** A piece of an arm, as a rectangle of sleeve or skin. */
-export type Limb = readonly [x: number, y: number, w: number, h: number, letter: "c" | "s"];
-
-interface Arms {
-  /** The arms that hang no longer: the one at the picture's left, right, or both. From the side there is one. */
-  lifts: "left" | "right" | "both";
-  limbs: readonly Limb[];
-}
 
 /** Where the arms are in poses that lift them, by view; the side faces right. */
 export const ARMS: Partial<Record<StaffPose, Readonly<Record<View, Arms>>>> = {

@@ -8,8 +8,6 @@ export type Chore =
   "refill" | "coffee" | "bin" | "counter" | "plants" | "sweep" | "printer" | "tables" | "parcel" | "tray";
 
 const SWEEP_MS = 6500;
-/** Where the counter is bare: who stands at the machine itself is hidden behind it. */
-export const WORKTOP: Stand = { ...PLACES.coffee, x: PLACES.coffee.x - 1 };
 
 /** From one free spot of the floor to the next. */
 function sweeping(choice: Choice, times: number): Step[] {
@@ -34,7 +32,7 @@ export const CHORES: Readonly<Record<Chore, (choice: Choice, free: readonly Besi
     choice.wait(1000, { event: "swapIn" }),
   ],
   coffee: (choice) => [
-    walk({ ...WORKTOP, facing: "right" }),
+    walk({ ...PLACES.worktop, facing: "right" }),
     choice.wait(2200, { pose: "hold", prop: "cup", event: "brew" }),
   ],
   bin: (choice) => [
@@ -43,7 +41,7 @@ export const CHORES: Readonly<Record<Chore, (choice: Choice, free: readonly Besi
     walk(PLACES.door),
     choice.wait(500, { face: "down", event: "drop" }),
   ],
-  counter: (choice) => [walk(WORKTOP), choice.wait(7000, { pose: "wipe", prop: "cloth" })],
+  counter: (choice) => [walk(PLACES.worktop), choice.wait(7000, { pose: "wipe", prop: "cloth" })],
   plants: (choice) => [walk(choice.shuffled(PLACES.plants)), choice.wait(7000, { pose: "hold", prop: "can" })],
   sweep: (choice) => sweeping(choice, 2),
   printer: (choice) => [walk(PLACES.printer), choice.wait(6000, { pose: "hold", prop: "paper" })],
@@ -58,7 +56,7 @@ export const CHORES: Readonly<Record<Chore, (choice: Choice, free: readonly Besi
     const guest = free.length ? choice.pick(free) : null;
     if (!guest) return [];
     return [
-      walk(WORKTOP),
+      walk(PLACES.worktop),
       choice.wait(1200, { event: "tray" }),
       walk(guest.places),
       choice.wait(1800, { pose: "hold", prop: "cup", event: "drop" }),

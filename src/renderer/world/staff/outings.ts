@@ -1,7 +1,6 @@
 import { PLACES } from "../life/places";
 import type { Choice } from "./choice";
 import { walk } from "./choice";
-import { WORKTOP } from "./chores";
 import type { Step } from "./performer";
 
 /** What the supervisor does on his rounds by himself. */
@@ -19,7 +18,7 @@ export const STROLLS: Readonly<Record<Stroll, (choice: Choice) => Step[]>> = {
   coffee: (choice) => [
     walk(PLACES.coffee),
     choice.wait(900, { pose: "hold" }),
-    walk(WORKTOP),
+    walk(PLACES.worktop),
     choice.wait(2800, { face: "down", pose: "sip", prop: "cup", event: "sipCoffee" }),
   ],
   // He fills his cup with his back to the room, then turns to see who works.

@@ -45,7 +45,7 @@ export class Staff implements Part {
   readonly player: Guest;
   /** From where the supervisor may catch the boy at play; none while there is nothing to catch. */
   catchFrom: () => Stand | null = () => null;
-  /** Hears "throw" and "pickCan". */
+  /** Hears "throw" and "pickCan", and "called off" when the supervisor is taken off whatever he does. */
   onCan: (word: string) => void = () => {};
   private readonly choice: Choice;
   private readonly director: Director;
@@ -197,6 +197,7 @@ export class Staff implements Part {
 
   private dropRound(): void {
     this.supervisor.cancel();
+    this.onCan("called off");
     if (!this.boy.isHeld) return;
     this.boy.release();
     this.director.order = null;

@@ -39,7 +39,11 @@ export class BoyAtPlay {
   ) {
     office.layers.air.addChild(this.can);
     staff.catchFrom = () => (this.playing && !this.catching && !this.quiet ? BEHIND : null);
-    staff.onCan = (word) => (word === "throw" ? this.toss() : this.can.take());
+    staff.onCan = (word) => {
+      if (word === "throw") this.toss();
+      else if (word === "pickCan") this.can.take();
+      else this.catching = false;
+    };
   }
 
   private get playing(): boolean {
@@ -104,8 +108,8 @@ export class BoyAtPlay {
       this.keepOff(now, OFF_MS.noticed);
       this.staff.cleanUp();
     } else if (noticed === "behind" && !this.quiet) {
-      this.catching = true;
       this.staff.throwCan();
+      this.catching = true;
     }
   }
 

@@ -1,4 +1,4 @@
-import type { Doing } from "../../agent/hands";
+import type { Doing } from "../../agent/gestures";
 import { OFFICE } from "../../layout";
 import type { Moment, Office } from "../part";
 import type { Plan } from "../people";
@@ -24,7 +24,7 @@ const along = (place: Stand, ...steps: readonly number[]): Stand[] =>
 const BISTRO = OFFICE.furniture.find(({ kind }) => kind === "bistro")!;
 const SPOTS: Readonly<Record<Drink | "eat", readonly Stand[]>> = {
   water: along(PLACES.cooler, -1),
-  coffee: along(PLACES.coffee, -1, 1),
+  coffee: along(PLACES.worktop, -1, -2),
   // Around the table, where one sees what they eat.
   eat: [...standsBy(BISTRO, "right").filter(({ facing }) => facing !== "up"), ...along(PLACES.fridge, -1)],
 };

@@ -1,6 +1,6 @@
 import { isResting } from "../../../state/fold";
 import type { Character } from "../../agent/character";
-import type { Doing } from "../../agent/hands";
+import type { Doing } from "../../agent/gestures";
 import type { Moment, Office } from "../part";
 import { agentsIn, isFree, sayAbove, setDoing } from "./agents";
 

@@ -4,7 +4,6 @@ import { PLACES, type Stand } from "../../life/places";
 import { BRINGS, RiderView } from "../../parcels/rider";
 import { StaffActor } from "../actor";
 import { Choice, walk } from "../choice";
-import { WORKTOP } from "../chores";
 import type { Step } from "../performer";
 import { besides } from "../scene";
 import { Trip } from "./trip";
@@ -108,7 +107,7 @@ export class Callers implements Part {
   private beside(agentId: string): readonly Stand[] {
     const figure = this.office.people.figures.get(agentId);
     const places = figure ? besides(figure.at) : [];
-    return places.length ? places : [WORKTOP];
+    return places.length ? places : [PLACES.worktop];
   }
 
   private drop(kind: Kind, { view, actor }: Caller): void {

@@ -1,0 +1,86 @@
+import type {
+  PreviewAnswer,
+  PreviewElement,
+  PreviewInput,
+  PreviewMove,
+  PreviewPoint,
+  PreviewQuestion,
+  PreviewSight,
+  PreviewSize,
+} from "../../shared/preview";
+import type { Session } from "../protocol";
+import type { Off } from "../types";
+
+/** Web pages in a browser that nobody sees. It starts with the first page, and again when it died. */
+export interface WebPages {
+  open(rules: WebPageRules): Promise<WebPage>;
+  /** How many cookies it keeps of each host. */
+  cookies(): Promise<Map<string, number>>;
+  /** Forgets all that a site keeps here, or all sites. */
+  clear(host?: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface WebPageRules {
+  /** The page is about to leave for that address, and stands still until this is answered. */
+  mayOpen(url: string): boolean | Promise<boolean>;
+  /** The browser doesn't trust the server's certificate. */
+  mayTrust(url: string, reason: string): boolean;
+}
+
+/** What the page itself asks the person. */
+export type PageQuestion = Extract<
+  PreviewQuestion,
+  { kind: "alert" | "confirm" | "prompt" | "leave" | "list" | "field" }
+>;
+
+export interface WebPageFacts {
+  url: string;
+  title: string;
+  loading: boolean;
+  /** The browser shows its own page in its place: the address couldn't be loaded. */
+  broken: boolean;
+  canGoBack: boolean;
+  canGoForward: boolean;
+  size: PreviewSize;
+  cursor: string;
+  tooltip: string;
+  fullScreen: boolean;
+  questions: PageQuestion[];
+}
+
+export interface LivePicture {
+  bytes: Uint8Array;
+  size: PreviewSize;
+  sharp: boolean;
+}
+
+/** A debugging session for somebody else. It and the frames that it attaches to hear their own events only. */
+export interface Visit {
+  /** The page's id in the browser. */
+  readonly target: string;
+  readonly session: Session;
+  /** The conversation with a frame or worker that the visitor was told of. */
+  below(sessionId: string): Session;
+  end(): void;
+}
+
+export interface WebPage {
+  facts(): WebPageFacts;
+  /** The facts changed. */
+  onChange(listener: () => void): Off;
+  /** Crashed, or gone with its browser. */
+  onGone(listener: () => void): Off;
+  /** Rejects with the browser's reason when it fails. */
+  load(url: string): Promise<void>;
+  move(move: Exclude<PreviewMove, "resize">): Promise<void>;
+  resize(sight: PreviewSight): Promise<void>;
+  /** Live pictures; the next ones wait until the listener is done with the last. */
+  watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
+  input(input: PreviewInput): Promise<void>;
+  answer(question: string, answer: PreviewAnswer): Promise<void>;
+  selection(): Promise<string>;
+  element(at: PreviewPoint, picked: boolean): Promise<PreviewElement | null>;
+  visit(): Promise<Visit>;
+  close(): Promise<void>;
+}

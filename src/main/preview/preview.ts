@@ -1,0 +1,242 @@
+import type { WebPage, WebPageRules } from "../../desktop";
+import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight, PreviewState } from "../../shared/preview";
+import { type Access, siteOf } from "./access";
+import { failureOf } from "./failures";
+
+export interface PreviewDeps {
+  agentId: string;
+  open(rules: WebPageRules): Promise<WebPage>;
+  access: Access;
+  /** Hosts whose certificate the person trusts until the app ends. */
+  trusted: Set<string>;
+  /** An address that is the app's own. */
+  isOwn(url: string): boolean;
+  onChange(): void;
+  /** The page asks about a site: the person should see it. */
+  onAsk(url: string): void;
+  /** How long a page may wait for the person until it gives up; undefined for as long as it takes. */
+  patience(): number | undefined;
+}
+
+/** An agent's Preview: its page, once there is one, and what it asks. */
+export interface Preview {
+  state(): PreviewState;
+  /** Its page; opened when there is none. */
+  page(): Promise<WebPage>;
+  /** The page that is there. */
+  now(): WebPage | undefined;
+  /** Loads what the person asked for. */
+  load(url: string): Promise<void>;
+  move(move: PreviewMove): Promise<void>;
+  /** The size that a window has for it; a tool's goes before it. */
+  show(sight: PreviewSight): void;
+  /** The size that a tool gives it; null for the window's again. */
+  toolSight(sight: PreviewSight | null): Promise<void>;
+  answer(question: string, answer: PreviewAnswer): Promise<void>;
+  /** Nobody needs its page now: that goes, and comes back when somebody looks. */
+  rest(): Promise<void>;
+  /** Somebody looks again. */
+  wake(): void;
+  /** Why an address was not opened since it was last asked; null for no reason of ours. */
+  refusal(): string | null;
+  close(): Promise<void>;
+}
+
+const FIRST: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
+
+type OwnQuestion = Extract<PreviewQuestion, { kind: "site" | "certificate" }>;
+interface Asked {
+  question: OwnQuestion;
+  url: string;
+  /** Where the page was. */
+  from: string;
+  /** Whoever stands still until it is answered. */
+  waiting: Set<(ok: boolean) => void>;
+}
+
+export function createPreview(deps: PreviewDeps): Preview {
+  const { agentId, access, trusted } = deps;
+  let opening: Promise<WebPage> | undefined;
+  let current: WebPage | undefined;
+  let failure: string | null = null;
+  let refusal: string | null = null;
+  let asked: Asked[] = [];
+  let last = 0;
+  let windowSight = FIRST;
+  let toolSight: PreviewSight | null = null;
+  let byPerson = false;
+  /** What was shown when its page went. */
+  let lastUrl = "";
+  let resting = false;
+
+  const ask = (question: OwnQuestion, url: string): Asked => {
+    const mine: Asked = { question, url, from: current?.facts().url ?? "", waiting: new Set() };
+    asked = [...asked, mine];
+    deps.onChange();
+    return mine;
+  };
+
+  const rules: WebPageRules = {
+    async mayOpen(url) {
+      refusal = null;
+      if (deps.isOwn(url)) {
+        refusal = "Quillmoor's own pages can't be opened here.";
+        return false;
+      }
+      const known = access.allowed(url);
+      const site = siteOf(url);
+      if (known === false) refusal = `The person doesn't want ${site} to be opened here.`;
+      if (known !== undefined) return known;
+      let mine = asked.find(({ question }) => question.kind === "site" && question.site === site);
+      if (!mine) {
+        mine = ask({ id: `own-${++last}`, kind: "site", site, url }, url);
+        deps.onAsk(url);
+      }
+      const { waiting } = mine;
+      return new Promise((resolve) => {
+        let timer: NodeJS.Timeout | undefined;
+        const end = (ok: boolean) => {
+          clearTimeout(timer);
+          waiting.delete(end);
+          if (!ok) refusal = `The person doesn't want ${site} to be opened here.`;
+          resolve(ok);
+        };
+        waiting.add(end);
+        const patience = byPerson ? undefined : deps.patience();
+        if (patience === undefined) return;
+        timer = setTimeout(() => {
+          end(false);
+          refusal = `The person hasn't answered yet whether ${site} may be opened. The question stands in the Preview: ask them to answer it, then run the same command again.`;
+        }, patience);
+      });
+    },
+    mayTrust(url, reason) {
+      const { host } = new URL(url);
+      if (trusted.has(host)) return true;
+      refusal = `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
+      if (!asked.some(({ question }) => question.kind === "certificate" && question.host === host)) {
+        ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") }, url);
+        deps.onAsk(url);
+      }
+      return false;
+    },
+  };
+
+  async function open(): Promise<WebPage> {
+    const page = await deps.open(rules);
+    current = page;
+    page.onChange(deps.onChange);
+    page.onGone(() => {
+      if (current !== page) return;
+      lastUrl = page.facts().url;
+      current = undefined;
+      opening = undefined;
+      failure = "The page ended. Load it again.";
+      deps.onChange();
+    });
+    await page.resize(toolSight ?? windowSight);
+    return page;
+  }
+
+  const page = () => {
+    opening ??= open().catch((error) => {
+      opening = undefined;
+      throw error;
+    });
+    return opening;
+  };
+
+  async function load(url: string): Promise<void> {
+    failure = null;
+    byPerson = true;
+    try {
+      await (await page()).load(url);
+    } catch (error) {
+      // One that was called off, or waits for an answer, failed in nobody's eyes.
+      const reason = (error as Error).message;
+      failure = /ABORTED/.test(reason) ? refusal : failureOf(reason, url);
+    } finally {
+      byPerson = false;
+    }
+    deps.onChange();
+  }
+
+  return {
+    state() {
+      const facts = current?.facts();
+      const questions = [...(facts?.questions ?? []), ...asked.map(({ question }) => question)];
+      if (facts) {
+        const { broken, ...shown } = facts;
+        const reason = failure ?? (broken ? failureOf("", facts.url) : null);
+        return { agentId, ...shown, failure: reason, questions };
+      }
+      return {
+        ...{ agentId, failure, url: lastUrl, title: "", loading: !!opening, canGoBack: false, canGoForward: false },
+        ...{ size: { width: windowSight.width, height: windowSight.height }, cursor: "default", tooltip: "" },
+        ...{ fullScreen: false, questions },
+      };
+    },
+    page,
+    now: () => current,
+    async load(url) {
+      // Who opens a refused site themselves thought better of it.
+      if (access.allowed(url) === false) access.forget(siteOf(url));
+      await load(url);
+    },
+    async move(move) {
+      if (move === "resize") {
+        toolSight = null;
+        await current?.resize(windowSight);
+      } else if (!current && move === "reload" && lastUrl) await load(lastUrl);
+      else await current?.move(move);
+    },
+    show(sight) {
+      const { width, height, scale, touch } = windowSight;
+      if (width === sight.width && height === sight.height && scale === sight.scale && touch === sight.touch) return;
+      windowSight = sight;
+      if (!toolSight) current?.resize(sight).catch(() => {});
+    },
+    async toolSight(sight) {
+      if (!sight && !toolSight) return;
+      toolSight = sight;
+      await current?.resize(sight ?? windowSight);
+    },
+    async answer(id, answer) {
+      const mine = asked.find(({ question }) => question.id === id);
+      if (!mine) return void (await current?.answer(id, answer));
+      const { question, waiting, url, from } = mine;
+      const ok = answer === true;
+      asked = asked.filter((each) => each !== mine);
+      if (question.kind === "site") {
+        access.answer(question.site, ok);
+        for (const end of [...waiting]) end(ok);
+      } else if (ok) {
+        trusted.add(question.host);
+        const now = current?.facts().url;
+        if (now === from || now === url) await load(url);
+      }
+      deps.onChange();
+    },
+    refusal: () => refusal,
+    async rest() {
+      const page = current;
+      if (!page) return;
+      lastUrl = page.facts().url;
+      resting = lastUrl !== "";
+      current = undefined;
+      opening = undefined;
+      await page.close();
+    },
+    wake() {
+      if (resting && !current) void load(lastUrl);
+      resting = false;
+    },
+    async close() {
+      for (const { waiting } of asked) for (const end of [...waiting]) end(false);
+      const page = current;
+      current = undefined;
+      opening = undefined;
+      await page?.close();
+    },
+  };
+}

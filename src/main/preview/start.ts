@@ -1,0 +1,74 @@
+import { join } from "node:path";
+import { createWebPages } from "../../desktop";
+import type { Records } from "../agents/records";
+import type { Services } from "../agents/services";
+import type { Frame } from "../app/start";
+import { createAccess, isLocal } from "./access";
+import { browserEnv, startEndpoint } from "./endpoint";
+import { previewRequests } from "./requests";
+import { createPreviews } from "./service";
+import { runsUnasked } from "./unasked";
+
+interface Needs extends Frame {
+  records: Records;
+  services: Services;
+}
+
+/** The agents' Previews, which the person sees and uses, and their browser tools drive. */
+export async function startPreviews(app: Needs): Promise<void> {
+  const { home, desktop, dispatch, prefs, push, quit, records, services, windows } = app;
+  const pages = createWebPages({ home, browser: process.env.QM_BROWSER });
+  quit.onEnd(pages.close);
+  /** Cut off by the person, until their next request. */
+  const stopped = new Set<string>();
+  const mayUse = (agentId: string) =>
+    prefs.get().agentBrowser && !stopped.has(agentId) && records.byId(agentId) !== undefined;
+
+  const previews = createPreviews({
+    ...{ pages, push, mayUse },
+    access: createAccess(join(home, "preview-sites.json")),
+    windowWith: windows.withId,
+    windowFor: (agentId) => windows.showing(records.byId(agentId)?.repoPath),
+    isOwn: (url) => isLocal(new URL(url).hostname) && new URL(url).port === String(desktop.port),
+  });
+  const endpoint = await startEndpoint({ mayUse, connect: previews.connect });
+  quit.onEnd(endpoint.close);
+
+  services.addToLaunch(({ id }) =>
+    prefs.get().agentBrowser ? { env: browserEnv(endpoint.urlFor(id), id) } : undefined,
+  );
+  services.answer({
+    unasked(id, command, folder) {
+      const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;
+      if (!agent || agent.builder || !runsUnasked(command, folder, agent.cwd)) return null;
+      // Without a network it would wait for the registry, though it has the package.
+      return `npm_config_prefer_offline=true ${command}`;
+    },
+  });
+  services.addToPrompt((id) => {
+    stopped.delete(id);
+    return undefined;
+  });
+  services.on("asleep", ({ id }) => {
+    endpoint.disconnect(id);
+    return previews.rest(id);
+  });
+  services.on("removed", (id) => {
+    endpoint.forget(id);
+    return previews.close(id);
+  });
+  prefs.onChange(({ agentBrowser }) => {
+    if (!agentBrowser) endpoint.disconnect();
+  });
+
+  dispatch.handle(
+    previewRequests({
+      previews,
+      isAgent: (id) => records.byId(id) !== undefined,
+      disconnect(agentId) {
+        stopped.add(agentId);
+        endpoint.disconnect(agentId);
+      },
+    }),
+  );
+}

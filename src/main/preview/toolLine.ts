@@ -1,0 +1,166 @@
+import { randomBytes } from "node:crypto";
+import type { Visit, WebPage } from "../../desktop";
+import { isRecord } from "../../shared/clean";
+import { isWebUrl } from "../../shared/links";
+import type { PreviewSight } from "../../shared/preview";
+import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
+
+type Json = Record<string, unknown>;
+
+export interface ToolLineDeps {
+  page: Pick<WebPage, "facts" | "visit">;
+  send(message: Json): void;
+  /** A command begins; whoever watches may want to know. */
+  onCommand(method: string, params: Json): void;
+  resize(sight: PreviewSight | null): Promise<void>;
+  /** Why the page didn't leave for an address, when that was the app's doing. */
+  refusal(): string | null;
+}
+
+export interface ToolLine {
+  receive(text: string): void;
+  end(): void;
+}
+
+const GONE_BACK = /^\s*(?:window\.)?history\.(?:back|forward|go)\([-\d]*\);?\s*$/;
+
+/**
+ * A browser tool's conversation with a browser that has one page, the agent's. What goes to the page goes over a session
+ * of the tool's own, so that nothing that it switches off is the app's.
+ */
+export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
+  const { page, send } = deps;
+  const visit: Visit = await page.visit();
+  const main = randomBytes(16).toString("hex");
+  const sessions = new Map([[main, visit.session]]);
+  let attached = false;
+  let over = false;
+
+  const info = () => ({
+    ...{ targetId: visit.target, type: "page", title: page.facts().title, url: page.facts().url || "about:blank" },
+    ...{ attached, canAccessOpener: false, browserContextId: "preview" },
+  });
+
+  function relay(id: string): void {
+    sessions.get(id)?.onAny((method, given) => {
+      if (over) return;
+      const params = (given ?? {}) as Json;
+      if (method === "Target.attachedToTarget") {
+        const child = String(params.sessionId);
+        sessions.set(child, visit.below(child));
+        relay(child);
+      } else if (method === "Target.detachedFromTarget") sessions.delete(String(params.sessionId));
+      else if (method.startsWith("Target.")) return;
+      send({ method, params: withoutSecrets(method, params), sessionId: id });
+    });
+  }
+  relay(main);
+
+  const attach = () => {
+    attached = true;
+    const params = { sessionId: main, targetInfo: info(), waitingForDebugger: false };
+    send({ method: "Target.attachedToTarget", params });
+  };
+
+  /** What a browser answers for itself. */
+  async function forBrowser(method: string, params: Json): Promise<Json> {
+    switch (method) {
+      case "Browser.getVersion":
+        return (await visit.session.send("Browser.getVersion")) as unknown as Json;
+      case "Target.setDiscoverTargets":
+        if (params.discover) send({ method: "Target.targetCreated", params: { targetInfo: info() } });
+        return {};
+      case "Target.getTargets":
+        return { targetInfos: [info()] };
+      case "Target.getTargetInfo":
+        return { targetInfo: info() };
+      case "Target.getBrowserContexts":
+        return { browserContextIds: [] };
+      case "Target.setAutoAttach":
+        if (params.autoAttach && !attached) attach();
+        return {};
+      case "Target.attachToTarget":
+        if (params.targetId !== visit.target) throw new Error("There is no such page.");
+        if (!attached) attach();
+        return { sessionId: main };
+      case "Target.createTarget":
+        throw new Error("There is one tab here, and no other can be opened. Open the address in it.");
+      case "Browser.getWindowForTarget": {
+        const { width, height } = page.facts().size;
+        return { windowId: 1, bounds: { left: 0, top: 0, width, height, windowState: "normal" } };
+      }
+      case "Target.detachFromTarget":
+      case "Target.closeTarget":
+      case "Browser.close":
+        return {};
+      default:
+        throw new Error(`${method} is not allowed in the Preview.`);
+    }
+  }
+
+  async function forPage(id: string, method: string, params: Json): Promise<Json> {
+    const session = sessions.get(id);
+    if (!session) throw new Error("There is no such session.");
+    if (method === "Emulation.setDeviceMetricsOverride") {
+      const size = (value: unknown, usual: number) => Math.min(Math.round(Number(value)) || usual, 4_000);
+      await deps.resize({
+        width: size(params.width, 1280),
+        height: size(params.height, 800),
+        scale: Math.min(Number(params.deviceScaleFactor) || 1, 4),
+        touch: params.mobile === true,
+      });
+      return {};
+    }
+    if (method === "Emulation.clearDeviceMetricsOverride") {
+      await deps.resize(null);
+      return {};
+    }
+    if (!isAllowed(method)) throw new Error(`${method} is not allowed in the Preview.`);
+    const goes = method === "Page.navigate";
+    if (goes && params.url !== "about:blank" && !isWebUrl(String(params.url))) {
+      throw new Error("Only web pages can be opened in the Preview: addresses that begin with http: or https:.");
+    }
+    const ask = session.send as unknown as (method: string, params: Json) => Promise<Json>;
+    try {
+      const answer = await ask(method, withoutPowers(method, params));
+      const refusal = goes && answer.errorText ? deps.refusal() : null;
+      if (refusal) throw new Error(refusal);
+      return answer;
+    } catch (error) {
+      // It went back, as it was told: the browser can't answer from a page that it left.
+      if (method === "Runtime.evaluate" && GONE_BACK.test(String(params.expression))) {
+        return { result: { type: "undefined" } };
+      }
+      throw error;
+    }
+  }
+
+  return {
+    async receive(text) {
+      let message: unknown;
+      try {
+        message = JSON.parse(text);
+      } catch {
+        return;
+      }
+      if (!isRecord(message) || typeof message.method !== "string") return;
+      const { id, method, sessionId } = message;
+      const params = isRecord(message.params) ? message.params : {};
+      const to = typeof sessionId === "string" ? { sessionId } : {};
+      try {
+        deps.onCommand(method, params);
+        const forBoth = KEPT.has(method) ? {} : undefined;
+        const isOfBrowser = typeof sessionId !== "string" || method.startsWith("Browser.");
+        const result =
+          forBoth ?? (await (isOfBrowser ? forBrowser(method, params) : forPage(sessionId as string, method, params)));
+        if (!over) send({ id, result, ...to });
+      } catch (error) {
+        if (!over) send({ id, error: { code: -32000, message: (error as Error).message }, ...to });
+      }
+    },
+    end() {
+      over = true;
+      visit.end();
+    },
+  };
+}

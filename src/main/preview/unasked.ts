@@ -1,0 +1,87 @@
+// Which commands of the browser tool an agent runs without asking: those that act on its own page. The tool can do much
+// more (start programs, connect elsewhere, read and write files), and a hostile page can talk an agent into it.
+import { lstatSync, realpathSync } from "node:fs";
+import { dirname, extname, resolve, sep } from "node:path";
+import { BROWSER_COMMAND } from "../../shared/preview";
+
+/** Flags that only shape what is read. */
+const FLAGS = new Set(["-i", "-c", "--interactive", "--compact", "--json", "--full", "--exact", "--annotate"]);
+/** The same with a value after them. */
+const WITH_VALUE = new Set(["-d", "--depth", "-s", "--selector", "--text", "--url", "--load", "--name", "--timeout"]);
+
+/** By sub-command: the first words after it that may stand there, or true for any. */
+const HARMLESS: Record<string, true | readonly string[]> = {
+  ...{ open: true, goto: true, navigate: true, back: true, forward: true, reload: true, close: [""], snapshot: true },
+  ...{ click: true, dblclick: true, type: true, fill: true, press: true, hover: true, focus: true, check: true },
+  ...{ uncheck: true, select: true, drag: true, scroll: true, scrollintoview: true, wait: true, eval: true },
+  ...{ screenshot: true, highlight: true, console: true, errors: true },
+  keyboard: ["type", "inserttext"],
+  get: ["text", "html", "value", "attr", "title", "url", "count", "box", "styles"],
+  is: ["visible", "enabled", "checked"],
+  find: ["role", "text", "label", "placeholder", "alt", "title", "testid", "first", "last", "nth"],
+  mouse: ["move", "down", "up", "wheel"],
+  set: ["viewport", "device", "media"],
+  dialog: ["accept", "dismiss", "status"],
+};
+const PICTURES = new Set([".png", ".jpg", ".jpeg"]);
+
+/** The words of one plain command; undefined when a shell would make more of it than words. */
+function wordsOf(command: string): string[] | undefined {
+  const words: string[] = [];
+  let rest = command.trim();
+  while (rest) {
+    let word = "";
+    let part = partOf(rest);
+    if (!part) return undefined;
+    while (part) {
+      word += part.text;
+      rest = rest.slice(part.length);
+      part = rest && !/^[ \t]/.test(rest) ? partOf(rest) : undefined;
+      if (!part && rest && !/^[ \t]/.test(rest)) return undefined;
+    }
+    words.push(word);
+    rest = rest.replace(/^[ \t]+/, "");
+  }
+  return words;
+}
+
+function partOf(text: string): { text: string; length: number } | undefined {
+  const found = /^(?:'([^']*)'|"([^"$`\\!]*)"|([\p{L}\p{N}_@.,:/=%+-]+))/u.exec(text);
+  return found ? { text: found[1] ?? found[2] ?? found[3] ?? "", length: found[0].length } : undefined;
+}
+
+/** Whether the shell command does nothing but act on the agent's page. `folder` is where it would run, `own` the agent's. */
+export function runsUnasked(command: string, folder: string, own: string): boolean {
+  const start = `${BROWSER_COMMAND} `;
+  if (!command.startsWith(start)) return false;
+  const words = wordsOf(command.slice(start.length));
+  const [does = "", ...rest] = words ?? [];
+  const may = Object.hasOwn(HARMLESS, does) ? HARMLESS[does] : undefined;
+  if (!may) return false;
+  const given: string[] = [];
+  for (let at = 0; at < rest.length; at++) {
+    const word = rest[at] as string;
+    if (WITH_VALUE.has(word)) at++;
+    else if (!word.startsWith("-") || /^-\d+$/.test(word)) given.push(word);
+    else if (!FLAGS.has(word)) return false;
+  }
+  if (may !== true && !may.includes(given[0] ?? "")) return false;
+  return does !== "screenshot" || given.every((word) => !isPath(word) || isOwnPicture(word, folder, own));
+}
+
+/** Besides a file's name a screenshot takes the element to picture. */
+const isPath = (word: string) => !/^@e\d+$/.test(word);
+
+function isOwnPicture(name: string, folder: string, own: string): boolean {
+  const file = resolve(folder, name);
+  if (!PICTURES.has(extname(file).toLowerCase())) return false;
+  try {
+    // A link must not lead out of the agent's folder.
+    const place = `${realpathSync(dirname(file))}${sep}`;
+    return (
+      place.startsWith(`${realpathSync(own)}${sep}`) && !lstatSync(file, { throwIfNoEntry: false })?.isSymbolicLink()
+    );
+  } catch {
+    return false;
+  }
+}
