@@ -65,12 +65,24 @@ afterAll(async () => {
   await removeHome(home);
 });
 
-/** Where a place of the web page is in the window. */
+/** Where a place of the web page is in the window, once the page has the size that the tab has for it. */
 async function at(x: number, y: number): Promise<[number, number]> {
-  const box = (await page.locator(".web-page").boundingBox())!;
-  const width = (await app.ask(async (qm) => (await qm.previewState((await qm.listAgents())[0]!.id))!.size.width))!;
-  const fit = box.width / width;
-  return [box.x + x * fit, box.y + y * fit];
+  const look = async () => {
+    const box = (await page.locator(".web-page").boundingBox())!;
+    const { size, loading } = (await app.ask(async (qm) => qm.previewState((await qm.listAgents())[0]!.id)))!;
+    return {
+      box,
+      fit: box.width / size.width,
+      settled: !loading && Math.abs(box.height / size.height - box.width / size.width) < 0.01,
+    };
+  };
+  let before = "";
+  for (;;) {
+    const now = await look();
+    if (now.settled && JSON.stringify(now) === before) return [now.box.x + x * now.fit, now.box.y + y * now.fit];
+    before = JSON.stringify(now);
+    await page.waitForTimeout(200);
+  }
 }
 const click = async (x: number, y: number) => page.mouse.click(...(await at(x, y)));
 const soon = (what: () => unknown) => expect.poll(what, { timeout: 10_000, interval: 50 });
