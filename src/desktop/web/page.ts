@@ -1,6 +1,7 @@
 import type { PreviewElement, PreviewSight } from "../../shared/preview";
 import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
+import { createDrawn } from "./drawn";
 import { elementAt } from "./element";
 import { guardPage } from "./guard";
 import { createInput } from "./input";
@@ -38,6 +39,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   };
   const pictures = createPictures(session, () => facts.size);
   const input = createInput(session);
+  const drawn = createDrawn(browser, target);
   let personAt = 0;
   let asked = 0;
   /** The world of the frame that asks with a list or a field, and the number that it knows its question by. */
@@ -158,7 +160,13 @@ export async function createWebPage({ browser, session, target, rules, userAgent
       }
     },
     resize,
-    watch: pictures.watch,
+    watch(listener) {
+      const stops = [drawn.use(), pictures.watch(listener)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+    use: drawn.use,
     input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
       // That key is the browser's own, which nobody sees here.
@@ -224,5 +232,9 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     guardPage(session, target, rules),
     resize(FIRST_SIGHT),
   ]);
-  return { page, gone: () => events.emit("gone") };
+  const gone = () => {
+    drawn.end();
+    events.emit("gone");
+  };
+  return { page, gone };
 }

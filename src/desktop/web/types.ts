@@ -77,6 +77,8 @@ export interface WebPage {
   resize(sight: PreviewSight): Promise<void>;
   /** Live pictures; the next ones wait until the listener is done with the last. */
   watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
+  /** Somebody else than a watcher needs it drawn until that is called. */
+  use(): Off;
   input(input: PreviewInput): Promise<void>;
   answer(question: string, answer: PreviewAnswer): Promise<void>;
   selection(): Promise<string>;
