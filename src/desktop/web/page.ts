@@ -11,7 +11,7 @@ import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types"
 
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** A list that opens so soon after the person did something is theirs; others are a tool's, which needs none. */
-const PERSON_MS = 1_000;
+const PERSON_MS = 3_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -167,13 +167,15 @@ export async function createWebPage({ browser, session, target, rules, userAgent
       };
     },
     use: drawn.use,
-    input(given) {
+    async input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
       // That key is the browser's own, which nobody sees here.
       if (given.kind === "key" && given.key === "Escape" && facts.fullScreen) {
-        return given.does === "down" ? beside<void>("document.exitFullscreen()") : Promise.resolve();
+        if (given.does === "down") await beside("document.exitFullscreen()");
+        return;
       }
-      return input(given);
+      await pictures.makeWay();
+      await input(given);
     },
     async answer(id, answer) {
       const question = facts.questions.find((each) => each.id === id);
