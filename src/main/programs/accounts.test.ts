@@ -68,6 +68,10 @@ test("a new account has a folder of its own that links what is shared, never the
   const made = folder("work-work-work-work-work");
   expect(readlinkSync(join(made, "skills"))).toBe(join(dir, "user", ".claude", "skills"));
   expect(["CLAUDE.md", "login.json"].filter((name) => existsSync(join(made, name)))).toEqual([]);
+  // One that somebody deleted is made anew before the program makes a bare one.
+  rmSync(made, { recursive: true });
+  expect(accounts.envFor("claude", made)).toEqual({ CONFIG: made });
+  expect(existsSync(join(made, "skills"))).toBe(true);
   expect(["!!!", "???"].map((name) => accounts.add("claude", name))).toEqual(["account", "account-2"]);
   expect(createPreferences(join(dir, "preferences.json")).get().accounts).toHaveLength(3);
 });

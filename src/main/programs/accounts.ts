@@ -54,8 +54,14 @@ export function createAccounts(deps: AccountsDeps) {
     return known ? accountDir(home, id) : undefined;
   }
 
-  const envFor = (providerId: string | undefined, folder: string | undefined): Record<string, string> =>
-    (folder && support(providerId)?.env(folder)) || {};
+  /** What points a program at a login's folder. */
+  function envFor(providerId: string | undefined, folder: string | undefined): Record<string, string> {
+    const program = support(providerId);
+    if (!folder || !program) return {};
+    // The program would make a lost one itself, but then ask its first-run questions of every agent there.
+    if (!existsSync(folder)) attempt(() => prepareAccount(folder, program));
+    return program.env(folder);
+  }
 
   /** Points an agent's record at a login; one that is gone means the program's own. */
   function assign(agent: AgentRecord, id: string | undefined): void {
@@ -241,11 +247,18 @@ function prepareAccount(folder: string, { ownHome, shared, firstFiles }: Account
   for (const name of shared) {
     const own = join(ownHome(), name);
     const link = join(folder, name);
-    try {
+    attempt(() => {
       if (isThere(own) && !isThere(link)) symlinkSync(own, link);
-    } catch {
-      // The program works without it.
-    }
+    });
+  }
+}
+
+/** For what the program can do without. */
+function attempt(act: () => void): void {
+  try {
+    act();
+  } catch (error) {
+    console.error("accounts:", error);
   }
 }
 
