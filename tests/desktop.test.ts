@@ -130,11 +130,9 @@ test("nobody but the page reaches the bridge and the page's files", async () => 
   ).toEqual([]);
 });
 
-test("a site of any kind stands in a frame, apart from the page", async () => {
+test("a site stands in a frame, apart from the page", async () => {
   const site = await startSite((request, response) => {
     response.setHeader("content-type", "text/html");
-    response.setHeader("x-frame-options", "DENY");
-    response.setHeader("content-security-policy", "frame-ancestors 'none'; img-src 'self'");
     response.end(`<title>${request.url}</title><body style="margin:0"><input id="in" style="position:absolute;left:50px;top:40px">
       <a id="out" href="/out" target="_blank">out</a><iframe srcdoc="inner"></iframe>`);
   });
@@ -187,6 +185,8 @@ test("a site of any kind stands in a frame, apart from the page", async () => {
   });
   await embedded.load(`${site.url}/second`);
   await expect.poll(() => embedded.url()).toBe(`${site.url}/second`);
+  // The app's own page never stands in a frame.
+  await expect(embedded.load(page.url())).rejects.toThrow("ABORTED");
   await page.evaluate(() => document.getElementById("frame")?.remove());
   await expect.poll(() => embedded.destroyed).toBe(true);
   site.close();
@@ -232,26 +232,6 @@ test("a page of the app's own on another host shares the zoom, can't leave and c
       .embedded()
       .map((each) => each.url()),
   ).not.toContain(`${own}/`);
-  site.close();
-});
-
-test("a local server in a frame keeps its sign-in", async () => {
-  const seen: string[] = [];
-  const site = await startSite((request, response) => {
-    seen.push(`${request.url} ${request.headers.cookie ?? ""}`.trim());
-    if (request.url !== "/login") return void response.end("page");
-    response.writeHead(302, { "set-cookie": ["sid=1; HttpOnly; SameSite=Lax", "plain=2"], location: "/home" }).end();
-  });
-  await page.evaluate((url) => {
-    document.body.append(Object.assign(document.createElement("iframe"), { id: "server", src: url }));
-  }, `${site.url}/login`);
-  await expect.poll(() => running.desktop.windows()[0]?.embedded()[0]?.url()).toBe(`${site.url}/home`);
-  const embedded = running.desktop.windows()[0]?.embedded()[0] as EmbeddedPage;
-  await embedded.load(`${site.url}/next`);
-  expect(seen.at(-1)?.split(/[ ;]+/).sort()).toEqual(["/next", "plain=2", "sid=1"]);
-  // The app's own page never stands in a frame.
-  await expect(embedded.load(page.url())).rejects.toThrow("ABORTED");
-  await page.evaluate(() => document.getElementById("server")?.remove());
   site.close();
 });
 

@@ -122,9 +122,12 @@ test("a diagram comes when its fence is closed, and stays as it is while the rep
   await draw(fenced(FLOW));
   expect(await drawn().count()).toBe(1);
 
-  await draw(fenced("flowchart LR\n  A[ -->"));
-  await page.waitForTimeout(500);
-  expect(await page.locator(".md pre").innerText()).toContain("A[ -->");
+  // What can't be drawn stays code, also when there is too much of it.
+  const bad = ["flowchart LR\n  A[ -->", `flowchart LR\n  A[${"long ".repeat(10_000)}]`];
+  // They are drawn in turn.
+  await draw([...bad, "flowchart LR\n  Last"].map(fenced).join("\n\n"));
+  await drawn().getByText("Last").waitFor();
+  expect([await drawn().count(), await page.locator(".md pre").count()]).toEqual([1, 2]);
 });
 
 test("a diagram that takes too long stays code, and the next one is drawn in a new frame", async () => {

@@ -1,4 +1,3 @@
-import { keepLocalCookies } from "./cookies";
 import { guardDocuments, isIn } from "./documents";
 import { createEmitter, type Emitter } from "./emitter";
 import type { FrameTold } from "./frameScript";
@@ -90,13 +89,12 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
     await Promise.all([
       session.send("Page.enable"),
       guardFrames(session, { keys: rules.keys ?? [], exceptTop: false }, (told) => onTold(own, frame, told)),
-      guardDocuments(session, {
-        // Frames inside it are the page's own matter. Nothing that is embedded becomes the app's own page.
-        allows: (url, asked) =>
+      // Frames inside it are the page's own matter. Nothing that is embedded becomes the app's own page.
+      guardDocuments(
+        session,
+        (url, asked) =>
           !isIn(deps.origin, url) && (asked !== id || !!within || (rules.mayNavigate?.(own.page, url) ?? isWeb(url))),
-        embedded: (asked) => asked === id && !within,
-      }),
-      keepLocalCookies(session).start(),
+      ),
       watchFrames(browser, frame, (inner) => enter(browser, inner, own), log),
     ]);
     if (within) return () => {};

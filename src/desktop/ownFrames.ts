@@ -24,7 +24,7 @@ export async function holdFrame(
     session.send("Page.enable"),
     session.send("Page.addScriptToEvaluateOnNewDocument", { source: TAKEN_AWAY }),
     guardFrames(session, { keys: [], exceptTop: false }, () => {}),
-    guardDocuments(session, { allows: (url) => isIn(origin, url), embedded: () => false }),
+    guardDocuments(session, (url) => isIn(origin, url)),
     watchFrames(
       browser,
       frame,

@@ -8,10 +8,6 @@ import { promisify } from "node:util";
 import { isRecord } from "../shared/clean";
 import { isSnap } from "./find";
 
-/** Local servers in a frame get their cookies as in a tab, also those that name no `SameSite`. */
-const LOCAL_COOKIES = Object.fromEntries(
-  ["[*.]localhost", "127.0.0.1", "[::1]"].map((host) => [`${host},*`, { setting: 1 }]),
-);
 const SINGLETONS = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 
 /** Where a browser keeps its data for this home folder: the one of the windows, or the one of the web pages. */
@@ -51,9 +47,6 @@ export const windowProfile = (zoom: number): Settings => ({
     exit_type: "Normal",
     exited_cleanly: true,
     password_manager_enabled: false,
-    // The sites in the app's frames are the person's own tabs: they keep their sign-ins.
-    cookie_controls_mode: 0,
-    content_settings: { exceptions: { legacy_cookie_access: LOCAL_COOKIES } },
   },
   // A frame that may load nothing could still have names looked up and connections opened ahead.
   net: { network_prediction_options: 2 },

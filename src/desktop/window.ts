@@ -1,7 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { HOOK } from "../shared/line";
 import { type Bridge, createBridge } from "./bridge";
-import { keepLocalCookies } from "./cookies";
 import { guardDocuments, isIn } from "./documents";
 import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
 import { createEmitter } from "./emitter";
@@ -259,7 +258,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       session.on("Page.domContentEventFired", () => {
         events.emit("loaded");
       });
-      const cookies = keepLocalCookies(session);
       const script = pageScriptFor({
         origin: deps.origin,
         socket: `${deps.origin.replace("http", "ws")}/bridge`,
@@ -275,15 +273,10 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         session.send("Runtime.enable"),
         session.send("Runtime.addBinding", { name: BINDING }),
         onTop || session.send("Page.addScriptToEvaluateOnNewDocument", { source: script }),
-        guardDocuments(session, {
-          // The page stays itself, and stands in no frame. Frames that show another site get guards of their own.
-          allows: (url, frame) =>
-            frame === target ? !onTop && url === address.split("#")[0] : !isIn(deps.origin, url),
-          embedded: (frame) => frame !== target,
-          // A frame's first document is still the page's to load. Heard all the time, the bridge would be heard too.
-          leaving: (frame) => (frame === target ? undefined : cookies.start()),
-          arrived: (frame) => frame !== target && cookies.pause(),
-        }),
+        // The page stays itself, and stands in no frame. Frames that show another site get guards of their own.
+        guardDocuments(session, (url, frame) =>
+          frame === target ? !onTop && url === address.split("#")[0] : !isIn(deps.origin, url),
+        ),
         embedded.watch(browser, session),
         // Frames of the page's own site share its session.
         guardFrames(session, { keys: [], exceptTop: true }, (told) => {

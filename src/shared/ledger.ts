@@ -26,11 +26,24 @@ export type LedgerEvent = { t: number } & (
   | { k: "limit"; provider: string; group: string; kind: string; usedPct: number; account?: string }
 );
 
-const KINDS: readonly unknown[] = ["cost", "work", "tokens", "req", "limit"] satisfies LedgerEvent["k"][];
+/** What an entry of each kind can't be counted without. */
+const NEEDS: Record<LedgerEvent["k"], { texts: string[]; figures: string[] }> = {
+  cost: { texts: ["agent", "project", "name"], figures: ["usd"] },
+  tokens: { texts: ["agent", "project", "name"], figures: ["input", "output"] },
+  req: { texts: ["agent", "project", "name"], figures: ["input", "output"] },
+  work: { texts: ["agent", "project", "name"], figures: ["ms"] },
+  limit: { texts: ["provider", "group", "kind"], figures: ["usedPct"] },
+};
 
-/** A line of the ledger's file; undefined when it isn't one of its entries. */
+/** A line of the ledger's file; undefined when it isn't one of its entries, whole: a single bad figure spoils every sum. */
 export function ledgerEvent(line: unknown): LedgerEvent | undefined {
-  return isRecord(line) && KINDS.includes(line.k) && Number.isFinite(line.t) ? (line as LedgerEvent) : undefined;
+  if (!isRecord(line) || typeof line.k !== "string" || !Object.hasOwn(NEEDS, line.k)) return undefined;
+  const { texts, figures } = NEEDS[line.k as LedgerEvent["k"]];
+  const { cacheRead = 0, cacheWrite = 0 } = line;
+  const isWhole =
+    texts.every((text) => typeof line[text] === "string") &&
+    [line.t, ...figures.map((figure) => line[figure]), cacheRead, cacheWrite].every(Number.isFinite);
+  return isWhole ? (line as LedgerEvent) : undefined;
 }
 
 /** What was added since the last reading; a lower total is a new conversation, counted from zero. */

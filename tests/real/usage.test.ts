@@ -1,16 +1,17 @@
 // What agents spend reaches the ledger once, whatever becomes of their conversations.
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "../support/app";
 import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { API_KEY, claudeHome, installClaude } from "./program";
 
 let app: RunningApp;
 let model: Model;
 let home: string;
 let project: string;
+let start: () => Promise<RunningApp>;
 
 beforeAll(async () => {
   home = freshHome();
@@ -19,7 +20,9 @@ beforeAll(async () => {
   shop.commit("first", { "a.txt": "a" });
   project = shop.dir;
   const person = claudeHome(join(home, "person"), model.url, [project]);
-  app = await startApp(home, { ...person, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  const env = { ...person, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" };
+  start = () => startApp(home, env);
+  app = await start();
 });
 afterAll(async () => {
   await app?.quit();
@@ -37,10 +40,19 @@ async function say(id: string, text: string) {
   await expect.poll(() => activity(id), { timeout: 30_000 }).toBe("idle");
 }
 
+/** Another login, on which the key of the tests signs in. */
+async function account(): Promise<string> {
+  const id = await app.ask((qm) => qm.addAccount("claude", "Studio"));
+  const file = join(home, "accounts", id, ".claude.json");
+  const customApiKeyResponses = { approved: [API_KEY.slice(-20)], rejected: [] };
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, "utf8")), customApiKeyResponses }));
+  return id;
+}
+
 /** What the stand-in says of each of its answers. */
 const TOKENS = 1200 + 40;
 
-test("each request is counted once when its conversation goes on, is cloned and taken up again", async () => {
+test("each request is counted once, whether its conversation goes on, is cloned, taken up again or moved", async () => {
   const ann = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }, "ann"), project);
   await say(ann.id, "one");
   await say(ann.id, "two");
@@ -53,13 +65,29 @@ test("each request is counted once when its conversation goes on, is cloned and 
   const again = await app.ask((qm, folder, id) => qm.resumeSession(folder, id), project, ann.sessionId);
   await say(again.id, "five");
   await say(again.id, "six");
+  const studio = await account();
+  await app.ask((qm, id, account) => qm.setAccount(id, account), again.id, studio);
+  await say(again.id, "seven");
 
-  const agents = () => app.ask(async (qm) => (await qm.tokensReport(1)).by.agent);
-  const total = async () => (await agents()).reduce((sum, { total }) => sum + total, 0);
+  const by = (dimension: "agent" | "account") =>
+    app.ask(async (qm, dimension) => (await qm.tokensReport(1)).by[dimension], dimension);
+  const total = async () => (await by("agent")).reduce((sum, { total }) => sum + total, 0);
   // The program tells of its requests every few seconds.
-  await expect.poll(total, { timeout: 20_000 }).toBe(model.answered() * TOKENS);
-  const tokens = Object.fromEntries((await agents()).map(({ key, total }) => [key, total / TOKENS]));
-  expect(tokens).toEqual({ [ann.id]: 3, [clone.id]: 1, [again.id]: 2 });
+  const allCounted = () => expect.poll(total, { timeout: 20_000 }).toBe(model.answered() * TOKENS);
+  await allCounted();
+  const ended = exitOf(app.process);
+  app.process.kill("SIGKILL");
+  await ended;
+  app = await start();
+  await app.ask((qm, id) => qm.wakeAgent(id), again.id);
+  await say(again.id, "eight");
+  await allCounted();
+
+  const counts = async (dimension: "agent" | "account") =>
+    Object.fromEntries((await by(dimension)).map(({ key, total }) => [key, total / TOKENS]));
+  const tokens = await counts("agent");
+  expect(tokens).toEqual({ [ann.id]: 3, [clone.id]: 1, [again.id]: 4 });
+  expect(await counts("account")).toEqual({ "claude/": 6, [`claude/${studio}`]: 2 });
   const costs = await app.ask((qm) => qm.usageReport(1));
   const price = costs.total / model.answered();
   const paid = Object.fromEntries(

@@ -1,3 +1,4 @@
+import { guardDocuments } from "../documents";
 import { type Session, unlessGone } from "../protocol";
 import type { WebPageRules } from "./types";
 
@@ -8,20 +9,12 @@ const isWeb = (url: string) => /^https?:\/\/[^/]/i.test(url);
  * sites in its frames are its own matter: there they don't know the person.
  */
 export async function guardPage(session: Session, page: string, rules: WebPageRules): Promise<void> {
-  session.on("Fetch.requestPaused", async ({ requestId, request, frameId }) => {
-    const allowed = isWeb(request.url) && (frameId !== page || (await rules.mayOpen(request.url)));
-    // What is shown stays. The page may be elsewhere by now.
-    const answer = allowed
-      ? session.send("Fetch.continueRequest", { requestId })
-      : session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-    answer.catch(() => {});
-  });
   session.on("Security.certificateError", ({ eventId, errorType, requestURL }) => {
     const action = rules.mayTrust(requestURL, errorType) ? "continue" : "cancel";
     session.send("Security.handleCertificateError", { eventId, action }).catch(() => {});
   });
   await Promise.all([
-    session.send("Fetch.enable", { patterns: [{ resourceType: "Document", requestStage: "Request" }] }),
+    guardDocuments(session, (url, frame) => isWeb(url) && (frame !== page || rules.mayOpen(url))),
     session.send("Security.enable"),
     session.send("Security.setOverrideCertificateErrors", { override: true }),
     // Nothing of the person's files goes to a page.

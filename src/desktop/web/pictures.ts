@@ -11,6 +11,8 @@ const SHARP_QUALITY = 95;
 
 export interface Pictures {
   watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
+  /** The person is about to do something there: resolves once no picture is in the way, and puts off the next sharp one. */
+  makeWay(): Promise<unknown>;
   /** The page has another size: its pictures begin anew. */
   restart(): void;
 }
@@ -21,6 +23,8 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
   let last = "";
   let resting: NodeJS.Timeout | undefined;
   let starting: NodeJS.Timeout | undefined;
+  /** Meanwhile the page is drawn at another scale, and a click would land beside its place. */
+  let sharpening: Promise<unknown> | undefined;
 
   const show = (data: string, sharp: boolean) => {
     const picture = { bytes: new Uint8Array(Buffer.from(data, "base64")), size: sizeNow(), sharp };
@@ -28,21 +32,25 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
   };
 
   async function sharpen() {
+    resting = undefined;
     const before = last;
-    const { data } = await session.send("Page.captureScreenshot", {
-      format: "jpeg",
-      quality: SHARP_QUALITY,
-      optimizeForSpeed: true,
-    });
+    const params = { format: "jpeg", quality: SHARP_QUALITY, optimizeForSpeed: true } as const;
+    const shot = session.send("Page.captureScreenshot", params);
+    sharpening = shot.catch(() => {});
+    const { data } = await shot;
+    sharpening = undefined;
     if (last === before && listeners.size) await show(data, true);
   }
+  const sharpenSoon = () => {
+    clearTimeout(resting);
+    resting = setTimeout(() => void sharpen().catch(() => {}), REST_MS);
+  };
 
   session.on("Page.screencastFrame", async ({ data, sessionId }) => {
     // Taking the sharp picture brings the same one again.
     if (data !== last) {
       last = data;
-      clearTimeout(resting);
-      resting = setTimeout(() => void sharpen().catch(() => {}), REST_MS);
+      sharpenSoon();
       // A window that can't be reached must not stop the pictures for good.
       await Promise.race([show(data, false), pause(1_000)]);
     }
@@ -72,6 +80,10 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
       return () => {
         if (listeners.delete(listener) && !listeners.size) stop();
       };
+    },
+    async makeWay() {
+      if (resting) sharpenSoon();
+      await sharpening;
     },
     restart() {
       if (!listeners.size) return;

@@ -59,7 +59,10 @@ export function drawer(config: MermaidConfig, look: Look): void {
   addEventListener("message", async ({ data, source }) => {
     if (source !== parent) return;
     try {
-      const { svg } = await mermaid.render(`drawing-${++count}`, String(data));
+      const text = String(data);
+      // Mermaid would draw a box that says so.
+      if (text.length > config.maxTextSize!) throw new Error("The diagram's text is too long.");
+      const { svg } = await mermaid.render(`drawing-${++count}`, text);
       document.body.innerHTML = svg;
       const drawing = document.querySelector("svg")!;
       centreStates(drawing);

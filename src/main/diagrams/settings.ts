@@ -118,6 +118,7 @@ export const MERMAID_CONFIG: MermaidConfig = {
   startOnLoad: false,
   suppressErrorRendering: true,
   securityLevel: "strict",
+  maxTextSize: 50_000,
   secure: [
     ...["secure", "securityLevel", "startOnLoad", "suppressErrorRendering", "maxTextSize", "maxEdges"],
     ...["theme", "themeVariables", "themeCSS", "look", "darkMode", "fontFamily", "altFontFamily", "htmlLabels"],

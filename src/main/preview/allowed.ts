@@ -55,7 +55,22 @@ export const KEPT: ReadonlySet<string> = new Set([
   ...["Browser.setDownloadBehavior", "Page.setDownloadBehavior", "Page.setInterceptFileChooserDialog"],
   ...["Browser.setContentsSize", "Browser.setWindowBounds", "Target.activateTarget", "WebMCP.enable"],
   ...["Page.setBypassCSP", "Network.setBypassServiceWorker", "ServiceWorker.enable"],
+  ...["Page.setFontFamilies", "Inspector.enable"],
 ]);
+
+/** A command's parameters without those that reach past the page. */
+export function withoutPowers(method: string, params: Record<string, unknown>): Record<string, unknown> {
+  switch (method) {
+    // Such a world could be allowed to read every other site.
+    case "Page.createIsolatedWorld":
+      return { frameId: params.frameId, worldName: params.worldName };
+    // New windows are closed, and some workers are shared with pages of other agents.
+    case "Target.setAutoAttach":
+      return { ...params, filter: [{ type: "iframe" }, { type: "worker" }] };
+    default:
+      return params;
+  }
+}
 
 const SECRET = /^(?:cookie|set-cookie|authorization|proxy-authorization)$/i;
 

@@ -3,12 +3,13 @@ import { createServer, type IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isFromHere, listenHere } from "../base/loopback";
+import type { ToolLine } from "./toolLine";
 
 export interface EndpointDeps {
   /** The agent may use the browser tool now. */
   mayUse(agentId: string): boolean;
-  /** Its tool is there: gives who hears it, and what is called when it leaves. */
-  connect(agentId: string, send: (message: unknown) => void): Promise<{ receive(text: string): void; end(): void }>;
+  /** Its tool is there: gives who hears it, and what is called when it has left. */
+  connect(agentId: string, send: (message: unknown) => void, leave: () => void): Promise<ToolLine>;
 }
 
 export interface Endpoint {
@@ -47,7 +48,11 @@ export async function startEndpoint(deps: EndpointDeps): Promise<Endpoint> {
   async function welcome(agentId: string, tool: WebSocket): Promise<void> {
     connected.set(tool, agentId);
     tool.on("error", () => {});
-    const line = deps.connect(agentId, (message) => tool.send(JSON.stringify(message)));
+    const line = deps.connect(
+      agentId,
+      (message) => tool.send(JSON.stringify(message)),
+      () => tool.close(),
+    );
     // What it says before its page is there waits for that.
     tool.on("message", (data) => void line.then(({ receive }) => receive(String(data))).catch(() => {}));
     tool.on("close", () => {

@@ -1,9 +1,10 @@
 import type { Push } from "../../bridge/table";
-import type { DesktopWindow, Off, WebPages } from "../../desktop";
+import type { DesktopWindow, WebPages } from "../../desktop";
 import type { PreviewSight, PreviewSite } from "../../shared/preview";
-import { type Access, isLocal } from "./access";
+import { type Access, type CertGate, isLocal } from "./access";
 import { actionOf } from "./activity";
 import type { EndpointDeps } from "./endpoint";
+import { createLooks } from "./looks";
 import { createPreview, type Preview } from "./preview";
 import { openToolLine } from "./toolLine";
 
@@ -16,6 +17,7 @@ const ACTIVITY_MS = 500;
 export interface PreviewsDeps {
   pages: WebPages;
   access: Access;
+  certificates: CertGate;
   push: Push;
   windowWith(id: string): DesktopWindow | undefined;
   /** The window that shows the agent's project, else the front one. */
@@ -33,12 +35,13 @@ export interface Previews {
   connect: EndpointDeps["connect"];
   sites(): Promise<PreviewSite[]>;
   forget(site?: string): Promise<void>;
+  /** The agent sleeps: unless somebody looks, its page takes no more of the computer. */
+  rest(agentId: string): Promise<void>;
   close(agentId: string): Promise<void>;
 }
 
 interface Tools {
   connections: number;
-  /** Commands that are not answered yet, or were just now. */
   workedAt: number;
   action: string | null;
   toldAt: number;
@@ -48,11 +51,9 @@ interface Tools {
 export function createPreviews(deps: PreviewsDeps): Previews {
   const { pages, access, push } = deps;
   const previews = new Map<string, Preview>();
-  const trusted = new Set<string>();
   const telling = new Map<string, NodeJS.Timeout>();
   const tools = new Map<string, Tools>();
-  /** Who looks at what: pictures go to no other window. */
-  const looks = new Map<string, { agentId: string; sight: PreviewSight; stop: Off }>();
+  const looks = createLooks({ pageOf: (id) => previews.get(id)?.now(), windowWith: deps.windowWith });
 
   function tellSoon(agentId: string): void {
     if (telling.has(agentId)) return;
@@ -61,8 +62,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
       const preview = previews.get(agentId);
       if (!preview) return;
       push("preview-state", preview.state());
-      // Its page is new: whoever looked at the one before it sees this one.
-      for (const [key, look] of looks) if (look.agentId === agentId && preview.now()) show(key);
+      looks.follow(agentId);
     };
     telling.set(agentId, setTimeout(tell, TELL_MS));
   }
@@ -83,7 +83,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     const known = previews.get(agentId);
     if (known) return known;
     const preview = createPreview({
-      ...{ agentId, access, trusted, isOwn: deps.isOwn },
+      ...{ agentId, access, certificates: deps.certificates, isOwn: deps.isOwn },
       open: pages.open,
       onChange: () => tellSoon(agentId),
       onAsk: (url) => deps.windowFor(agentId)?.push("preview-ask", { agentId, url }),
@@ -93,45 +93,24 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     return preview;
   }
 
-  const watched = new Map<string, unknown>();
-  function show(key: string): void {
-    const look = looks.get(key);
-    const page = look && previews.get(look.agentId)?.now();
-    if (!look || !page || watched.get(key) === page) return;
-    look.stop();
-    watched.set(key, page);
-    const [windowId = ""] = key.split(" ");
-    look.stop = page.watch(async (picture) => {
-      const window = deps.windowWith(windowId);
-      if (!window) return drop(key);
-      window.push("preview-picture", { agentId: look.agentId, ...picture });
-      // The next picture waits until this one has arrived: a slow window gets fewer, never late ones.
-      await window.taken();
-    });
-  }
-  function drop(key: string): void {
-    looks.get(key)?.stop();
-    looks.delete(key);
-    watched.delete(key);
-  }
-
   return {
     of,
     known: (agentId) => previews.get(agentId),
     watch(windowId, agentId, sight) {
-      const key = `${windowId} ${agentId}`;
-      if (!sight) return drop(key);
-      const look = looks.get(key);
-      if (look) look.sight = sight;
-      else looks.set(key, { agentId, sight, stop: () => {} });
-      of(agentId).show(sight);
-      show(key);
+      if (!sight) return looks.end(windowId, agentId);
+      const preview = of(agentId);
+      preview.show(sight);
+      preview.wake();
+      looks.begin(windowId, agentId);
     },
-    async connect(agentId, send) {
+    async connect(agentId, send, leave) {
       const preview = of(agentId);
       const own = toolsOf(agentId);
+      preview.wake();
+      const page = await preview.page();
+      page.onGone(leave);
       const line = await openToolLine({
-        page: await preview.page(),
+        page,
         send,
         onCommand(method, params) {
           if (!deps.mayUse(agentId)) throw new Error("The person switched browser tools off.");
@@ -166,7 +145,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     },
     async sites() {
       const answers = new Map(access.all());
-      const cookies = await pages.cookies();
+      const cookies = await pages.sites();
       const names = [...new Set([...answers.keys(), ...cookies.keys()])].sort();
       return names.map((site) => ({
         site,
@@ -176,13 +155,16 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     },
     async forget(site) {
       access.forget(site);
+      deps.certificates.forget(site);
       await pages.clear(site);
+    },
+    async rest(agentId) {
+      if (!looks.at(agentId) && !tools.get(agentId)?.connections) await previews.get(agentId)?.rest();
     },
     async close(agentId) {
       const preview = previews.get(agentId);
       previews.delete(agentId);
       tools.delete(agentId);
-      for (const [key, look] of looks) if (look.agentId === agentId) drop(key);
       await preview?.close();
     },
   };

@@ -3,12 +3,12 @@ import type { Visit, WebPage } from "../../desktop";
 import { isRecord } from "../../shared/clean";
 import { isWebUrl } from "../../shared/links";
 import type { PreviewSight } from "../../shared/preview";
-import { isAllowed, KEPT, withoutSecrets } from "./allowed";
+import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 
 type Json = Record<string, unknown>;
 
 export interface ToolLineDeps {
-  page: Pick<WebPage, "facts" | "visit">;
+  page: Pick<WebPage, "facts" | "visit" | "use">;
   send(message: Json): void;
   /** A command begins; whoever watches may want to know. */
   onCommand(method: string, params: Json): void;
@@ -22,8 +22,6 @@ export interface ToolLine {
   end(): void;
 }
 
-/** Kinds of what a page attaches that are its own. Others it shares with pages of other agents. */
-const OWN_KINDS = new Set(["iframe", "worker"]);
 const GONE_BACK = /^\s*(?:window\.)?history\.(?:back|forward|go)\([-\d]*\);?\s*$/;
 
 /**
@@ -49,15 +47,6 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
       const params = (given ?? {}) as Json;
       if (method === "Target.attachedToTarget") {
         const child = String(params.sessionId);
-        const { type } = params.targetInfo as { type: string };
-        if (!OWN_KINDS.has(type)) {
-          // Not the tool's, but it must run.
-          void visit
-            .below(child)
-            .send("Runtime.runIfWaitingForDebugger")
-            .catch(() => {});
-          return;
-        }
         sessions.set(child, visit.below(child));
         relay(child);
       } else if (method === "Target.detachedFromTarget") sessions.delete(String(params.sessionId));
@@ -132,8 +121,9 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
       throw new Error("Only web pages can be opened in the Preview: addresses that begin with http: or https:.");
     }
     const ask = session.send as unknown as (method: string, params: Json) => Promise<Json>;
+    const used = page.use();
     try {
-      const answer = await ask(method, params);
+      const answer = await ask(method, withoutPowers(method, params));
       const refusal = goes && answer.errorText ? deps.refusal() : null;
       if (refusal) throw new Error(refusal);
       return answer;
@@ -143,6 +133,8 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
         return { result: { type: "undefined" } };
       }
       throw error;
+    } finally {
+      used();
     }
   }
 

@@ -94,7 +94,11 @@ function createDirectory() {
     const { agent, project, provider = DEFAULT_PROVIDER, name, account = "" } = event;
     const id = `${agent}\n${model}\n${account}\n${name}\n${project}\n${provider}`;
     const known = all.get(id);
-    if (known) return known;
+    if (known) {
+      // It may have had another name in between.
+      known.agent.name = name;
+      return known;
+    }
     const label = model && modelLabel(model);
     const who: Who = {
       provider: spender("provider", provider, { name: provider }),

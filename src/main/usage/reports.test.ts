@@ -32,11 +32,11 @@ const enter = (...events: LedgerEvent[]) => events.forEach(books.add);
 
 test("costs and tokens by day and by whom, also when a day has 25 hours", async () => {
   enter(
+    { k: "cost", t: at(21, 23, 59), ...ann, model: "Opus 4.8", usd: 100 },
     { k: "cost", t: at(25, 0, 10), ...ann, model: "Opus 4.8", usd: 1 },
     { k: "cost", t: at(25, 23, 50), ...bob, model: "Haiku 4.5", usd: 4 },
     { k: "cost", t: at(26, 0, 5), ...ann, name: "anna", account: "studio", model: "Opus 4.8", usd: 2, est: true },
     { k: "req", t: at(26, 0, 5), ...ann, name: "anna", model: "claude-opus-4-8", input: 1, cacheRead: 20, output: 3 },
-    { k: "cost", t: at(21, 23, 59), ...ann, model: "Opus 4.8", usd: 100 },
   );
   const costs = await ask("ledger:usage", 7);
   expect(costs.days).toEqual([22, 23, 24, 25, 26, 27, 28].map((day) => at(day, 0)));
@@ -80,6 +80,12 @@ test("costs and tokens by day and by whom, also when a day has 25 hours", async 
     costliest: { day: at(26, 0), usd: 2 },
     since: at(21, 23, 59),
   });
+  // The ledger begins in the middle of the five days before.
+  expect(await ask("ledger:overview", 5)).toMatchObject({ total: { usd: 7 }, before: { usd: 0 } });
+
+  // She has her old name again.
+  enter({ k: "work", t: at(28, 9), ...ann, ms: HOUR });
+  expect((await ask("ledger:usage", 7)).by.agent.map(({ name }) => name)).toEqual(["bob", "ann"]);
 });
 
 test("a page's number of days is brought into its limits", async () => {

@@ -45,13 +45,17 @@ export function overview(books: Books, count: number, now: number): Overview {
     for (const { agent } of day.by.keys()) agents.add(agent);
     if (day.total.usd > (costliest?.usd ?? 0)) costliest = { day: at, usd: day.total.usd };
   }
+  const earlier = lastDays(midnight(now, -count), count);
+  const since = books.since();
+  // Against days of which only some were recorded, everything would seem to have grown.
+  const isKnown = since !== null && since < midnight(earlier[0]!, 1);
   return {
     total: sumOf(books, days),
-    before: sumOf(books, lastDays(midnight(now, -count), count), new Date(now).getHours()),
+    before: isKnown ? sumOf(books, earlier, new Date(now).getHours()) : noFigures(),
     activeDays,
     agents: agents.size,
     costliest,
-    since: books.since(),
+    since,
   };
 }
 

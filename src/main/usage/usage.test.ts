@@ -22,7 +22,16 @@ test("what is recorded is counted once, now and after the next start, without th
   const spent = async (usage: Usage) => (await usage.spending()).between("a1", 0, 10).usd;
   const usage = createUsage(home);
   usage.record(cost(1));
-  appendFileSync(file, '{"k":"other","t":1}\n{"k":"cost","t":"2"}\nnull\n{"k":"cost"');
+  const { usd: _, ...half } = cost(2) as LedgerEvent & { k: "cost" };
+  const damaged = [
+    { k: "other", t: 1 },
+    { ...cost(2), t: "2" },
+    null,
+    half,
+    { ...cost(2), usd: "3" },
+    { ...cost(2), name: 1 },
+  ];
+  appendFileSync(file, `${damaged.map((line) => JSON.stringify(line)).join("\n")}\n{"k":"cost"`);
   const next = createUsage(home);
   next.record(cost(2));
   expect([await spent(usage), await spent(next)]).toEqual([2, 2]);

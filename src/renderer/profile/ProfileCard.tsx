@@ -153,8 +153,15 @@ function Context({ id, info }: { id: string; info: AgentInfo }) {
   );
 }
 
-const Fact = ({ name, note, children }: { name: string; note?: string; children: ReactNode }) => (
-  <div title={note}>
+interface FactProps {
+  name: string;
+  note?: string;
+  wide?: boolean;
+  children: ReactNode;
+}
+
+const Fact = ({ name, note, wide, children }: FactProps) => (
+  <div title={note} className={wide ? "wide" : undefined}>
     <dt>{name}</dt>
     <dd>{children}</dd>
   </div>
@@ -170,7 +177,7 @@ function Facts({ info, profile }: { info: AgentInfo; profile?: AgentProfile }) {
   const known = <K extends keyof AgentProfile>(key: K) => profile?.[key]?.toLocaleString() ?? "–";
   return (
     <dl className="card-facts">
-      <Fact name="Spent">
+      <Fact name="Spent" note="In this conversation">
         <span className={`cost ${budgetAlert}`}>
           ${costUsd.toFixed(2)}
           {budgetUsd !== undefined && <small> of ${budgetUsd.toFixed(2)}</small>}
@@ -189,7 +196,7 @@ function Facts({ info, profile }: { info: AgentInfo; profile?: AgentProfile }) {
       <Fact name="Subagents">{known("subagents")}</Fact>
       <Fact name="Hired">{profile ? hiredWords(profile) : "–"}</Fact>
       {tokens && (
-        <Fact name="Tokens">
+        <Fact name="Tokens" wide>
           {tokenLabel(tokens.input)} <small>read</small> {tokenLabel(tokens.output)} <small>written</small>
         </Fact>
       )}

@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { tokenLabel } from "../../shared/allowance";
 import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
 import { counted } from "../../shared/words";
 import { useProjects } from "../state/projects";
@@ -15,7 +14,7 @@ import { SpenderTable } from "./SpenderTable";
 import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
-import { allTokens, change, money, moneyAxis, namesFor } from "./words";
+import { allTokens, change, money, moneyAxis, namesFor, percentOf, tokenCount } from "./words";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",
@@ -43,11 +42,11 @@ async function load(days: number): Promise<Reports> {
   return { overview, money: costs, tokens, mix };
 }
 
-function Figures({ overview, mix, money: { days } }: Reports) {
+function Figures({ overview, money: { days } }: Reports) {
   const { total, before, activeDays, agents, costliest } = overview;
   const against = `Against the ${days.length} days before`;
-  const tokens = allTokens(mix.total);
-  const cached = tokens > 0 ? `${Math.round((mix.total.cacheRead / tokens) * 100)}% of them from the cache` : "";
+  const tokens = allTokens(total.tokens);
+  const cached = tokens > 0 ? `${percentOf(total.tokens.cacheRead, tokens)} of them from the cache` : "";
   return (
     <div className="figures">
       <Figure
@@ -56,12 +55,12 @@ function Figures({ overview, mix, money: { days } }: Reports) {
         change={change(total.usd, before.usd)}
         against={against}
       >
-        {activeDays > 0 && `${money(total.usd / activeDays)} a working day`}
+        {activeDays > 0 && `${money(total.usd / activeDays, total.estimated)} a working day`}
       </Figure>
       <Figure
         name="Tokens"
-        value={tokenLabel(allTokens(total.tokens))}
-        change={change(allTokens(total.tokens), allTokens(before.tokens))}
+        value={tokenCount(tokens)}
+        change={change(tokens, allTokens(before.tokens))}
         against={against}
       >
         {cached}
@@ -98,7 +97,7 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
   const series = seriesOf(rows, measure, nameOf, gather);
   const sums = gather(report.daily);
   const most = sums.indexOf(Math.max(...sums));
-  const format = measure === "money" ? (usd: number) => money(usd) : tokenLabel;
+  const format = measure === "money" ? (usd: number) => money(usd) : tokenCount;
   const unit = report.days.length === columns.length ? "day" : "week";
   const title = `${measure === "money" ? "Cost" : "Tokens"} per ${unit}`;
   return (
@@ -134,7 +133,8 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
         columns={columns}
         series={series}
         format={format}
-        axis={measure === "money" ? moneyAxis : tokenLabel}
+        axis={measure === "money" ? moneyAxis : tokenCount}
+        finest={measure === "money" ? 0.01 : 1}
       />
     </section>
   );

@@ -14,7 +14,8 @@ function Strip({ window }: { window: LimitWindow }) {
   const now = Date.now();
   const pct = usedPct(window, now);
   const { level, reset } = limitView({ pct, resetsAt: Date.parse(window.resetsAt) }, now);
-  const on = Math.ceil((pct / 100) * LIGHTS);
+  // The least shows, and only what is used up is full.
+  const on = pct >= 100 ? LIGHTS : Math.min(LIGHTS - 1, Math.ceil((pct / 100) * LIGHTS));
   const model = modelOf(window);
   return (
     <div className="limit-strip">

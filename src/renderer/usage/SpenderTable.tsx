@@ -1,7 +1,6 @@
 import { useState } from "react";
-import { tokenLabel } from "../../shared/allowance";
 import { type Measure, ONE_HUE, type Row } from "./spenders";
-import { money } from "./words";
+import { price, tokenCount } from "./words";
 
 const FIRST = 6;
 
@@ -45,8 +44,10 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
                     />
                   </span>
                 </td>
-                <td className={`num ${measure === "tokens" ? "" : "faint"}`}>{tokenLabel(row.tokens.total)}</td>
-                <td className={`num ${measure === "money" ? "" : "faint"}`}>{money(row.money.total, row.estimated)}</td>
+                <td className={`num ${measure === "tokens" ? "" : "faint"}`}>{tokenCount(row.tokens.total)}</td>
+                <td className={`num ${measure === "money" ? "" : "faint"}`}>
+                  {price(row.money.total, row.estimated, row.tokens.total)}
+                </td>
               </tr>
             );
           })}

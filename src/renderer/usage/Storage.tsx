@@ -112,7 +112,7 @@ export function Storage() {
     <div className="room-main storage">
       <div className="figures">
         <Figure name="On the disk" value={sizeText(sum(places, ({ bytes }) => bytes))}>
-          {counted(areas.length, "project")} with the agents' folders
+          {counted(areas.length, "project")} and the app's own data
         </Figure>
         <Figure name="Can be rebuilt" value={sizeText(sum(places, regenOf))}>
           packages and builds

@@ -1,11 +1,10 @@
 import { useState } from "react";
-import { tokenLabel } from "../../shared/allowance";
 import type { DailySpender, TokenMix, Tokens } from "../../shared/usage/reports";
 import { useProjects } from "../state/projects";
 import { qm } from "../ui/qm";
 import { HUES } from "./spenders";
 import { useAnswer } from "./useAnswer";
-import { allTokens, spenderName } from "./words";
+import { allTokens, percentOf, spenderName, tokenCount } from "./words";
 
 const KINDS: [keyof Tokens, string][] = [
   ["cacheRead", "Read from the cache"],
@@ -27,7 +26,7 @@ export function TokenKinds({ days, all, logins }: TokenKindsProps) {
   const [login, setLogin] = useState("");
   const { answer: own } = useAnswer(async () => (login ? qm.tokenMix(days, login) : undefined), `${days} ${login}`);
   const answer = (login && own) || all;
-  const sum = allTokens(answer.total) || 1;
+  const sum = allTokens(answer.total);
   return (
     <section className="token-kinds">
       <div className="chart-head">
@@ -66,7 +65,7 @@ export function TokenKinds({ days, all, logins }: TokenKindsProps) {
               <td className="who">{spenderName("model", model, {})}</td>
               {KINDS.map(([kind]) => (
                 <td key={kind} className="num">
-                  {tokenLabel(model.tokens[kind])}
+                  {tokenCount(model.tokens[kind])}
                 </td>
               ))}
             </tr>
@@ -75,8 +74,7 @@ export function TokenKinds({ days, all, logins }: TokenKindsProps) {
             <td>All</td>
             {KINDS.map(([kind]) => (
               <td key={kind} className="num">
-                <span className="faint">{Math.round((answer.total[kind] / sum) * 100)}% ·</span>{" "}
-                {tokenLabel(answer.total[kind])}
+                <span className="faint">{percentOf(answer.total[kind], sum)} ·</span> {tokenCount(answer.total[kind])}
               </td>
             ))}
           </tr>
@@ -84,7 +82,7 @@ export function TokenKinds({ days, all, logins }: TokenKindsProps) {
       </table>
       <span className="share-bar" aria-hidden="true">
         {KINDS.map(([kind], n) => (
-          <i key={kind} style={{ width: `${(answer.total[kind] / sum) * 100}%`, background: HUES[n] }} />
+          <i key={kind} style={{ width: `${(answer.total[kind] / (sum || 1)) * 100}%`, background: HUES[n] }} />
         ))}
       </span>
     </section>

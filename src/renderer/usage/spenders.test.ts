@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DailyReport, DailySpender } from "../../shared/usage/reports";
 import { type Known, rowsOf, seriesOf } from "./spenders";
-import { change, money, namesFor } from "./words";
+import { change, money, namesFor, tokenCount } from "./words";
 
 const report = (agents: Record<string, number[]>): DailyReport => {
   const agent = Object.entries(agents).map(
@@ -64,6 +64,8 @@ test.each([
   [money(0), "$0.00"],
   [money(0.004), "<$0.01"],
   [money(1234.5, 1), "≈ $1,234.50"],
+  [tokenCount(999_949_999), "999.9M"],
+  [tokenCount(16_506_558_003), "16.5B"],
   [change(12, 10), "+20%"],
   [change(8, 10), "−20%"],
   [change(100, 1), "×100"],

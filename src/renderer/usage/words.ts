@@ -1,5 +1,6 @@
 // How the figures of reports read.
 import { accountName } from "../../shared/accounts";
+import { tokenLabel } from "../../shared/allowance";
 import type { Preferences } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import type { Dimension, Spender, Tokens } from "../../shared/usage/reports";
@@ -17,6 +18,20 @@ export const moneyAxis = (usd: number): string =>
 
 export const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): number =>
   input + cacheRead + cacheWrite + output;
+
+/** Some months of twenty agents come to billions. */
+export const tokenCount = (count: number): string =>
+  count < 999_950_000 ? tokenLabel(count) : `${Number((count / 1e9).toFixed(1)).toLocaleString()}B`;
+
+/** A program may tell no price, and it books what a helping model costs on the one it helps: that isn't "$0.00". */
+export const price = (usd: number, estimated: number, tokens: number): string =>
+  usd === 0 && tokens > 0 ? "–" : money(usd, estimated);
+
+/** "<1%" for the least. */
+export function percentOf(part: number, all: number): string {
+  const pct = all > 0 ? (part / all) * 100 : 0;
+  return pct > 0 && pct < 0.5 ? "<1%" : `${Math.round(pct)}%`;
+}
 
 /** "+12%" against what was before; undefined without anything to compare. */
 export function change(now: number, before: number): string | undefined {

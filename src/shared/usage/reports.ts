@@ -38,6 +38,7 @@ export type Dimension = (typeof DIMENSIONS)[number];
 /** The key figures of the last days, today included, and of as many before them: up to the same hour as today. */
 export interface Overview {
   total: Figures;
+  /** Nothing where the ledger doesn't reach back over all of them. */
   before: Figures;
   /** Days on which something was spent or done, and agents that did it. */
   activeDays: number;

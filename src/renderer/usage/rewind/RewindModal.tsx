@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { tokenLabel } from "../../../shared/allowance";
 import { midnight } from "../../../shared/ledger";
 import type { Dimension, Figures, Spender, WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
@@ -15,17 +14,25 @@ import { Figure } from "../Figure";
 import { Stepper } from "../Stepper";
 import { ONE_HUE } from "../spenders";
 import { useAnswer } from "../useAnswer";
-import { allTokens, change, money, spenderName } from "../words";
+import { allTokens, change, money, namesFor, price, tokenCount } from "../words";
 import { WorkHours } from "./WorkHours";
 import "../usage.css";
 import "./rewind.css";
 
 type Worker = Spender & Figures;
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const PODIUM = 3;
 
-const dayMonth = (at: number) => new Date(at).toLocaleDateString(undefined, { day: "numeric", month: "short" });
+/** "Dec 28 – Jan 3", with the year of a week long past. */
+function weekTitle(start: number): string {
+  const last = midnight(start, 6);
+  const isPast = new Date(last).getFullYear() < new Date().getFullYear();
+  const words = (at: number, year?: "numeric") =>
+    new Date(at).toLocaleDateString(undefined, { day: "numeric", month: "short", year });
+  return `${words(start)} – ${words(last, isPast ? "numeric" : undefined)}`;
+}
 
 /** "12% more than the week before" */
 function compared(now: number, before: number, running: boolean): string {
@@ -46,7 +53,7 @@ function Totals({ total, before, running }: { total: Figures; before: Figures; r
     <div className="figures">
       {figure("Time at work", durationLabel(total.workMs), ({ workMs }) => workMs)}
       {figure("Spent", money(total.usd, total.estimated), ({ usd }) => usd)}
-      {figure("Tokens", tokenLabel(allTokens(total.tokens)), ({ tokens }) => allTokens(tokens))}
+      {figure("Tokens", tokenCount(allTokens(total.tokens)), ({ tokens }) => allTokens(tokens))}
       {figure("Requests", total.requests.toLocaleString(), ({ requests }) => requests)}
     </div>
   );
@@ -76,15 +83,18 @@ interface RankingProps {
   title: string;
   dimension: Dimension;
   rows: readonly Worker[];
+  /** With those that stand elsewhere. */
+  all?: readonly Worker[];
   /** What they are compared by. */
   of(row: Worker): number;
   words(row: Worker): string;
 }
 
-function Ranking({ title, dimension, rows, of, words }: RankingProps) {
+function Ranking({ title, dimension, rows, all = rows, of, words }: RankingProps) {
   const { prefs, providers } = useProjects();
   if (!rows.length) return null;
   const most = Math.max(...rows.map(of)) || 1;
+  const nameOf = namesFor(dimension, all, { prefs, providers });
   return (
     <table className="data">
       <thead>
@@ -94,7 +104,7 @@ function Ranking({ title, dimension, rows, of, words }: RankingProps) {
       </thead>
       <tbody>
         {rows.map((row) => {
-          const name = spenderName(dimension, row, { prefs, providers });
+          const name = nameOf(row);
           return (
             <tr key={row.key}>
               <td className="who" title={name}>
@@ -117,21 +127,26 @@ function Ranking({ title, dimension, rows, of, words }: RankingProps) {
 const byWork = { of: ({ workMs }: Worker) => workMs, words: ({ workMs }: Worker) => durationLabel(workMs) };
 const byMoney = {
   of: ({ usd }: Worker) => usd,
-  words: ({ usd, estimated }: Worker) => money(usd, estimated),
+  words: ({ usd, estimated, tokens }: Worker) => price(usd, estimated, allTokens(tokens)),
 };
 
 function Week({ report }: { report: WeekReport }) {
   const { total, before, days, agents, projects, models, longest, workByHour } = report;
   const running = report.later === null;
+  // A turn is entered at its end: the first one of a week has cost something before.
+  const workers = agents.filter(({ workMs }) => workMs > 0).length;
   const work = days.map(({ workMs }) => workMs);
   const busiest = days[work.indexOf(Math.max(...work))]!;
-  const hours = (value: number) => `${Number((value / HOUR).toFixed(1))}h`;
+  const inHours = busiest.workMs >= HOUR;
+  const unit = inHours ? HOUR : MINUTE;
   return (
     <div className="room-main week-page">
-      <p className="headline">
-        {counted(agents.length, "agent")} worked {durationLabel(total.workMs)}
-        {compared(total.workMs, before.workMs, running)}.
-      </p>
+      {workers > 0 && (
+        <p className="headline">
+          {counted(workers, "agent")} worked {durationLabel(total.workMs)}
+          {compared(total.workMs, before.workMs, running)}.
+        </p>
+      )}
       <Totals total={total} before={before} running={running} />
       <div className="rewind-pair">
         <section>
@@ -145,9 +160,10 @@ function Week({ report }: { report: WeekReport }) {
               title: dayTitle(day),
               label: new Date(day).toLocaleDateString(undefined, { weekday: "short" }),
             }))}
-            series={[{ key: "work", name: "At work", hue: ONE_HUE, values: work.map((ms) => ms / HOUR) }]}
-            format={(value) => durationLabel(value * HOUR)}
-            axis={(value) => hours(value * HOUR)}
+            series={[{ key: "work", name: "At work", hue: ONE_HUE, values: work.map((ms) => ms / unit) }]}
+            format={(value) => durationLabel(value * unit)}
+            axis={(value) => `${Number(value.toFixed(1))}${inHours ? "h" : "m"}`}
+            finest={inHours ? 0.1 : 1}
             height={190}
           />
         </section>
@@ -167,7 +183,7 @@ function Week({ report }: { report: WeekReport }) {
       )}
       <div className="breakdowns">
         {agents.length > PODIUM && (
-          <Ranking title="More agents" dimension="agent" rows={agents.slice(PODIUM)} {...byWork} />
+          <Ranking title="More agents" dimension="agent" rows={agents.slice(PODIUM)} all={agents} {...byWork} />
         )}
         <Ranking title="Projects" dimension="project" rows={projects} {...byWork} />
         <Ranking title="Models" dimension="model" rows={models} {...byMoney} />
@@ -190,7 +206,7 @@ export function RewindModal({ onClose }: { onClose(): void }) {
         onEarlier={turnTo(report.earlier)}
         onLater={turnTo(report.later)}
       >
-        {dayMonth(report.start)} – {dayMonth(midnight(report.start, 6))}
+        {weekTitle(report.start)}
       </Stepper>
       {report.later !== null && (
         <span className="end">

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useState } from "react";
 import { durationLabel } from "../../ui/ages";
+import { clockLabel } from "../../ui/days";
 import { dayTitle } from "../chart/scale";
 
 const HOUR = 3_600_000;
@@ -14,7 +15,8 @@ interface WorkHoursProps {
 
 /** The least shows, too. */
 const shade = (share: number) => `color-mix(in srgb, var(--data) ${Math.round(25 + 75 * share)}%, var(--panel-2))`;
-const clock = (hour: number) => `${String(hour % 24).padStart(2, "0")}:00`;
+/** On a day when no clock changes. */
+const clock = (hour: number) => clockLabel(new Date(2000, 0, 1, hour).getTime());
 
 /** When agents worked: a row for each day, brighter where more was done. */
 export function WorkHours({ days, hours }: WorkHoursProps) {

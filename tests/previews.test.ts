@@ -1,0 +1,200 @@
+// Agents' Previews against the real browser: what their tools reach, and what the person keeps.
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import { createWebPages, type WebPages } from "../src/desktop/web";
+import { createAccess, createCertGate } from "../src/main/preview/access";
+import { type Endpoint, startEndpoint } from "../src/main/preview/endpoint";
+import { createPreviews, type Previews } from "../src/main/preview/service";
+
+let home: string;
+let site: Server;
+let port: number;
+let pages: WebPages;
+let previews: Previews;
+let endpoint: Endpoint;
+/** What each request carried, by its path. */
+const cookies = new Map<string, string>();
+
+async function start(): Promise<void> {
+  pages = createWebPages({ home });
+  previews = createPreviews({
+    pages,
+    access: createAccess(join(home, "sites.json")),
+    certificates: createCertGate(join(home, "certificates.json")),
+    push: () => {},
+    windowWith: () => undefined,
+    windowFor: () => undefined,
+    isOwn: (url) => url.includes("/own"),
+    mayUse: () => true,
+  });
+  endpoint = await startEndpoint({ mayUse: (id) => id !== "banned", connect: previews.connect });
+}
+async function end(): Promise<void> {
+  endpoint.close();
+  await pages.close();
+}
+
+beforeAll(async () => {
+  home = mkdtempSync(join(tmpdir(), "previews-"));
+  site = createServer((request, response) => {
+    const path = request.url ?? "";
+    cookies.set(path, request.headers.cookie ?? "");
+    response.setHeader("content-type", "text/html");
+    if (path === "/sign-in") response.setHeader("set-cookie", "who=kim; HttpOnly; SameSite=None; Secure");
+    if (path === "/file") response.setHeader("content-disposition", "attachment; filename=a.bin");
+    const inside = request.url?.split("?")[1];
+    response.end(
+      `<title>${path}</title><body>${inside ? `<iframe src="http://localhost:${port}${inside}"></iframe>` : ""}`,
+    );
+  }).listen(0, "127.0.0.1");
+  await new Promise((done) => site.once("listening", done));
+  port = (site.address() as AddressInfo).port;
+  await start();
+});
+afterAll(async () => {
+  await end();
+  site.close();
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
+const at = (path: string, host = "localhost") => `http://${host}:${port}${path}`;
+
+/** A tool that says what it likes. */
+async function rawTool(agent: string) {
+  const socket = new WebSocket(endpoint.urlFor(agent));
+  await new Promise((done, fail) => socket.once("open", done).once("error", fail));
+  let last = 0;
+  socket.setMaxListeners(0);
+  const send = (method: string, params: object = {}, sessionId?: string) =>
+    new Promise<{ result?: Record<string, unknown>; error?: { message: string } }>((done) => {
+      const id = ++last;
+      socket.on("message", (data) => {
+        const message = JSON.parse(String(data));
+        if (message.id === id) done(message);
+      });
+      socket.send(JSON.stringify({ id, method, params, sessionId }));
+    });
+  const { result } = await send("Target.getTargets");
+  const [{ targetId }] = result!.targetInfos as [{ targetId: string }];
+  const { sessionId } = (await send("Target.attachToTarget", { targetId, flatten: true })).result as {
+    sessionId: string;
+  };
+  return {
+    send,
+    targetId,
+    sessionId,
+    page: (method: string, params?: object) => send(method, params, sessionId),
+    close: () => socket.close(),
+  };
+}
+
+test("several tools at once each go back and forth on their own page", async () => {
+  const tools: Browser[] = [];
+  await Promise.all(
+    ["a", "b", "c", "d", "e"].map(async (agent) => {
+      const browser = await chromium.connectOverCDP(endpoint.urlFor(agent));
+      tools.push(browser);
+      const [page] = browser.contexts()[0]!.pages();
+      await page!.goto(at(`/${agent}1`));
+      await page!.goto(at(`/${agent}2`));
+      await page!.goBack();
+      expect(await page!.title()).toBe(`/${agent}1`);
+      await page!.goForward();
+      expect(await page!.title()).toBe(`/${agent}2`);
+      expect((await page!.screenshot()).length).toBeGreaterThan(100);
+      expect(browser.contexts()[0]!.pages()).toHaveLength(1);
+    }),
+  );
+  for (const tool of tools) await tool.close();
+});
+
+test("a tool reaches no other page, file, window or sign-in", async () => {
+  const other = await rawTool("other");
+  const tool = await rawTool("one");
+  await tool.page("Page.navigate", { url: at("/sign-in") });
+
+  const refused = async (answer: Promise<{ error?: { message: string } }>) =>
+    expect((await answer).error).toBeDefined();
+  await refused(tool.send("Target.attachToTarget", { targetId: other.targetId, flatten: true }));
+  await refused(tool.send("Runtime.evaluate", { expression: "1" }, other.sessionId));
+  await refused(tool.send("Target.createTarget", { url: at("/new") }));
+  for (const url of ["file:///etc/passwd", "chrome://settings", "view-source:http://a", "javascript:1", at("/own")]) {
+    await refused(tool.page("Page.navigate", { url }));
+  }
+  for (const method of ["Network.getCookies", "Network.getAllCookies", "Storage.getCookies", "Fetch.disable"]) {
+    await refused(tool.page(method));
+    await refused(tool.send(method));
+  }
+  await refused(tool.page("DOM.setFileInputFiles", { files: ["/etc/passwd"], nodeId: 1 }));
+  await refused(tool.page("Network.loadNetworkResource", { url: "file:///etc/passwd" }));
+
+  const evaluate = (expression: string) =>
+    tool.page("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true, userGesture: true });
+  await tool.page("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+  await evaluate(`window.open("${at("/window")}", "_blank")`);
+  // It is the one tab that goes there.
+  await expect.poll(() => previews.of("one").state().url).toBe(at("/window"));
+  await evaluate(`location = "file:///etc/passwd"`);
+  await evaluate(`location = "${at("/file")}"`);
+  await expect.poll(() => cookies.has("/file")).toBe(true);
+  expect(previews.of("one").state().url).toBe(at("/window"));
+  tool.close();
+  other.close();
+  await expect(rawTool("banned")).rejects.toThrow("403");
+});
+
+test("a site is signed in on its own page, not inside another's, and still after a restart", async () => {
+  const preview = previews.of("kim");
+  await preview.load(at("/sign-in"));
+  await preview.load(at("/mine"));
+  expect(cookies.get("/mine")).toBe("who=kim");
+  const inside = async (path: string) => {
+    await preview.load(at(`/around?${path}`, "127.0.0.1"));
+    await expect.poll(() => cookies.has(path)).toBe(true);
+    return cookies.get(path);
+  };
+  expect(await inside("/framed")).toBe("");
+
+  await end();
+  expect(readFileSync(join(home, "desktop/sign-ins.json"), "utf8")).toContain("kim");
+  await start();
+  await previews.of("kim").load(at("/again"));
+  expect(cookies.get("/again")).toBe("who=kim");
+  expect(await previews.sites()).toContainEqual({ site: "localhost", allowed: null, cookies: 1 });
+
+  const tool = await rawTool("kim");
+  const stored = async () => (await tool.page("Runtime.evaluate", { expression: "localStorage.cart" })).result?.result;
+  await tool.page("Runtime.evaluate", { expression: "localStorage.cart = 'tea'" });
+  expect(await stored()).toMatchObject({ value: "tea" });
+  await previews.forget("localhost");
+  await previews.of("kim").load(at("/forgotten"));
+  expect(cookies.get("/forgotten")).toBe("");
+  expect(await stored()).toMatchObject({ type: "undefined" });
+  tool.close();
+});
+
+test("a site outside is asked about once; the page stands still meanwhile", async () => {
+  const preview = previews.of("asks");
+  await preview.load(at("/here"));
+  void preview.load("http://other.test/");
+  await expect.poll(() => preview.state().questions).toMatchObject([{ site: "other.test" }]);
+  const loading = preview.load("http://shop.test/a");
+  await expect.poll(() => preview.state().questions).toMatchObject([{ kind: "site", site: "shop.test" }]);
+  expect(preview.state().url).toBe(at("/here"));
+  await preview.answer(preview.state().questions[0]!.id, false);
+  await loading;
+  expect(preview.state()).toMatchObject({ url: at("/here"), questions: [] });
+  expect(preview.state().failure).toContain("shop.test");
+
+  const tool = await rawTool("asks");
+  expect((await tool.page("Page.navigate", { url: "http://www.shop.test/b" })).error?.message).toContain(
+    "doesn't want",
+  );
+  tool.close();
+});
