@@ -203,6 +203,21 @@ test("under a look a prompt is answered as without one", async () => {
   await page.close();
 });
 
+test("under a look a prompt in the grid keeps to its tile, and opens over the window", async () => {
+  const page = await stage.open("grid/twelve");
+  await show(page, ".pane-grid { display: none; zoom: 0.1 } .chat-banner { opacity: 0 }");
+  const tile = page.locator("[data-tile=agent-1]");
+  const asks = tile.locator(".chat-banner");
+  await asks.waitFor();
+  await expect.poll(() => isReached(page, "[data-tile=agent-1] .chat-banner")).toBe(true);
+  const [inner, outer] = [(await asks.boundingBox())!, (await tile.boundingBox())!];
+  expect(inner.y).toBeGreaterThan(outer.y);
+  expect(inner.y + inner.height).toBeLessThan(outer.y + outer.height);
+  await asks.getByRole("button", { name: "Show" }).click();
+  await page.locator("dialog").getByRole("button", { name: "Allow", exact: true }).waitFor();
+  await page.close();
+});
+
 test("a look waits for whoever is typing an answer, and its styles stay the last", async () => {
   const page = await stage.open("looks/request");
   const options = ["Here", "There"].map((label) => ({ label, description: "" }));

@@ -146,6 +146,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
     need: needs[0],
     moreNeeds: Math.max(0, needs.length - 1),
     visible,
+    tiled,
     focusTick,
     jump,
     limits,

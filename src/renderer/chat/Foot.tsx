@@ -1,5 +1,7 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { Guarded } from "../guard/Guarded";
+import { useGuarded } from "../guard/guarded";
+import { open } from "../state/open";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -29,7 +31,14 @@ export function Foot(props: FootProps) {
   const { agentId, agentName, asleep, need, visible, onTerminal } = chat;
   const { talk, box, busy, working } = used;
   const { error, btw, stopping } = used.state;
+  // Beside others a prompt that no look may cover would cover theirs: a line leads to it.
+  const brief = useGuarded() && chat.tiled;
   const here = { agentId, agentName, asleep, working, visible };
+  const asked = need !== undefined;
+  // What was refused because of a prompt can go once that is answered.
+  useEffect(() => {
+    if (asked) return () => talk.tell("");
+  }, [asked, talk]);
   return (
     <div className="chat-foot">
       <Guarded>
@@ -39,8 +48,8 @@ export function Foot(props: FootProps) {
             need={need}
             more={chat.moreNeeds}
             actions={chat.needActions}
-            closed={needClosed}
-            onClose={onCloseNeed}
+            closed={needClosed || brief === true}
+            onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
             onTerminal={onTerminal}
           />
         )}

@@ -19,6 +19,8 @@ export interface ChatViewProps {
   needActions: NeedActions;
   /** A hidden chat keeps its state, draws nothing and asks for nothing. */
   visible: boolean;
+  /** Other chats stand beside it. */
+  tiled?: boolean;
   /** Any change gives the message box the keyboard; undefined while another chat beside this one has the calls for it. */
   focusTick?: number;
   jump?: Jump;

@@ -12,6 +12,9 @@ const SEEN = `
   pointer-events: auto !important; interactivity: auto !important;
   animation: none !important; transition: none !important;`;
 
+/** In the grid a chat stands in these. */
+const GRID = ".stage-wrap:not(.off), .stage-grid, .grid-area, .pane-grid, .panes, .pane:not([hidden]), .tile-body";
+
 /** The elements from the window down to a chat's message box, with how each lays out what it holds. */
 const AROUND = `
   .walled::before, .walled::after, .wall-host::before, .wall-host::after { content: none !important; }
@@ -19,10 +22,10 @@ const AROUND = `
   /* What was closed doesn't stay in the top layer. */
   [popover], dialog { transition-behavior: normal !important; }
   html, body, #root, .app { display: block !important; }
-  .window, .window > main, main > aside:not([hidden]), .chat:not([hidden]), .chat-foot { display: flex !important; }
+  .window, .window > main, main > aside:not([hidden]), .chat:not([hidden]), .chat-foot, ${GRID} { display: flex !important; }
   /* What lies over the window then would be covered. */
   [inert] .chat-foot { display: none !important; }
-  html, body, #root, .app, .window, .window > main, main > aside, .chat, .chat-foot {
+  html, body, #root, .app, .window, .window > main, main > aside, .chat, .chat-foot, ${GRID} {
     content-visibility: visible !important; contain: none !important; zoom: 1 !important;
     interactivity: auto !important;
     transform: none !important; translate: none !important; scale: none !important; rotate: none !important;
@@ -43,7 +46,7 @@ const messageBox = ({ text, muted, panel }: Colours) => `
   .composer .cm-scroller { overflow: auto !important; max-height: none !important; }
   .composer .cm-content { min-height: 38px !important; max-height: none !important; padding: 10px 14px 6px !important; }
   .composer-bar { max-height: 48px !important; }
-  .composer-bar, .composer :is(.cm-editor, .cm-scroller) { display: flex !important; }
+  .composer-bar:not(.pane *), .composer :is(.cm-editor, .cm-scroller) { display: flex !important; }
   .composer .go { display: grid !important; min-width: 30px !important; min-height: 28px !important; }
   .composer:not(.asleep), .composer-box { display: flex !important; flex-direction: column !important; }
   .composer:not(.asleep) {

@@ -69,14 +69,23 @@ export function holdOnTop(element: HTMLElement, level: Level): () => void {
   };
 }
 
-/** The narrowest that can be read, and the most that a box may insist on when there is no room. */
-const NARROW_PX = 300;
-const INSISTS_PX = 220;
+/** The most that a part's own styles may ask for. */
+const LEAST_PX = 220;
 
-/** The message box keeps to the window's lower part, so that a prompt always has room over it. */
-const LOWER = "40vh";
-/** And a prompt keeps off the top, where the bar of a draft begins. */
-const HEAD_PX = 130;
+/** How the parts of a chat share the window. */
+interface Room {
+  /** The narrowest that can be read. */
+  narrow: number;
+  /** The most that a part may insist on when there is no room. */
+  insists: number;
+  /** The message box keeps to the window's lower part, so that a prompt always has room over it. */
+  lower: string;
+  /** And a prompt keeps off the top, where the bar of a draft begins. */
+  head: number;
+}
+const ALONE: Room = { narrow: 300, insists: 220, lower: "40vh", head: 130 };
+/** Among other chats each keeps to its own place. */
+const TILED: Room = { narrow: 160, insists: 80, lower: "100vh", head: 0 };
 
 const boxes = new WeakMap<Element, string>();
 /** The name by which a chat's prompt finds its message box. No look can know it. */
@@ -93,6 +102,7 @@ const secretName = () => `--q${crypto.randomUUID()}`;
  */
 export function raise(element: HTMLElement, place: HTMLElement, level: "message" | "prompt"): () => void {
   const isBox = level === "message";
+  const { narrow, insists, lower, head } = place.closest(".pane") ? TILED : ALONE;
   const anchor = secretName();
   const box = boxIn(place.parentElement!);
   fix(place, { all: "initial", display: "block", "anchor-name": anchor });
@@ -110,8 +120,8 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
     margin: "0",
     top: "auto",
     right: "auto",
-    left: `clamp(0px, anchor(left, 8px), 100vw - ${NARROW_PX}px)`,
-    width: `clamp(${NARROW_PX}px, anchor-size(width, 480px), 100vw)`,
+    left: `clamp(0px, anchor(left, 8px), 100vw - ${narrow}px)`,
+    width: `clamp(${narrow}px, anchor-size(width, 480px), 100vw)`,
   };
   fix(element, styles);
 
@@ -119,19 +129,19 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
   const measure = () => {
     if (!element.checkVisibility()) return;
     free(element, ["min-height"]);
-    const least = Math.min(Number.parseFloat(getComputedStyle(element).minHeight) || 0, INSISTS_PX);
-    fix(element, { "min-height": `${least}px`, "max-height": isBox ? LOWER : "60vh" });
+    const least = Math.min(Number.parseFloat(getComputedStyle(element).minHeight) || 0, LEAST_PX);
+    fix(element, { "min-height": `${least}px`, "max-height": isBox ? "40vh" : "60vh" });
     const whole = element.offsetHeight;
     place.toggleAttribute("data-empty", whole === 0);
     // What comes into it now is as new as a prompt of its own.
     if (wasEmpty && whole) toTop((one) => one === element);
     wasEmpty = whole === 0;
     fix(place, { flex: `0 ${isBox ? 99 : 1} ${whole}px`, "min-height": `${least}px` });
-    const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, isBox ? INSISTS_PX / 2 : INSISTS_PX));
+    const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, isBox ? insists / 2 : insists));
     // Held to a height only where there is no more room: it could never grow again.
     if (height < whole) fix(element, { "min-height": "0", "max-height": `${height}px` });
     const lowest = isBox ? "0px" : `anchor(${box} top, 0px)`;
-    const highest = isBox ? `${LOWER} - ${height}px` : `100vh - ${height + HEAD_PX}px`;
+    const highest = isBox ? `${lower} - ${height}px` : `100vh - ${height + head}px`;
     fix(element, { bottom: `clamp(${lowest}, anchor(bottom, 16px), ${highest})` });
   };
   const letGo = holdOnTop(element, level);
