@@ -74,5 +74,5 @@ export const scenes: Record<string, Scene> = {
   running: scene(running.items),
   done: scene(done.items, true, () => document.querySelector(".browse")?.scrollIntoView()),
   refused: scene(refused.items, true),
-  commands: scene(running.items, false, () => document.querySelector<HTMLElement>(".browse > .tc-more")?.click()),
+  commands: scene(running.items, false, () => document.querySelector<HTMLElement>(".browse-more")?.click()),
 };

@@ -60,7 +60,9 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
             <code>{showUnseen(target)}</code>
           </>
         )}
-        {detail && <span className="tc-quiet"> {/^(?:in|to) /.test(detail) ? showUnseen(detail) : `· ${detail}`}</span>}
+        {detail && (
+          <span className="browse-about"> {/^(?:in|to) /.test(detail) ? showUnseen(detail) : `· ${detail}`}</span>
+        )}
         {note && <span className="browse-note">{showUnseen(note)}</span>}
         {/* Until its command is over, the file may be missing, or an older one. */}
         {file && over && (
@@ -70,7 +72,7 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
           </>
         )}
       </span>
-      <span className="tc-state">{state === "now" ? "…" : sec !== undefined && `${sec}s`}</span>
+      <span className="browse-state">{state === "now" ? "…" : sec !== undefined && `${sec}s`}</span>
     </li>
   );
 }
@@ -121,8 +123,8 @@ export const BrowserCard = memo(function BrowserCard(props: BrowserCardProps) {
           <Step key={at} step={step} agentId={agentId} onImage={onImage} />
         ))}
       </ol>
-      {live && <span className="steps-bar" aria-hidden="true" />}
-      <button type="button" className="tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
+      {live && <span className="browse-bar" aria-hidden="true" />}
+      <button type="button" className="browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
         {open ? "▾ Hide" : "▸ Show"} the {counted(calls.length, "command")}
       </button>
       {open && calls.map(({ id, run }) => <ToolCard key={id} run={run} working={false} onImage={onImage} />)}
