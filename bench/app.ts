@@ -23,6 +23,8 @@ const WATCH_STALLS = `data:text/javascript,${encodeURIComponent(`
 export interface BenchApp extends RunningApp {
   /** Wakes the agent, and gives its way to the office's tools. */
   wake(id: string): Promise<Client>;
+  /** A variable that the agent's program was given; it must be awake. */
+  said(id: string, name: string): string;
   /** The longest stall since then. */
   stallSince(at: number): number;
   close(): Promise<void>;
@@ -65,13 +67,17 @@ export async function openApp(
   await app.page.reload();
   const clients: Client[] = [];
 
+  const toldTo = (id: string) => join(home, `told-${sessionOf(agents.findIndex((agent) => agent.id === id))}`);
+  const saidTo = (id: string, name: string) =>
+    new RegExp(`^${name}=(.*)$`, "m").exec(readFileSync(toldTo(id), "utf8"))![1]!;
+
   return {
     ...app,
+    said: saidTo,
     async wake(id) {
-      const told = join(home, `told-${sessionOf(agents.findIndex((agent) => agent.id === id))}`);
       await app.ask((qm, id) => qm.wakeAgent(id), id);
-      while (!existsSync(told)) await pause(50);
-      const said = (name: string) => new RegExp(`^${name}=(.*)$`, "m").exec(readFileSync(told, "utf8"))![1]!;
+      while (!existsSync(toldTo(id))) await pause(50);
+      const said = (name: string) => saidTo(id, name);
       const client = new Client({ name: "bench", version: "1" });
       const headers = { authorization: `Bearer ${said("QM_AGENT_TOKEN")}` };
       await client.connect(

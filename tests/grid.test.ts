@@ -23,7 +23,7 @@ const kept = () =>
     return JSON.stringify(Object.values(all)[0]!.layout);
   });
 const shown = () =>
-  page.locator(".pane:visible").evaluateAll((tiles) => tiles.map((one) => (one as HTMLElement).dataset.pane));
+  page.locator(".pane:visible").evaluateAll((tiles) => tiles.map((one) => (one as HTMLElement).dataset.tile));
 const box = async (one: Locator) => (await one.boundingBox())!;
 
 /** Where the tiles lie, row by row. */
@@ -31,7 +31,7 @@ async function rows(): Promise<string[][]> {
   const all = await page.locator(".pane:visible").evaluateAll((tiles) =>
     tiles.map((one) => {
       const { left, top } = one.getBoundingClientRect();
-      return { name: (one as HTMLElement).dataset.pane!, left, top };
+      return { name: (one as HTMLElement).dataset.tile!, left, top };
     }),
   );
   const tops = [...new Set(all.map(({ top }) => top))].sort((a, b) => a - b);
