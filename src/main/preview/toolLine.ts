@@ -8,7 +8,7 @@ import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 type Json = Record<string, unknown>;
 
 export interface ToolLineDeps {
-  page: Pick<WebPage, "facts" | "visit" | "use">;
+  page: Pick<WebPage, "facts" | "visit" | "use" | "behind">;
   send(message: Json): void;
   /** A command begins; whoever watches may want to know. */
   onCommand(method: string, params: Json): void;
@@ -123,7 +123,8 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     const ask = session.send as unknown as (method: string, params: Json) => Promise<Json>;
     const used = page.use();
     try {
-      const answer = await ask(method, withoutPowers(method, params));
+      const run = () => ask(method, withoutPowers(method, params));
+      const answer = await (method === "Page.captureScreenshot" ? page.behind(run) : run());
       const refusal = goes && answer.errorText ? deps.refusal() : null;
       if (refusal) throw new Error(refusal);
       return answer;

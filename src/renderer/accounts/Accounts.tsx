@@ -47,9 +47,14 @@ export function Accounts() {
     setRows(all);
     setSigningIn(all.find((row) => row.id === id && !row.loggedIn && !row.cloud));
   };
+  const endSignIn = () => {
+    setSigningIn(undefined);
+    // The program's own login is made in the program itself, which goes on after it.
+    void look();
+  };
   const remove = async (row: AccountRow) => {
     const { id, name, dir, agents } = row;
-    const body = `Its folder and its sign-in stay on this computer, in ${dir}.`;
+    const body = `Its folder stays on this computer, with its sign-in and the conversations that began there: ${dir}`;
     // With agents on it the answer is a sentence that names them.
     if (agents === 0 && !(await ask({ title: `Remove ${name}?`, body, confirm: "Remove", danger: true }))) return;
     await run(() => qm.removeAccount(id));
@@ -85,7 +90,7 @@ export function Accounts() {
               ))}
             </ul>
             {signingIn?.provider === program && (
-              <SignIn key={signingIn.id} row={signingIn} onLook={look} onClose={() => setSigningIn(undefined)} />
+              <SignIn key={signingIn.id} row={signingIn} onLook={look} onClose={endSignIn} />
             )}
             <AddAccount onAdd={(name) => add(program, name)} />
           </section>
