@@ -167,6 +167,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
       };
     },
     use: drawn.use,
+    behind: pictures.behind,
     async input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
       // That key is the browser's own, which nobody sees here.
@@ -200,10 +201,8 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     async element({ x, y }, picked) {
       const found = await beside<PreviewElement | null>(elementAt(x, y));
       if (!found || !picked || found.box.width < 1 || found.box.height < 1) return found;
-      const { data } = await session.send("Page.captureScreenshot", {
-        format: "png",
-        clip: { ...found.box, scale: 1 },
-      });
+      const params = { format: "png", clip: { ...found.box, scale: 1 } } as const;
+      const { data } = await pictures.behind(() => session.send("Page.captureScreenshot", params));
       return { ...found, picture: new Uint8Array(Buffer.from(data, "base64")) };
     },
     async visit() {

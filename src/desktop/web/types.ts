@@ -79,6 +79,8 @@ export interface WebPage {
   watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
   /** Somebody else than a watcher needs it drawn until that is called. */
   use(): Off;
+  /** Takes a screenshot over a visitor's session, of which watchers see nothing. */
+  behind<T>(shoot: () => Promise<T>): Promise<T>;
   input(input: PreviewInput): Promise<void>;
   answer(question: string, answer: PreviewAnswer): Promise<void>;
   selection(): Promise<string>;

@@ -19,6 +19,7 @@ import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { past } from "../past/entry";
+import { browserCards } from "../preview/cards/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
 import { remote } from "../remote/entry";
@@ -50,6 +51,7 @@ export const VIEWS: readonly View[] = [
   library,
   usage,
   chat,
+  browserCards,
   remote,
   diagrams,
   forms,
