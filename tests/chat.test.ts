@@ -319,6 +319,20 @@ test("a message that is begun when a question has just come answers nothing", as
   expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
 });
 
+test("what was refused because of a prompt isn't held against the message once that is answered", async () => {
+  await live({ activity: "waiting", need: { kind: "trust", path: "/home/kim/shop" } });
+  await page.locator(".need-panel").waitFor();
+  await page.locator(".cm-content").click();
+  await page.evaluate(() => (window as unknown as Held).live.hold());
+  await page.keyboard.type("hello");
+  await page.keyboard.press("Enter");
+  await refuse("Answer the menu first.");
+  await page.locator(".chat-banner.bad").waitFor();
+  await live({ activity: "idle", need: undefined });
+  await page.locator(".chat-banner.bad").waitFor({ state: "detached", timeout: 4000 });
+  expect(await box()).toBe("hello");
+});
+
 test("a message that is begun after an answer, or with nothing in the keyboard's way, goes into the box", async () => {
   const need = { kind: "trust", path: "/home/kim/shop" };
   await live({ activity: "waiting", need });

@@ -297,6 +297,11 @@ test("a question for a picture has to be read, and goes once it is answered anyw
   await allow.waitFor({ state: "detached" });
   await push(page, "shot-ask", { id: "3", agent: "bob" });
   await allow.waitFor();
+  // A message of the window stands in the dialog, where nothing goes over it.
+  await show(page, `.toasts,.toast{${COVER};width:100vw!important;height:100vh!important;box-shadow:0 0 0 999px #000}`);
+  await push(page, "agent-event", { type: "session-end", ...names, agentId: "gone", lastLine: "No such model" });
+  await page.locator(".toast").waitFor();
+  expect(await isReached(page, ".shot-ask")).toBe(true);
   await page.keyboard.press("Escape");
   await allow.waitFor({ state: "detached" });
   expect(await askedOf(page, "shot:answer")).toEqual([["3", false]]);

@@ -8,7 +8,7 @@ import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { createWebPages, type WebPages } from "../src/desktop/web";
-import { createAccess } from "../src/main/preview/access";
+import { createAccess, createCertGate } from "../src/main/preview/access";
 import { type Endpoint, startEndpoint } from "../src/main/preview/endpoint";
 import { createPreviews, type Previews } from "../src/main/preview/service";
 
@@ -26,6 +26,7 @@ async function start(): Promise<void> {
   previews = createPreviews({
     pages,
     access: createAccess(join(home, "sites.json")),
+    certificates: createCertGate(join(home, "certificates.json")),
     push: () => {},
     windowWith: () => undefined,
     windowFor: () => undefined,
@@ -165,15 +166,24 @@ test("a site is signed in on its own page, not inside another's, and still after
   await start();
   await previews.of("kim").load(at("/again"));
   expect(cookies.get("/again")).toBe("who=kim");
-  expect(await previews.sites()).toEqual([{ site: "localhost", allowed: null, cookies: 1 }]);
+  expect(await previews.sites()).toContainEqual({ site: "localhost", allowed: null, cookies: 1 });
+
+  const tool = await rawTool("kim");
+  const stored = async () => (await tool.page("Runtime.evaluate", { expression: "localStorage.cart" })).result?.result;
+  await tool.page("Runtime.evaluate", { expression: "localStorage.cart = 'tea'" });
+  expect(await stored()).toMatchObject({ value: "tea" });
   await previews.forget("localhost");
   await previews.of("kim").load(at("/forgotten"));
   expect(cookies.get("/forgotten")).toBe("");
+  expect(await stored()).toMatchObject({ type: "undefined" });
+  tool.close();
 });
 
 test("a site outside is asked about once; the page stands still meanwhile", async () => {
   const preview = previews.of("asks");
   await preview.load(at("/here"));
+  void preview.load("http://other.test/");
+  await expect.poll(() => preview.state().questions).toMatchObject([{ site: "other.test" }]);
   const loading = preview.load("http://shop.test/a");
   await expect.poll(() => preview.state().questions).toMatchObject([{ kind: "site", site: "shop.test" }]);
   expect(preview.state().url).toBe(at("/here"));

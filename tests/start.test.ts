@@ -66,6 +66,8 @@ test("killed at any moment, it starts again with whole stores and no browser lef
     await exitOf(child);
   }
   let app = await startApp(home);
+  // The second browser, that of the Preview, is up with the answer.
+  await app.ask((qm) => qm.previewSites());
   const saving = app
     .ask(async (qm) => {
       for (let i = 1; ; i++) await qm.setPrefs({ sleepIdleMinutes: i % 1440 });

@@ -55,6 +55,10 @@ async function addList(name: string, ...titles: string[]): Promise<void> {
   await button("New list").click();
   await page.keyboard.type(name);
   await press("Enter");
+  await addTasks(name, ...titles);
+}
+
+async function addTasks(name: string, ...titles: string[]): Promise<void> {
   const list = page.getByRole("listitem", { name });
   for (const title of titles) {
     await list.getByRole("button", { name: "Add a task" }).click();
@@ -66,7 +70,13 @@ async function addList(name: string, ...titles: string[]): Promise<void> {
 
 test("a morning on the board", async () => {
   await button("Todos").click();
-  await addList("Cart", "Gift cards", "Totals", "Vouchers");
+  await addList("Cart");
+  await expect.poll(focused).toBe("Add a task");
+  await press("Enter");
+  await page.keyboard.type("Gift cards");
+  await press("Enter");
+  await row("Gift cards").waitFor();
+  await addTasks("Cart", "Totals", "Vouchers");
   await addList("Mail", "Refund");
   await becomes("Cart: Gift cards, Totals, Vouchers", "Mail: Refund");
 

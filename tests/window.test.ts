@@ -91,7 +91,6 @@ test("another agent that waits is told of, found in the menu and reached by its 
   const menu = page.getByRole("menu", { name: "Agents" });
   await menu.getByRole("menuitem", { name: /bob/ }).waitFor();
   const digit = await menu.getByRole("menuitem", { name: /bob/ }).getAttribute("data-n");
-  await menu.getByRole("menuitem", { name: /bob/ }).focus();
   await page.keyboard.press(digit!);
   await page.getByRole("region", { name: "Chat with bob" }).waitFor();
   await menu.waitFor({ state: "detached" });

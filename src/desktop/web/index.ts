@@ -4,6 +4,7 @@ import { type RunningBrowser, startPageBrowser } from "../browser";
 import { type Session, unlessGone } from "../protocol";
 import { keepSessionCookies, type SessionCookies } from "./cookies";
 import { createWebPage, type OwnWebPage } from "./page";
+import { countCookies, createVisitedSites } from "./sites";
 import type { WebPageRules, WebPages } from "./types";
 
 export type * from "./types";
@@ -29,6 +30,7 @@ interface Running {
 }
 
 export function createWebPages(options: WebPagesOptions): WebPages {
+  const visited = createVisitedSites(join(options.home, "desktop", "visited.json"));
   let running: Promise<Running> | undefined;
   let closed = false;
 
@@ -83,20 +85,17 @@ export function createWebPages(options: WebPagesOptions): WebPages {
       const asked = browser.send("Target.createTarget", { url, newWindow: true, width: 1280, height: 800 });
       const own = await Promise.race([made, asked.then(() => made), browser.ended.then(() => undefined)]);
       if (!own) throw new Error("The browser of the Preview ended.");
-      return own.page;
+      const { page } = own;
+      page.onChange(() => visited.note(page.facts().url));
+      return page;
     },
-    async cookies() {
-      const counts = new Map<string, number>();
-      const { cookies } = await (await ready()).browser.send("Storage.getCookies");
-      for (const { domain } of cookies) {
-        const host = domain.replace(/^\./, "");
-        counts.set(host, (counts.get(host) ?? 0) + 1);
-      }
-      return counts;
+    async sites() {
+      const { browser } = await ready();
+      return new Map([...visited.hosts().map((host): [string, number] => [host, 0]), ...(await countCookies(browser))]);
     },
     async clear(host) {
       const { first, cookies } = await ready();
-      if (first) await clearData(first, host);
+      if (first) await visited.clear(first, host);
       await cookies.keep();
     },
     async close() {
@@ -151,17 +150,4 @@ async function closeUnseen(browser: RunningBrowser, sessionId: string, targetId:
   await session.send("Fetch.enable");
   await session.send("Runtime.runIfWaitingForDebugger");
   await browser.send("Target.closeTarget", { targetId });
-}
-
-/** With the session of any page. */
-async function clearData(session: Session, host?: string): Promise<void> {
-  const { cookies } = await session.send("Storage.getCookies");
-  const nameOf = (domain: string) => domain.replace(/^\./, "");
-  const isOf = (name: string) => host === undefined || name === host || name.endsWith(`.${host}`);
-  const theirs = cookies.filter(({ domain }) => isOf(nameOf(domain)));
-  await Promise.all(
-    theirs.map(({ name, domain, path, partitionKey }) =>
-      session.send("Network.deleteCookies", { name, domain, path, partitionKey }),
-    ),
-  );
 }

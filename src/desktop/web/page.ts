@@ -1,6 +1,7 @@
 import type { PreviewElement, PreviewSight } from "../../shared/preview";
 import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
+import { createDrawn } from "./drawn";
 import { elementAt } from "./element";
 import { guardPage } from "./guard";
 import { createInput } from "./input";
@@ -10,7 +11,7 @@ import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types"
 
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** A list that opens so soon after the person did something is theirs; others are a tool's, which needs none. */
-const PERSON_MS = 1_000;
+const PERSON_MS = 3_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -38,6 +39,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   };
   const pictures = createPictures(session, () => facts.size);
   const input = createInput(session);
+  const drawn = createDrawn(browser, target);
   let personAt = 0;
   let asked = 0;
   /** The world of the frame that asks with a list or a field, and the number that it knows its question by. */
@@ -158,14 +160,23 @@ export async function createWebPage({ browser, session, target, rules, userAgent
       }
     },
     resize,
-    watch: pictures.watch,
-    input(given) {
+    watch(listener) {
+      const stops = [drawn.use(), pictures.watch(listener)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+    use: drawn.use,
+    behind: pictures.behind,
+    async input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
       // That key is the browser's own, which nobody sees here.
       if (given.kind === "key" && given.key === "Escape" && facts.fullScreen) {
-        return given.does === "down" ? beside<void>("document.exitFullscreen()") : Promise.resolve();
+        if (given.does === "down") await beside("document.exitFullscreen()");
+        return;
       }
-      return input(given);
+      await pictures.makeWay();
+      await input(given);
     },
     async answer(id, answer) {
       const question = facts.questions.find((each) => each.id === id);
@@ -190,10 +201,8 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     async element({ x, y }, picked) {
       const found = await beside<PreviewElement | null>(elementAt(x, y));
       if (!found || !picked || found.box.width < 1 || found.box.height < 1) return found;
-      const { data } = await session.send("Page.captureScreenshot", {
-        format: "png",
-        clip: { ...found.box, scale: 1 },
-      });
+      const params = { format: "png", clip: { ...found.box, scale: 1 } } as const;
+      const { data } = await pictures.behind(() => session.send("Page.captureScreenshot", params));
       return { ...found, picture: new Uint8Array(Buffer.from(data, "base64")) };
     },
     async visit() {
@@ -224,5 +233,9 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     guardPage(session, target, rules),
     resize(FIRST_SIGHT),
   ]);
-  return { page, gone: () => events.emit("gone") };
+  const gone = () => {
+    drawn.end();
+    events.emit("gone");
+  };
+  return { page, gone };
 }

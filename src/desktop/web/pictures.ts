@@ -5,12 +5,25 @@ import type { Off } from "../types";
 import type { LivePicture } from "./types";
 
 const REST_MS = 250;
+/** A change that comes so long after the last one and whatever the person did is a caret that blinks, or the like. */
+const ALONE_MS = 400;
+/** Until the page is drawn as before. */
+const SETTLE_MS = 120;
+/** A click doesn't wait longer for a picture. */
+const PATIENCE_MS = 300;
 const AGAIN_MS = 50;
 const QUALITY = 80;
 const SHARP_QUALITY = 95;
 
 export interface Pictures {
   watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
+  /**
+   * Takes a screenshot. Meanwhile the page is drawn at another scale: nobody must see that, and a click would land
+   * beside its place.
+   */
+  behind<T>(shoot: () => Promise<T>): Promise<T>;
+  /** The person is about to do something there. */
+  makeWay(): Promise<void>;
   /** The page has another size: its pictures begin anew. */
   restart(): void;
 }
@@ -19,38 +32,78 @@ export interface Pictures {
 export function createPictures(session: Session, sizeNow: () => PreviewSize): Pictures {
   const listeners = new Set<(picture: LivePicture) => Promise<unknown>>();
   let last = "";
+  let cameAt = 0;
+  let touchedAt = 0;
   let resting: NodeJS.Timeout | undefined;
   let starting: NodeJS.Timeout | undefined;
+  let settling: NodeJS.Timeout | undefined;
+  let shots = 0;
+  let shooting: Promise<unknown> | undefined;
+  /** The newest picture that came behind a screenshot. */
+  let hidden: string | undefined;
 
   const show = (data: string, sharp: boolean) => {
     const picture = { bytes: new Uint8Array(Buffer.from(data, "base64")), size: sizeNow(), sharp };
     return Promise.all([...listeners].map((listener) => listener(picture).catch(() => {})));
   };
 
-  async function sharpen() {
-    const before = last;
-    const { data } = await session.send("Page.captureScreenshot", {
-      format: "jpeg",
-      quality: SHARP_QUALITY,
-      optimizeForSpeed: true,
-    });
-    if (last === before && listeners.size) await show(data, true);
+  async function behind<T>(shoot: () => Promise<T>): Promise<T> {
+    shots++;
+    clearTimeout(settling);
+    const shot = shoot();
+    shooting = Promise.allSettled([shooting, shot]);
+    try {
+      return await shot;
+    } finally {
+      if (--shots === 0) {
+        shooting = undefined;
+        settling = setTimeout(settle, SETTLE_MS);
+      }
+    }
+  }
+  function settle(): void {
+    clearTimeout(settling);
+    settling = undefined;
+    const data = hidden;
+    hidden = undefined;
+    if (data !== undefined) void take(data);
+  }
+
+  async function sharpen(): Promise<void> {
+    const params = { format: "jpeg", quality: SHARP_QUALITY, optimizeForSpeed: true } as const;
+    const { data } = await behind(() => session.send("Page.captureScreenshot", params));
+    if (listeners.size) await show(data, true);
+  }
+  const sharpenSoon = () => {
+    clearTimeout(resting);
+    resting = setTimeout(() => {
+      resting = undefined;
+      sharpen().catch(() => {});
+    }, REST_MS);
+  };
+
+  async function take(data: string): Promise<void> {
+    if (data === last || !listeners.size) return;
+    last = data;
+    const now = Date.now();
+    const isAlone = now - cameAt > ALONE_MS && now - touchedAt > ALONE_MS;
+    cameAt = now;
+    if (isAlone) return void sharpen().catch(() => {});
+    sharpenSoon();
+    // A window that can't be reached must not stop the pictures for good.
+    await Promise.race([show(data, false), pause(1_000)]);
   }
 
   session.on("Page.screencastFrame", async ({ data, sessionId }) => {
-    // Taking the sharp picture brings the same one again.
-    if (data !== last) {
-      last = data;
-      clearTimeout(resting);
-      resting = setTimeout(() => void sharpen().catch(() => {}), REST_MS);
-      // A window that can't be reached must not stop the pictures for good.
-      await Promise.race([show(data, false), pause(1_000)]);
-    }
+    if (shots || settling) hidden = data;
+    else await take(data);
     session.send("Page.screencastFrameAck", { sessionId }).catch(() => {});
   });
 
   const start = () => {
     last = "";
+    // The first picture comes at once.
+    touchedAt = Date.now();
     clearTimeout(starting);
     session.send("Page.startScreencast", { format: "jpeg", quality: QUALITY }).catch((error) => {
       // Between two documents there is nothing to picture.
@@ -72,6 +125,13 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
       return () => {
         if (listeners.delete(listener) && !listeners.size) stop();
       };
+    },
+    behind,
+    async makeWay() {
+      touchedAt = Date.now();
+      if (resting) sharpenSoon();
+      if (shooting) await Promise.race([shooting, pause(PATIENCE_MS)]);
+      if (settling) settle();
     },
     restart() {
       if (!listeners.size) return;

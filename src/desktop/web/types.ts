@@ -14,8 +14,8 @@ import type { Off } from "../types";
 /** Web pages in a browser that nobody sees. It starts with the first page, and again when it died. */
 export interface WebPages {
   open(rules: WebPageRules): Promise<WebPage>;
-  /** How many cookies it keeps of each host. */
-  cookies(): Promise<Map<string, number>>;
+  /** The hosts that were opened or keep cookies here, and how many. */
+  sites(): Promise<Map<string, number>>;
   /** Forgets all that a site keeps here, or all sites. */
   clear(host?: string): Promise<void>;
   close(): Promise<void>;
@@ -77,6 +77,10 @@ export interface WebPage {
   resize(sight: PreviewSight): Promise<void>;
   /** Live pictures; the next ones wait until the listener is done with the last. */
   watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
+  /** Somebody else than a watcher needs it drawn until that is called. */
+  use(): Off;
+  /** Takes a screenshot over a visitor's session, of which watchers see nothing. */
+  behind<T>(shoot: () => Promise<T>): Promise<T>;
   input(input: PreviewInput): Promise<void>;
   answer(question: string, answer: PreviewAnswer): Promise<void>;
   selection(): Promise<string>;

@@ -1,8 +1,11 @@
 // One run for all who ask the same slow question at the same time.
 
 export interface Shared<T> {
-  /** The key's answer while it is being made or still fresh, else `make`'s. A failure is shared only while it ran. */
-  get(key: string, make: () => Promise<T> | T): Promise<T>;
+  /**
+   * The key's answer while it is being made or still fresh, else `make`'s. A failure is shared only while it ran.
+   * `withinMs` is for who needs a fresher one than others do.
+   */
+  get(key: string, make: () => Promise<T> | T, withinMs?: number): Promise<T>;
   /** What was asked before is not shared with anyone who asks from now on. */
   clear(): void;
 }
@@ -15,9 +18,9 @@ export function shared<T>(ttlMs: number, now: () => number = Date.now): Shared<T
   }
   const entries = new Map<string, Entry>();
   return {
-    get(key, make) {
+    get(key, make, withinMs = ttlMs) {
       const known = entries.get(key);
-      if (known && (known.endedAt === undefined || now() - known.endedAt < ttlMs)) return known.answer;
+      if (known && (known.endedAt === undefined || now() - known.endedAt < withinMs)) return known.answer;
       const entry: Entry = { answer: (async () => make())() };
       entries.set(key, entry);
       // Each run ends its own entry, so that one from before a `clear` can't touch what followed it.

@@ -74,9 +74,9 @@ const spawnSubagent = (options: McpServerOptions) =>
   atHand({
     name: "spawn_subagent",
     description:
-      "Start another agent, running on the program you choose (claude or agy), as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call await_subagents with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with await_subagents.",
+      "Start another agent, running on the program you choose, as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call await_subagents with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with await_subagents.",
     input: z.object({
-      provider: z.enum(["claude", "agy"]).describe("Which program runs the subagent"),
+      provider: z.enum(["claude"]).describe("Which program runs the subagent"),
       task: given(8_000, "What it should do, and how you will know it is done"),
       worktree: z
         .boolean()

@@ -17,6 +17,41 @@ export interface Access {
   all(): [site: string, ok: boolean][];
 }
 
+/** Whose certificates the person trusts although the browser doesn't. */
+export interface CertGate {
+  trusts(host: string): boolean | undefined;
+  answer(host: string, ok: boolean): void;
+  forget(host?: string): void;
+}
+
+/**
+ * Servers on this computer are trusted from then on. Of others the person is asked again after a restart: behind the
+ * same name somebody else may answer by then.
+ */
+export function createCertGate(file: string): CertGate {
+  const read = readJson(file);
+  const kept = Array.isArray(read) ? read.filter((host) => typeof host === "string") : [];
+  const answers = new Map<string, boolean>(kept.map((host) => [host, true]));
+  const isKept = ([host, ok]: [string, boolean]) => ok && isLocal(new URL(`https://${host}`).hostname);
+  const save = () =>
+    writeJson(
+      file,
+      [...answers].filter(isKept).map(([host]) => host),
+    );
+  return {
+    trusts: (host) => answers.get(host),
+    answer(host, ok) {
+      answers.set(host, ok);
+      save();
+    },
+    forget(host) {
+      const isOf = (each: string) => host === undefined || new URL(`https://${each}`).hostname === host;
+      for (const each of answers.keys()) if (isOf(each)) answers.delete(each);
+      save();
+    },
+  };
+}
+
 export function createAccess(file: string): Access {
   const read = readJson(file);
   let answers = new Map<string, boolean>(

@@ -1,14 +1,13 @@
 import type { WebPage, WebPageRules } from "../../desktop";
 import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight, PreviewState } from "../../shared/preview";
-import { type Access, siteOf } from "./access";
+import { type Access, type CertGate, isLocal, siteOf } from "./access";
 import { failureOf } from "./failures";
 
 export interface PreviewDeps {
   agentId: string;
   open(rules: WebPageRules): Promise<WebPage>;
   access: Access;
-  /** Hosts whose certificate the person trusts until the app ends. */
-  trusted: Set<string>;
+  certificates: CertGate;
   /** An address that is the app's own. */
   isOwn(url: string): boolean;
   onChange(): void;
@@ -55,7 +54,7 @@ interface Asked {
 }
 
 export function createPreview(deps: PreviewDeps): Preview {
-  const { agentId, access, trusted } = deps;
+  const { agentId, access, certificates } = deps;
   let opening: Promise<WebPage> | undefined;
   let current: WebPage | undefined;
   let failure: string | null = null;
@@ -68,10 +67,17 @@ export function createPreview(deps: PreviewDeps): Preview {
   /** What was shown when its page went. */
   let lastUrl = "";
   let resting = false;
+  let goingTo = "";
+  let loads = 0;
 
   const ask = (question: OwnQuestion, url: string): Asked => {
     const mine: Asked = { question, url, from: current?.facts().url ?? "", waiting: new Set() };
-    asked = [...asked, mine];
+    // A page can go from site to site faster than anybody answers: it asks one thing of a kind, and calls once.
+    const before = asked;
+    asked = [...before.filter((each) => each.question.kind !== question.kind), mine];
+    for (const old of before) if (!asked.includes(old)) for (const end of [...old.waiting]) end(false);
+    refusal = null;
+    if (!before.length) deps.onAsk(url);
     deps.onChange();
     return mine;
   };
@@ -79,6 +85,7 @@ export function createPreview(deps: PreviewDeps): Preview {
   const rules: WebPageRules = {
     async mayOpen(url) {
       refusal = null;
+      goingTo = url;
       if (deps.isOwn(url)) {
         refusal = "Quillmoor's own pages can't be opened here.";
         return false;
@@ -90,7 +97,6 @@ export function createPreview(deps: PreviewDeps): Preview {
       let mine = asked.find(({ question }) => question.kind === "site" && question.site === site);
       if (!mine) {
         mine = ask({ id: `own-${++last}`, kind: "site", site, url }, url);
-        deps.onAsk(url);
       }
       const { waiting } = mine;
       return new Promise((resolve) => {
@@ -111,12 +117,20 @@ export function createPreview(deps: PreviewDeps): Preview {
       });
     },
     mayTrust(url, reason) {
-      const { host } = new URL(url);
-      if (trusted.has(host)) return true;
+      const { host, hostname } = new URL(url);
+      // What a page loads besides is asked about only where it may be the agent's own server.
+      if (url !== goingTo && !isLocal(hostname)) return false;
+      const known = certificates.trusts(host);
+      if (known) return true;
+      if (known === false) {
+        refusal = `The person doesn't trust the certificate of ${host}.`;
+        return false;
+      }
       refusal = `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
       if (!asked.some(({ question }) => question.kind === "certificate" && question.host === host)) {
-        ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") }, url);
-        deps.onAsk(url);
+        // With the answer the page itself is loaded again, whatever of it was refused.
+        const again = url === goingTo ? url : (current?.facts().url ?? url);
+        ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") }, again);
       }
       return false;
     },
@@ -147,6 +161,7 @@ export function createPreview(deps: PreviewDeps): Preview {
   };
 
   async function load(url: string): Promise<void> {
+    const mine = ++loads;
     failure = null;
     byPerson = true;
     try {
@@ -154,7 +169,7 @@ export function createPreview(deps: PreviewDeps): Preview {
     } catch (error) {
       // One that was called off, or waits for an answer, failed in nobody's eyes.
       const reason = (error as Error).message;
-      failure = /ABORTED/.test(reason) ? refusal : failureOf(reason, url);
+      if (mine === loads) failure = /ABORTED/.test(reason) ? refusal : failureOf(reason, url);
     } finally {
       byPerson = false;
     }
@@ -181,6 +196,7 @@ export function createPreview(deps: PreviewDeps): Preview {
     async load(url) {
       // Who opens a refused site themselves thought better of it.
       if (access.allowed(url) === false) access.forget(siteOf(url));
+      if (certificates.trusts(new URL(url).host) === false) certificates.forget(new URL(url).hostname);
       await load(url);
     },
     async move(move) {
@@ -210,10 +226,10 @@ export function createPreview(deps: PreviewDeps): Preview {
       if (question.kind === "site") {
         access.answer(question.site, ok);
         for (const end of [...waiting]) end(ok);
-      } else if (ok) {
-        trusted.add(question.host);
+      } else {
+        certificates.answer(question.host, ok);
         const now = current?.facts().url;
-        if (now === from || now === url) await load(url);
+        if (ok && (now === from || now === url)) await load(url);
       }
       deps.onChange();
     },

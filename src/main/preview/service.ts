@@ -1,7 +1,7 @@
 import type { Push } from "../../bridge/table";
 import type { DesktopWindow, WebPages } from "../../desktop";
 import type { PreviewSight, PreviewSite } from "../../shared/preview";
-import { type Access, isLocal } from "./access";
+import { type Access, type CertGate, isLocal } from "./access";
 import { actionOf } from "./activity";
 import type { EndpointDeps } from "./endpoint";
 import { createLooks } from "./looks";
@@ -17,6 +17,7 @@ const ACTIVITY_MS = 500;
 export interface PreviewsDeps {
   pages: WebPages;
   access: Access;
+  certificates: CertGate;
   push: Push;
   windowWith(id: string): DesktopWindow | undefined;
   /** The window that shows the agent's project, else the front one. */
@@ -50,7 +51,6 @@ interface Tools {
 export function createPreviews(deps: PreviewsDeps): Previews {
   const { pages, access, push } = deps;
   const previews = new Map<string, Preview>();
-  const trusted = new Set<string>();
   const telling = new Map<string, NodeJS.Timeout>();
   const tools = new Map<string, Tools>();
   const looks = createLooks({ pageOf: (id) => previews.get(id)?.now(), windowWith: deps.windowWith });
@@ -83,7 +83,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     const known = previews.get(agentId);
     if (known) return known;
     const preview = createPreview({
-      ...{ agentId, access, trusted, isOwn: deps.isOwn },
+      ...{ agentId, access, certificates: deps.certificates, isOwn: deps.isOwn },
       open: pages.open,
       onChange: () => tellSoon(agentId),
       onAsk: (url) => deps.windowFor(agentId)?.push("preview-ask", { agentId, url }),
@@ -145,7 +145,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     },
     async sites() {
       const answers = new Map(access.all());
-      const cookies = await pages.cookies();
+      const cookies = await pages.sites();
       const names = [...new Set([...answers.keys(), ...cookies.keys()])].sort();
       return names.map((site) => ({
         site,
@@ -155,6 +155,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     },
     async forget(site) {
       access.forget(site);
+      deps.certificates.forget(site);
       await pages.clear(site);
     },
     async rest(agentId) {

@@ -3,7 +3,7 @@ import { createWebPages } from "../../desktop";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
-import { createAccess, isLocal } from "./access";
+import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
 import { createPreviews } from "./service";
@@ -27,6 +27,7 @@ export async function startPreviews(app: Needs): Promise<void> {
   const previews = createPreviews({
     ...{ pages, push, mayUse },
     access: createAccess(join(home, "preview-sites.json")),
+    certificates: createCertGate(join(home, "preview-certificates.json")),
     windowWith: windows.withId,
     windowFor: (agentId) => windows.showing(records.byId(agentId)?.repoPath),
     isOwn: (url) => isLocal(new URL(url).hostname) && new URL(url).port === String(desktop.port),

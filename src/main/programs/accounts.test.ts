@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../shared/agents";
 import type { Detection } from "../../shared/providers";
 import { createPreferences, type PreferencesStore } from "../app/preferences";
 import type { AgentProvider } from "../providers/provider";
-import { type Accounts, createAccounts, signInsNeeded } from "./accounts";
+import { type Accounts, createAccounts } from "./accounts";
 import { createDetector, installCommand, installLaunch, programKeep } from "./programs";
 
 let dir: string;
@@ -68,6 +68,10 @@ test("a new account has a folder of its own that links what is shared, never the
   const made = folder("work-work-work-work-work");
   expect(readlinkSync(join(made, "skills"))).toBe(join(dir, "user", ".claude", "skills"));
   expect(["CLAUDE.md", "login.json"].filter((name) => existsSync(join(made, name)))).toEqual([]);
+  // One that somebody deleted is made anew before the program makes a bare one.
+  rmSync(made, { recursive: true });
+  expect(accounts.envFor("claude", made)).toEqual({ CONFIG: made });
+  expect(existsSync(join(made, "skills"))).toBe(true);
   expect(["!!!", "???"].map((name) => accounts.add("claude", name))).toEqual(["account", "account-2"]);
   expect(createPreferences(join(dir, "preferences.json")).get().accounts).toHaveLength(3);
 });
@@ -120,7 +124,20 @@ test("lists every login with who is signed in and how many agents run on it", as
     },
     { id: work, name: "Work", provider: "claude", dir: folder(work), loggedIn: true, email: "a@b", agents: 1 },
   ]);
-  expect(signInsNeeded(rows)).toBe(1);
+});
+
+test("windows that ask again and again who has to sign in don't start the program each time", async () => {
+  const work = accounts.add("claude", "Work");
+  signedIn.add(folder(work));
+  for (let minute = 0; minute < 15; minute++, time += 60_000) expect(await accounts.needingSignIn()).toBe(1);
+  expect(asked).toBe(2);
+  // Whoever looks at the list sees how it is now, and so does everybody after that.
+  signedIn.add("own");
+  await accounts.list([]);
+  expect([await accounts.needingSignIn(), asked]).toEqual([0, 4]);
+  signedIn.delete("own");
+  time += 15 * 60_000;
+  expect(await accounts.needingSignIn()).toBe(1);
 });
 
 test("agents work on a login that is signed in, or needs no sign-in", async () => {
@@ -138,7 +155,7 @@ test("agents work on a login that is signed in, or needs no sign-in", async () =
   accounts.lookAgain();
   await accounts.checkSignIn("claude", work);
   await accounts.checkSignIn("claude", "");
-  expect(signInsNeeded(await accounts.list([]))).toBe(0);
+  expect(await accounts.needingSignIn()).toBe(0);
 });
 
 test("an agent moves with its conversation, and falls back to the own login", () => {

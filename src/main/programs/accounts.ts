@@ -12,7 +12,10 @@ import { shared } from "../base/once";
 import type { AccountSupport, AgentProvider, Environment, LoginStatus } from "../providers/provider";
 
 const MAX_NAME = 40;
-const COUNT_FRESH_MS = 5_000;
+/** Each question starts the program, and who is signed in changes rarely. */
+const KNOWN_MS = 900_000;
+/** For those who are about to work on a login. */
+const SURE_MS = 5_000;
 const PRIVATE = 0o600;
 
 export interface AccountsDeps {
@@ -36,13 +39,7 @@ export function createAccounts(deps: AccountsDeps) {
   const support = (id?: string): AccountSupport | undefined => provider(id)?.accounts;
   const accounts = () => prefs.get().accounts;
   const ownName = (id: string) => prefs.get().ownNames[id] || OWN_LOGIN;
-  const counts = new Map<string, { at: number; signedIn: Promise<number> }>();
-  const logins = shared<LoginStatus>(COUNT_FRESH_MS, now);
-  /** Someone may have signed in just now. */
-  const lookAgain = () => {
-    counts.clear();
-    logins.clear();
-  };
+  const logins = shared<LoginStatus>(KNOWN_MS, now);
 
   function supported(id: string): AccountSupport {
     const found = support(id);
@@ -57,8 +54,14 @@ export function createAccounts(deps: AccountsDeps) {
     return known ? accountDir(home, id) : undefined;
   }
 
-  const envFor = (providerId: string | undefined, folder: string | undefined): Record<string, string> =>
-    (folder && support(providerId)?.env(folder)) || {};
+  /** What points a program at a login's folder. */
+  function envFor(providerId: string | undefined, folder: string | undefined): Record<string, string> {
+    const program = support(providerId);
+    if (!folder || !program) return {};
+    // The program would make a lost one itself, but then ask its first-run questions of every agent there.
+    if (!existsSync(folder)) attempt(() => prepareAccount(folder, program));
+    return program.env(folder);
+  }
 
   /** Points an agent's record at a login; one that is gone means the program's own. */
   function assign(agent: AgentRecord, id: string | undefined): void {
@@ -68,12 +71,24 @@ export function createAccounts(deps: AccountsDeps) {
     if (folder) Object.assign(agent, { account: id, configDir: folder });
   }
 
-  async function status(of: AgentProvider, folder: string | undefined): Promise<LoginStatus> {
+  async function askStatus(of: AgentProvider, id: string): Promise<LoginStatus> {
     const signedOut = { loggedIn: false, email: "" };
     if (!of.accounts) return signedOut;
-    const environment = { ...(await deps.environment()), ...envFor(of.id, folder) };
+    const environment = { ...(await deps.environment()), ...envFor(of.id, dirOf(of.id, id)) };
     return of.accounts.status(deps.binFor(of), environment).catch(() => signedOut);
   }
+
+  /** Who is signed in to a login, as it was known at most that long ago. */
+  const status = (of: AgentProvider, id: string, withinMs: number): Promise<LoginStatus> =>
+    logins.get(`${of.id}/${id}`, () => askStatus(of, id), withinMs);
+
+  /** Every login of every program that keeps several: its own first, then the added ones. */
+  const everyLogin = () =>
+    providers.flatMap((of) => {
+      if (!of.accounts) return [];
+      const own: Account = { id: "", name: ownName(of.id), provider: of.id };
+      return [own, ...accounts().filter((account) => account.provider === of.id)].map((account) => ({ of, account }));
+    });
 
   /** Whether another login of the program has that label; `id` is the login that gets it. */
   function taken(providerId: string, label: string, id: string): boolean {
@@ -101,8 +116,7 @@ export function createAccounts(deps: AccountsDeps) {
     async checkSignIn(providerId: string | undefined, id: string): Promise<void> {
       check(providerId, id);
       const of = provider(providerId)!;
-      const login = await logins.get(`${of.id}/${id}`, () => status(of, dirOf(providerId, id)));
-      if (isUsable(login)) return;
+      if (isUsable(await status(of, id, SURE_MS))) return;
       const name = accountName(accounts(), id, of.id, prefs.get().ownNames);
       throw new Refusal(`${name} is signed out. Sign in to it first, in Settings under Accounts.`);
     },
@@ -156,41 +170,35 @@ export function createAccounts(deps: AccountsDeps) {
       return prefs.change(without, base);
     },
 
-    /** Every login of every program that keeps several: its own first, then the added ones. */
+    /** Every login, and who is signed in there at this moment. */
     async list(agents: readonly AgentRecord[]): Promise<AccountRow[]> {
-      lookAgain();
-      const rows = providers.flatMap((of) => {
-        if (!of.accounts) return [];
-        const own: Account = { id: "", name: ownName(of.id), provider: of.id };
-        return [own, ...accounts().filter((account) => account.provider === of.id)].map((account) => ({ of, account }));
-      });
+      logins.clear();
       return Promise.all(
-        rows.map(async ({ of, account }) => {
-          const folder = dirOf(of.id, account.id);
-          const login = await status(of, folder);
+        everyLogin().map(async ({ of, account }) => {
+          const login = await status(of, account.id, KNOWN_MS);
           const runsOn = (agent: AgentRecord) =>
             (agent.provider ?? DEFAULT_PROVIDER) === of.id && (agent.account ?? "") === account.id;
-          const dir = (folder ?? of.accounts!.ownHome()).replace(deps.userHome, "~");
+          const dir = (dirOf(of.id, account.id) ?? of.accounts!.ownHome()).replace(deps.userHome, "~");
           return { ...account, dir, ...login, agents: agents.filter(runsOn).length };
         }),
       );
     },
 
-    /** How many added accounts of a program are signed in. */
-    signedIn(providerId: string): Promise<number> {
-      const of = provider(providerId);
-      if (!of?.accounts) return Promise.resolve(0);
-      const known = counts.get(providerId);
-      if (known && now() - known.at < COUNT_FRESH_MS) return known.signedIn;
-      const theirs = accounts().filter((account) => account.provider === providerId);
-      const signedIn = Promise.all(theirs.map(({ id }) => status(of, dirOf(providerId, id)))).then(
-        (all) => all.filter(isUsable).length,
-      );
-      counts.set(providerId, { at: now(), signedIn });
-      return signedIn;
+    /** How many logins wait for a sign-in. Windows ask again and again. */
+    async needingSignIn(): Promise<number> {
+      const all = await Promise.all(everyLogin().map(({ of, account }) => status(of, account.id, KNOWN_MS)));
+      return all.filter((login) => !isUsable(login)).length;
     },
 
-    lookAgain,
+    /** How many added accounts of a program are signed in. */
+    async signedIn(providerId: string): Promise<number> {
+      const added = everyLogin().filter(({ of, account }) => of.id === providerId && account.id);
+      const all = await Promise.all(added.map(({ of, account }) => status(of, account.id, SURE_MS)));
+      return all.filter(isUsable).length;
+    },
+
+    /** Someone may have signed in just now. */
+    lookAgain: logins.clear,
 
     /** How a login's sign-in is started: what the program's terminal gets. */
     signIn(providerId: string, id: string): { env: Record<string, string>; args: string[] } {
@@ -239,11 +247,18 @@ function prepareAccount(folder: string, { ownHome, shared, firstFiles }: Account
   for (const name of shared) {
     const own = join(ownHome(), name);
     const link = join(folder, name);
-    try {
+    attempt(() => {
       if (isThere(own) && !isThere(link)) symlinkSync(own, link);
-    } catch {
-      // The program works without it.
-    }
+    });
+  }
+}
+
+/** For what the program can do without. */
+function attempt(act: () => void): void {
+  try {
+    act();
+  } catch (error) {
+    console.error("accounts:", error);
   }
 }
 
@@ -263,8 +278,4 @@ export function withAccounts(detection: Detection, signedIn: number): Detection 
   if (detection.state !== "needs-sign-in" || signedIn === 0) return detection;
   const { hint: _hint, ...rest } = detection;
   return { ...rest, state: "ready" };
-}
-
-export function signInsNeeded(rows: readonly AccountRow[]): number {
-  return rows.filter((row) => !isUsable(row)).length;
 }

@@ -1,6 +1,6 @@
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import { type Accounts, signInsNeeded } from "./accounts";
+import type { Accounts } from "./accounts";
 
 export interface AccountsRequestsDeps {
   accounts: Accounts;
@@ -15,7 +15,7 @@ export function accountsRequests({ accounts, agents }: AccountsRequestsDeps): Ha
   const ownAgents = () => agents().filter(({ builder }) => !builder);
   return {
     "accounts:list": () => accounts.list(ownAgents()),
-    "accounts:needing-sign-in": async () => signInsNeeded(await accounts.list(agents())),
+    "accounts:needing-sign-in": () => accounts.needingSignIn(),
     "accounts:add": (_, provider, name) => accounts.add(text(provider), text(name)),
     "accounts:rename": (_, id, name, provider) => accounts.rename(text(id), text(name), text(provider)),
     "accounts:remove": (_, id) => accounts.remove(text(id), ownAgents()),

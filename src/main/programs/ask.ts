@@ -54,7 +54,7 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
         id = pickAsker(own, await ready());
       }
       const provider = askable.find((each) => each.id === id);
-      if (!provider) throw new Refusal("No model is ready to ask: connect Claude or agy.");
+      if (!provider) throw new Refusal("No model is ready to ask: set up Claude Code in Settings first.");
       const env = await envFor(provider, agent);
       const launch = resolveCommand(binFor(provider));
       const offered = provider.models.map(({ value }) => value);

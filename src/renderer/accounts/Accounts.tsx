@@ -10,6 +10,7 @@ import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { AccountLine } from "./AccountLine";
 import { AddAccount } from "./AddAccount";
+import { useMoves } from "./moves";
 import { SignIn } from "./SignIn";
 import "./accounts.css";
 
@@ -20,6 +21,7 @@ export function Accounts() {
   const [ask, question] = useConfirm();
   const { prefs, providers = [] } = useProjects();
   const hired = useTeam(({ all }) => all.length);
+  const underway = useMoves(({ sent }) => sent?.arrived === false);
 
   const look = useCallback(async () => {
     try {
@@ -29,13 +31,16 @@ export function Accounts() {
       toast(error);
     }
   }, []);
-  // Someone may have signed in elsewhere, and agents come and go.
+  // Agents come and go, and move.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another number of agents is another list
   useEffect(() => {
-    void look();
+    if (!underway) void look();
+  }, [look, hired, underway]);
+  // Someone may have signed in elsewhere.
+  useEffect(() => {
     window.addEventListener("focus", look);
     return () => window.removeEventListener("focus", look);
-  }, [look, hired]);
+  }, [look]);
 
   if (!prefs) return null;
   const programs = providers.filter(({ capabilities }) => capabilities.accounts);
@@ -47,9 +52,14 @@ export function Accounts() {
     setRows(all);
     setSigningIn(all.find((row) => row.id === id && !row.loggedIn && !row.cloud));
   };
+  const endSignIn = () => {
+    setSigningIn(undefined);
+    // The program's own login is made in the program itself, which goes on after it.
+    void look();
+  };
   const remove = async (row: AccountRow) => {
     const { id, name, dir, agents } = row;
-    const body = `Its folder and its sign-in stay on this computer, in ${dir}.`;
+    const body = `Its folder stays on this computer, with its sign-in and the conversations that began there: ${dir}`;
     // With agents on it the answer is a sentence that names them.
     if (agents === 0 && !(await ask({ title: `Remove ${name}?`, body, confirm: "Remove", danger: true }))) return;
     await run(() => qm.removeAccount(id));
@@ -85,7 +95,7 @@ export function Accounts() {
               ))}
             </ul>
             {signingIn?.provider === program && (
-              <SignIn key={signingIn.id} row={signingIn} onLook={look} onClose={() => setSigningIn(undefined)} />
+              <SignIn key={signingIn.id} row={signingIn} onLook={look} onClose={endSignIn} />
             )}
             <AddAccount onAdd={(name) => add(program, name)} />
           </section>

@@ -9,7 +9,7 @@ import { OutlineIcon } from "../ui/Icons";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
-import { type Family, familiesOf, progressOf, works } from "./families";
+import { type Family, familiesOf, progressOf, sumOf, works } from "./families";
 import { forgetMoves, sendOff, stopMoves, useMoves } from "./moves";
 import "./accounts.css";
 
@@ -201,9 +201,6 @@ type Sent = NonNullable<ReturnType<typeof useMoves.getState>["sent"]>;
 function Underway({ sent, onClose }: { sent: Sent; onClose(): void }) {
   const reports = useMoves((moves) => moves.reports);
   const all = familiesOf(sent.agents).map((family) => ({ family, ...progressOf(family, reports, sent.arrived) }));
-  const count = (...states: string[]) => all.filter(({ state }) => states.includes(state)).length;
-  const [moved, failed, left] = [count("moved", "continued"), count("failed"), count("left")];
-  const sums = [`${moved} of ${all.length} moved`, failed && `${failed} failed`, left && `${left} not moved`];
   return (
     <>
       <ul className="move-body movers">
@@ -222,7 +219,7 @@ function Underway({ sent, onClose }: { sent: Sent; onClose(): void }) {
       </ul>
       <div className="dialog-foot">
         <p className="grow note" role="status">
-          {sums.filter(Boolean).join(" · ")}
+          {sumOf(all)}
           {sent.stopping && !sent.arrived && " · those on their way arrive, nobody else leaves"}
         </p>
         {sent.arrived ? (

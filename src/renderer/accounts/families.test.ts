@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SwitchAgent, SwitchReport } from "../../shared/accounts";
-import { familiesOf, progressOf, works } from "./families";
+import { familiesOf, isWhole, progressOf, sumOf, works } from "./families";
 
 const agent = (id: string, parent?: string, activity: SwitchAgent["activity"] = "idle"): SwitchAgent => ({
   ...{ id, name: id, provider: "claude", account: "", project: "/shop", online: true, activity },
@@ -21,4 +21,7 @@ test("who works for an agent moves with it, and what went wrong for one of them 
   reports.set("low", { id: "low", name: "low", state: "failed", error: "Its program ended." });
   expect(progressOf(families[0]!, reports, true).error).toBe("low, which works for it: Its program ended.");
   expect(progressOf(families[1]!, reports, true).state).toBe("left");
+
+  const outcome = families.map((family) => progressOf(family, reports, true));
+  expect([sumOf(outcome), isWhole(outcome)]).toEqual(["0 of 2 moved · 1 failed · 1 not moved", false]);
 });

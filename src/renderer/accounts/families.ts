@@ -69,3 +69,15 @@ export function progressOf(
     ...(error && { error: id === top.id ? error : `${name}, which works for it: ${error}` }),
   };
 }
+
+const ARRIVED: readonly Progress["state"][] = ["moved", "continued"];
+
+export const isWhole = (all: readonly Progress[]): boolean => all.every(({ state }) => ARRIVED.includes(state));
+
+/** How it went for all of them. */
+export function sumOf(all: readonly Progress[]): string {
+  const count = (states: readonly Progress["state"][]) => all.filter(({ state }) => states.includes(state)).length;
+  const [failed, left] = [count(["failed"]), count(["left"])];
+  const sums = [`${count(ARRIVED)} of ${all.length} moved`, failed && `${failed} failed`, left && `${left} not moved`];
+  return sums.filter(Boolean).join(" · ");
+}

@@ -2,8 +2,10 @@
 import { create } from "zustand";
 import type { SwitchAgent, SwitchReport } from "../../shared/accounts";
 import { changeAgent } from "../state/agents";
+import { openNow } from "../state/open";
 import { qm } from "../ui/qm";
-import { run } from "../ui/toasts";
+import { run, toast } from "../ui/toasts";
+import { familiesOf, isWhole, progressOf, sumOf } from "./families";
 
 interface Moves {
   /** Who was sent off from this window, while they move and after; undefined before that. */
@@ -46,6 +48,15 @@ export async function sendOff(agents: readonly SwitchAgent[], account: string, t
     note(await qm.switchAllAgents(account, stopWorking, ids));
   });
   useMoves.setState((moves) => ({ sent: moves.sent && { ...moves.sent, arrived: true } }));
+  if (!openNow("moveAgents")) tellOutcome(agents, to);
+}
+
+/** For a person who closed the dialog meanwhile. What went wrong stands there when they open it again. */
+function tellOutcome(agents: readonly SwitchAgent[], to: string): void {
+  const { reports } = useMoves.getState();
+  const all = familiesOf(agents).map((family) => progressOf(family, reports, true));
+  toast(`Moving to ${to}: ${sumOf(all)}`, isWhole(all) ? "ok" : "bad");
+  if (isWhole(all)) forgetMoves();
 }
 
 export function stopMoves(): void {

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { Guarded } from "../guard/Guarded";
 import { useGuarded } from "../guard/guarded";
 import { open } from "../state/open";
@@ -34,6 +34,11 @@ export function Foot(props: FootProps) {
   // Beside others a prompt that no look may cover would cover theirs: a line leads to it.
   const brief = useGuarded() && chat.tiled;
   const here = { agentId, agentName, asleep, working, visible };
+  const asked = need !== undefined;
+  // What was refused because of a prompt can go once that is answered.
+  useEffect(() => {
+    if (asked) return () => talk.tell("");
+  }, [asked, talk]);
   return (
     <div className="chat-foot">
       <Guarded>

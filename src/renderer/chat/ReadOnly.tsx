@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from "react";
 import type { ChatItem } from "../../shared/chat";
 import { AgentIdContext } from "../ui/links";
-import { groupSteps, Lightbox, type PictureSet } from "./cards";
+import { Lightbox, type PictureSet } from "./cards";
 import { rowKeeper } from "./keepRows";
 import { chunker, newest } from "./log/chunks";
 import { Rows } from "./log/Rows";
@@ -36,7 +36,7 @@ export function ReadOnly({ items, label, agentId, name, busy, empty, live }: Rea
   const flow = useRef<HTMLDivElement>(null);
   const follow = useFollow(log, flow, true, () => {});
   const [{ keep, cut }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
-  const rows = useMemo(() => keep(foldRows(groupSteps(toRows(items, [])))), [keep, items]);
+  const rows = useMemo(() => keep(foldRows(toRows(items, []))), [keep, items]);
   const chunks = useMemo(() => cut(rows), [cut, rows]);
   const drawn = useMemo(() => newest(chunks, shown), [chunks, shown]);
   const hidden = rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0);

@@ -1,6 +1,7 @@
 // What other folders show in an agent's chat. Each brings it along with its view; the order is that of the page's table.
 import type { ComponentType } from "react";
 import type { IconName } from "../ui/icons";
+import { groupSteps } from "./cards/steps";
 import { registerToolCard, type ToolCardEntry } from "./cards/tools/registry";
 import type { ChatRow, UserRow } from "./row";
 
@@ -51,7 +52,8 @@ export interface ChatParts {
   menu?: readonly ChatAction[];
   /** Further entries at the menu's end, which change with the agent. */
   Menu?: ComponentType<{ agentId: string; close(): void }>;
-  /** Folds runs of calls into rows of the kind "card". */
+  /** Folds runs of calls into rows of the kind "card"; those that would stand among the agent's steps go first. */
+  foldFirst?(rows: readonly ChatRow[]): readonly ChatRow[];
   fold?(rows: readonly ChatRow[]): readonly ChatRow[];
   /** Draws messages that the app wrote for the person. */
   message?: {
@@ -81,8 +83,12 @@ export function fillChats(parts: readonly ChatParts[]): void {
 
 export const chatParts = (): readonly ChatParts[] => all;
 
+const foldedBy = (name: "foldFirst" | "fold", rows: readonly ChatRow[]) =>
+  all.reduce((folded, parts) => parts[name]?.(folded) ?? folded, rows);
+
+/** The rows as a chat shows them: each run of calls or of small steps is one. */
 export const foldRows = (rows: readonly ChatRow[]): readonly ChatRow[] =>
-  all.reduce((folded, { fold }) => fold?.(folded) ?? folded, rows);
+  foldedBy("fold", groupSteps(foldedBy("foldFirst", rows)));
 
 const drawnBy = (text: string) => all.find(({ message }) => message?.is(text))?.message;
 

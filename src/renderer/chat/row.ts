@@ -120,12 +120,14 @@ export interface CardRow {
   kind: "card";
   id: string;
   calls: readonly ToolRow[];
+  /** What earlier calls told of the names in these. */
+  refs?: Readonly<Record<string, string>>;
   Card: ComponentType<CardProps>;
 }
 
-export interface CardProps {
-  calls: readonly ToolRow[];
+export interface CardProps extends Pick<CardRow, "calls" | "refs"> {
   agentId: string;
+  agentName: string;
   /** The agent works, and this is the newest thing it did. */
   live: boolean;
   onImage: ShowPicture;

@@ -1,7 +1,6 @@
 import { useMemo, useState } from "react";
 import { arranger, type RowDescription } from "../../shared/looks/arrange";
 import type { Layout } from "../../shared/looks/look";
-import { groupSteps } from "./cards";
 import { rowKeeper } from "./keepRows";
 import { foldRows } from "./parts";
 import type { ChatRow, NoteRow, ShownRow } from "./row";
@@ -56,14 +55,14 @@ function group(arranged: ReturnType<ReturnType<typeof arranger<ChatRow>>>): Show
   const out: ShownRow[] = [];
   let stretch: ChatRow[] = [];
   const close = () => {
-    out.push(...foldRows(groupSteps(stretch)));
+    out.push(...foldRows(stretch));
     stretch = [];
   };
   for (const row of arranged) {
     if (row.kind !== "pack") stretch.push(row);
     else {
       close();
-      out.push({ ...row, count: row.items.length, items: foldRows(groupSteps(row.items)) });
+      out.push({ ...row, count: row.items.length, items: foldRows(row.items) });
     }
   }
   close();

@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { groupSteps } from "./cards";
 import { rowKeeper } from "./keepRows";
 import { foldRows } from "./parts";
 import type { ChatRow, PageItem } from "./row";
@@ -31,6 +30,6 @@ export function useRows(state: TalkState, own = NONE, working: boolean, asleep: 
     [all, working],
   );
   const [keep] = useState(() => rowKeeper());
-  const rows = useMemo(() => keep(foldRows(groupSteps(found))), [keep, found]);
+  const rows = useMemo(() => keep(foldRows(found)), [keep, found]);
   return { all, found, rows };
 }

@@ -113,7 +113,15 @@ const over = ({ panel }: Colours) => `
   dialog::before, dialog::after { content: none !important; }
   .pop { max-width: min(560px, 100vw - 16px) !important; max-height: min(560px, 100vh - 80px) !important; }
   .pop::before, .pop::after { content: none !important; }
-  .toasts { height: auto !important; max-height: 50vh !important; background: none !important; }
+  .toasts {
+    position: fixed !important; inset: auto 0 16px !important; width: auto !important; height: auto !important;
+    max-height: 50vh !important; background: none !important; contain: paint !important; pointer-events: none !important;
+  }
+  .toast {
+    position: relative !important; inset: auto !important; max-width: min(520px, 100%) !important;
+    max-height: 20vh !important; margin: 0 !important; overflow: auto !important; box-shadow: none !important;
+    outline: none !important; border-image: none !important; translate: none !important; scale: none !important;
+  }
   .toasts::before, .toasts::after, .toasts *::before, .toasts *::after { content: none !important; }
   @view-transition { navigation: none; }`;
 

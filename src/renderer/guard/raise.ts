@@ -130,7 +130,7 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
     if (!element.checkVisibility()) return;
     free(element, ["min-height"]);
     const least = Math.min(Number.parseFloat(getComputedStyle(element).minHeight) || 0, LEAST_PX);
-    fix(element, { "min-height": `${least}px`, "max-height": isBox ? "40vh" : "60vh" });
+    fix(element, { "min-height": "0", "max-height": isBox ? "40vh" : "60vh" });
     const whole = element.offsetHeight;
     place.toggleAttribute("data-empty", whole === 0);
     // What comes into it now is as new as a prompt of its own.
@@ -139,10 +139,12 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
     fix(place, { flex: `0 ${isBox ? 99 : 1} ${whole}px`, "min-height": `${least}px` });
     const height = Math.max(Math.min(place.offsetHeight, whole), Math.min(whole, isBox ? insists / 2 : insists));
     // Held to a height only where there is no more room: it could never grow again.
-    if (height < whole) fix(element, { "min-height": "0", "max-height": `${height}px` });
+    if (height < whole) fix(element, { "max-height": `${height}px` });
     const lowest = isBox ? "0px" : `anchor(${box} top, 0px)`;
     const highest = isBox ? `${lower} - ${height}px` : `100vh - ${height + head}px`;
-    fix(element, { bottom: `clamp(${lowest}, anchor(bottom, 16px), ${highest})` });
+    // At the top of its place, as it would stand in the page.
+    const spare = Math.max(0, place.offsetHeight - height);
+    fix(element, { bottom: `clamp(${lowest}, anchor(bottom, 16px) + ${spare}px, ${highest})` });
   };
   const letGo = holdOnTop(element, level);
   measure();

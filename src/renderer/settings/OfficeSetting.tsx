@@ -10,6 +10,7 @@ export function OfficeSetting() {
   return (
     <>
       <h3>The office</h3>
+      <p>What goes on there while your agents work.</p>
       <Setting name="Office life" about={ABOUT} on={isOn} onChange={(on) => patchPrefs({ officeLife: on })} />
     </>
   );

@@ -76,7 +76,7 @@ export function Programs() {
   return (
     <>
       <h3>Programs</h3>
-      <p>What agents run on. Each works on your own login there.</p>
+      <p>What agents run on. They work on your own logins there.</p>
       {providers?.map((program) => (
         <Program key={program.id} program={program} />
       ))}

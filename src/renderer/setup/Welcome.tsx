@@ -32,8 +32,8 @@ export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomePr
         <PixelWord text="now hiring" scale={whole(4)} />
       </h1>
       <p className="lead">
-        Every agent is a real coding agent session (Claude Code or agy) with its own desk, terminal and git branch.
-        Watch them work, step in when they ask.
+        Every agent is a real coding agent session (Claude Code) with its own desk, terminal and git branch. Watch them
+        work, step in when they ask.
       </p>
       <ul className="who" aria-label="Who works here">
         {CREW.map(({ name: sample, role, title, line }) => (

@@ -85,7 +85,7 @@ const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ".
 type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 
 /** Says that an agent nobody looks at waits for the person, and opens the menu that leads to it. */
-export function OthersWaiting({ hover: { pinned, menu } }: { hover: Hover }) {
+export function OthersWaiting({ hover: { pinned, menu, onKeyDown } }: { hover: Hover }) {
   const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
   if (!waiting) return null;
   return (
@@ -94,6 +94,7 @@ export function OthersWaiting({ hover: { pinned, menu } }: { hover: Hover }) {
       className="pill ask"
       title="Another agent is waiting for you"
       onClick={() => pinned || menu.click()}
+      onKeyDown={onKeyDown}
     >
       others waiting
     </button>

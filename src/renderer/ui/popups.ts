@@ -141,8 +141,13 @@ export function useHoverMenu<E extends HTMLElement>() {
     menu.away();
   });
 
-  /** For the button: the arrow leads into the menu. */
+  /** For the button: the arrow leads into the menu, and a digit picks from the open one as it does in there. */
   const onKeyDown = (event: Press) => {
+    const plain = !event.metaKey && !event.ctrlKey && !event.altKey;
+    if (state.open && plain && /^[1-9]$/.test(event.key)) {
+      event.preventDefault();
+      wrap.current?.querySelector<HTMLElement>(`[data-n="${event.key}"]`)?.click();
+    }
     if (event.key !== "ArrowDown") return;
     event.preventDefault();
     if (!state.open) menu.click();

@@ -134,6 +134,7 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
         series={series}
         format={format}
         axis={measure === "money" ? moneyAxis : tokenCount}
+        finest={measure === "money" ? 0.01 : 1}
       />
     </section>
   );

@@ -36,5 +36,10 @@ export function weatherNow(made: Weather): Weather {
 /** Whether the system asks for reduced motion, now and later. */
 export function motionSetting(): () => boolean {
   const reduced = matchMedia("(prefers-reduced-motion: reduce)");
-  return () => reduced.matches;
+  let asked = reduced.matches;
+  // Asked in every frame, the page would work out its styles each time.
+  reduced.addEventListener("change", ({ matches }) => {
+    asked = matches;
+  });
+  return () => asked;
 }

@@ -102,7 +102,7 @@ test.each([
   [ready, preferred, agyConnected] = [isReady, wanted, connected];
   if (program) expect(await open()).toMatchObject({ provider: program });
   else {
-    await expect(open()).rejects.toThrow("The builder needs Claude, or agy connected to the message box");
+    await expect(open()).rejects.toThrow("The builder needs Claude Code");
     expect(records).toEqual([]);
   }
 });

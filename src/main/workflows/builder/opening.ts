@@ -55,8 +55,7 @@ export function createOpening(deps: OpeningDeps) {
     const wanted = [deps.defaultProvider(), "claude"];
     const program = wanted.flatMap((id) => usable.find((each) => each.id === id) ?? [])[0] ?? usable[0];
     if (!program) {
-      const why = "The builder needs Claude, or agy connected to the message box, and neither is ready here.";
-      throw new Refusal(`${why} Set one up in Settings first.`);
+      throw new Refusal("The builder needs Claude Code, which isn't ready here. Set it up in Settings first.");
     }
     const record = await agents.hiring.takeOn({
       folder,

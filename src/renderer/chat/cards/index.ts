@@ -12,5 +12,4 @@ export {
   type ShowPicture,
 } from "../../text/pictures/pictures";
 export { StepGroupView, type StepGroupViewProps } from "./StepGroupView";
-export { groupSteps } from "./steps";
 export { ToolCard, type ToolCardProps } from "./tools/ToolCard";

@@ -137,7 +137,16 @@ function Row({ row, agentId, agentName, live, actions }: RowViewProps) {
     case "group":
       return <StepGroupView group={row} active={live} onImage={actions.onImage} />;
     case "card":
-      return <row.Card calls={row.calls} agentId={agentId} live={live} onImage={actions.onImage} />;
+      return (
+        <row.Card
+          calls={row.calls}
+          refs={row.refs}
+          agentId={agentId}
+          agentName={agentName}
+          live={live}
+          onImage={actions.onImage}
+        />
+      );
     case "delegation":
       return <Delegation agentId={agentId} calls={row.calls} />;
     case "report":

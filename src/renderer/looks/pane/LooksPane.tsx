@@ -123,12 +123,14 @@ interface ActionsProps {
   version?: LookVersion;
   inForce: boolean;
   naming: boolean;
+  /** It waits for a word whether it is meant. */
+  deleting: boolean;
+  onDeleting(deleting: boolean): void;
   onRename(): void;
   onSwitch(): void;
 }
 
-function Actions({ version, inForce, naming, onRename, onSwitch }: ActionsProps) {
-  const [deleting, setDeleting] = useState(false);
+function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onSwitch }: ActionsProps) {
   if (version && deleting && !inForce)
     return (
       <div className="look-actions" role="group" aria-label="Delete">
@@ -137,13 +139,13 @@ function Actions({ version, inForce, naming, onRename, onSwitch }: ActionsProps)
           type="button"
           className="btn danger"
           onClick={() => {
-            setDeleting(false);
+            onDeleting(false);
             qm.chatModRemove(version.n).catch(() => {});
           }}
         >
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
-        <button type="button" className="btn" autoFocus onClick={() => setDeleting(false)}>
+        <button type="button" className="btn" autoFocus onClick={() => onDeleting(false)}>
           Keep it
         </button>
       </div>
@@ -151,7 +153,7 @@ function Actions({ version, inForce, naming, onRename, onSwitch }: ActionsProps)
   return (
     <div className="look-actions">
       {version && !inForce && (
-        <button type="button" className="btn danger soft" onClick={() => setDeleting(true)}>
+        <button type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
       )}
@@ -172,6 +174,7 @@ export function LooksPane() {
   const { draft, draftBy, versions } = useChatModState();
   const [picked, setPicked] = useState<Which>();
   const [naming, setNaming] = useState(false);
+  const [deleting, setDeleting] = useState<Which>();
   const [note, setNote] = useState<{ text: string; back: Which }>();
 
   const active = versions.find((version) => version.active);
@@ -183,6 +186,7 @@ export function LooksPane() {
   const pick = (to: Which) => {
     setPicked(to);
     setNaming(false);
+    setDeleting(undefined);
   };
   const change = async (to: Which) => {
     const text = `Switched to ${version ? labelOf(version) : "the system look"}. ${active ? labelOf(active) : "The system look"} is saved.`;
@@ -238,10 +242,11 @@ export function LooksPane() {
           {version && naming && <Naming key={version.n} version={version} onClose={() => setNaming(false)} />}
           {version && !naming && <Facts version={version} />}
           <Actions
-            key={which}
             version={version}
             inForce={inForce}
             naming={naming}
+            deleting={deleting === which}
+            onDeleting={(asks) => setDeleting(asks ? which : undefined)}
             onRename={() => setNaming(true)}
             onSwitch={() => void change(which!)}
           />

@@ -33,7 +33,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const change = useChange();
   const area = useRef<HTMLDivElement>(null);
 
-  /** A list that the person opened comes into sight, and the keyboard goes there. */
+  /** A list that the person opened, or their first one, comes into sight, and the keyboard goes there. */
   const comesUp = useRef<string>(undefined);
   useLayoutEffect(() => {
     const list = comesUp.current && area.current?.querySelector(`section[data-list="${CSS.escape(comesUp.current)}"]`);
@@ -96,9 +96,13 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
     else tiles.at(-1)!.names.push(name);
   }
 
+  const first = (name: string) => {
+    groups.activate(name);
+    comesUp.current = name;
+  };
   if (board.lists.length === 0)
     return (
-      <Empty icon="todo" title="Nothing to do yet" action={<NewList onActivate={groups.activate} />}>
+      <Empty icon="todo" title="Nothing to do yet" action={<NewList onActivate={first} />}>
         Tasks stand in lists, one for each part of the project. Agents add what is put off; begin with a list of your
         own.
       </Empty>

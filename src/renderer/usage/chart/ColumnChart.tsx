@@ -20,6 +20,8 @@ interface ColumnChartProps {
   /** As in the tip; on the axis a shorter one may do. */
   format(value: number): string;
   axis?(value: number): string;
+  /** The least that the axis tells apart. */
+  finest?: number;
   /** The axis ends there, whatever the values are. */
   top?: number;
   height?: number;
@@ -76,7 +78,7 @@ export function ColumnChart(props: ColumnChartProps) {
   const [at, setAt] = useState<number>();
 
   const sums = columns.map((_, n) => series.reduce((all, { values }) => all + (values[n] ?? 0), 0));
-  const lines = props.top === undefined ? linesFor(Math.max(...sums, 0)) : [0, props.top / 2, props.top];
+  const lines = props.top === undefined ? linesFor(Math.max(...sums, 0), props.finest) : [0, props.top / 2, props.top];
   const top = lines.at(-1) || 1;
   const left = 10 + 6.5 * Math.max(...lines.map((line) => axis(line).length));
   const floor = height - LABELS;

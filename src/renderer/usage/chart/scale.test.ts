@@ -11,6 +11,12 @@ test.each([
   [7_300_000, [0, 2_000_000, 4_000_000, 6_000_000, 8_000_000]],
 ])("an axis up to %d", (most, lines) => expect(linesFor(most)).toEqual(lines));
 
+test.each([
+  [0.0088, [0, 0.01]],
+  [0.12, [0, 0.03, 0.06, 0.09, 0.12]],
+  [4.31, [0, 1, 2, 3, 4, 5]],
+])("an axis up to %d never says the same cents twice", (most, lines) => expect(linesFor(most, 0.01)).toEqual(lines));
+
 test("a year is drawn by week from where the ledger begins, and no day is lost", () => {
   const today = new Date(2026, 11, 30).getTime();
   const days = Array.from({ length: 365 }, (_, n) => midnight(today, n - 364));

@@ -4,11 +4,12 @@ import { weekStartOf } from "../../../shared/ledger";
 const STEPS = [1, 2, 2.5, 5, 10];
 const MOST_LINES = 5;
 
-/** Round values from 0 to one at or above `most`. */
-export function linesFor(most: number): number[] {
+/** Round values from 0 to one at or above `most`, all of them multiples of `finest`: the axis can't tell others apart. */
+export function linesFor(most: number, finest = 0): number[] {
   if (!(most > 0)) return [0];
   const power = 10 ** Math.floor(Math.log10(most / MOST_LINES));
-  const step = power * STEPS.find((one) => most / (one * power) <= MOST_LINES)!;
+  const round = power * STEPS.find((one) => most / (one * power) <= MOST_LINES)!;
+  const step = finest ? Math.ceil(round / finest - 1e-9) * finest : round;
   const count = Math.ceil(most / step - 1e-9);
   return Array.from({ length: count + 1 }, (_, n) => Number((n * step).toPrecision(12)));
 }

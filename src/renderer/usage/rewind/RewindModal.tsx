@@ -21,7 +21,8 @@ import "./rewind.css";
 
 type Worker = Spender & Figures;
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const PODIUM = 3;
 
 /** "Dec 28 – Jan 3", with the year of a week long past. */
@@ -136,7 +137,8 @@ function Week({ report }: { report: WeekReport }) {
   const workers = agents.filter(({ workMs }) => workMs > 0).length;
   const work = days.map(({ workMs }) => workMs);
   const busiest = days[work.indexOf(Math.max(...work))]!;
-  const hours = (value: number) => `${Number((value / HOUR).toFixed(1))}h`;
+  const inHours = busiest.workMs >= HOUR;
+  const unit = inHours ? HOUR : MINUTE;
   return (
     <div className="room-main week-page">
       {workers > 0 && (
@@ -158,9 +160,10 @@ function Week({ report }: { report: WeekReport }) {
               title: dayTitle(day),
               label: new Date(day).toLocaleDateString(undefined, { weekday: "short" }),
             }))}
-            series={[{ key: "work", name: "At work", hue: ONE_HUE, values: work.map((ms) => ms / HOUR) }]}
-            format={(value) => durationLabel(value * HOUR)}
-            axis={(value) => hours(value * HOUR)}
+            series={[{ key: "work", name: "At work", hue: ONE_HUE, values: work.map((ms) => ms / unit) }]}
+            format={(value) => durationLabel(value * unit)}
+            axis={(value) => `${Number(value.toFixed(1))}${inHours ? "h" : "m"}`}
+            finest={inHours ? 0.1 : 1}
             height={190}
           />
         </section>

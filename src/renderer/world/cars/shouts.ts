@@ -44,8 +44,9 @@ export class Shouts {
 
 const LINE = 8;
 const TAIL = 2;
-/** It stays with its speaker: so far down to the head, and up. */
+/** It stays with its speaker: so far down to the head, and up; the shortest way first. */
 const [DOWN, UP] = [6, 24];
+const WAYS = Array.from({ length: UP + 1 }, (_, way) => (way <= DOWN ? [way, -way] : [-way])).flat();
 
 export interface Bubble {
   text: string;
@@ -76,8 +77,8 @@ export function bubbles(
   return said.map((each) => {
     const bubble = bubbleOf(each, view);
     const moved = (dy: number) => ({ ...bubble.area, y: bubble.area.y + dy });
-    const ways = Array.from({ length: UP + 1 }, (_, way) => (way <= DOWN ? [way, -way] : [-way])).flat();
-    const area = moved(ways.find((dy) => !taken.some((other) => overlap(other, moved(dy)))) ?? 0);
+    const isFree = (area: Area) => !taken.some((other) => overlap(other, area));
+    const area = moved(WAYS.find((dy) => isFree(moved(dy))) ?? 0);
     taken.push(area);
     return { ...bubble, area };
   });

@@ -1,0 +1,133 @@
+import { memo, useEffect, useMemo, useState } from "react";
+import { showUnseen } from "../../../shared/unseen";
+import { counted } from "../../../shared/words";
+import { ToolCard } from "../../chat/cards";
+import type { CardProps } from "../../chat/row";
+import { spanLabel } from "../../chat/words";
+import { useAgent } from "../../state/agents";
+import type { ShowPicture } from "../../text/pictures/pictures";
+import { OutlineIcon } from "../../ui/Icons";
+import { qm } from "../../ui/qm";
+import { type BrowserStep, hostOf, isRefused, stepsOf } from "./runs";
+import "./browser-card.css";
+
+interface ShotProps {
+  agentId: string;
+  /** As the agent wrote it. */
+  file: string;
+  onImage: ShowPicture;
+}
+
+/** A picture that the agent saved in its folder; of any other there is only the name. */
+function Shot({ agentId, file, onImage }: ShotProps) {
+  const [src, setSrc] = useState<string>();
+  useEffect(() => {
+    let current = true;
+    setSrc(undefined);
+    qm.fileImage(agentId, file).then(
+      (picture) => current && picture.inside && setSrc(picture.src),
+      () => {},
+    );
+    return () => {
+      current = false;
+    };
+  }, [agentId, file]);
+  const name = file.slice(file.lastIndexOf("/") + 1);
+  if (!src) return <code>{showUnseen(name)}</code>;
+  return (
+    <button
+      type="button"
+      className="browse-shot"
+      aria-label={`Open the screenshot ${name}`}
+      onClick={() => onImage(src)}
+    >
+      <img src={src} alt="" decoding="async" />
+    </button>
+  );
+}
+
+function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps, "file">) {
+  const { line, state, note, sec, over } = step;
+  const { verb, target, detail, file } = line;
+  return (
+    <li className={state}>
+      <span className="dot" />
+      <span className="browse-what">
+        <b>{showUnseen(verb)}</b>
+        {target && (
+          <>
+            {" "}
+            <code>{showUnseen(target)}</code>
+          </>
+        )}
+        {detail && (
+          <span className="browse-about"> {/^(?:in|to) /.test(detail) ? showUnseen(detail) : `· ${detail}`}</span>
+        )}
+        {note && <span className="browse-note">{showUnseen(note)}</span>}
+        {/* Until its command is over, the file may be missing, or an older one. */}
+        {file && over && (
+          <>
+            {" "}
+            <Shot agentId={agentId} file={file} onImage={onImage} />
+          </>
+        )}
+      </span>
+      <span className="browse-state">{state === "now" ? "…" : sec !== undefined && `${sec}s`}</span>
+    </li>
+  );
+}
+
+export interface BrowserCardProps extends CardProps {
+  onOpenPreview?(agentId: string): void;
+}
+
+/** A run of calls of the browser tool: which site the agent looked at, and what it did there. */
+export const BrowserCard = memo(function BrowserCard(props: BrowserCardProps) {
+  const { calls, refs, agentId, agentName, live, onImage, onOpenPreview } = props;
+  const [open, setOpen] = useState(false);
+  const isHere = useAgent(agentId) !== undefined;
+  const steps = useMemo(() => stepsOf({ calls, refs }, live), [calls, refs, live]);
+  const host = hostOf(steps);
+  const failed = steps.filter(({ state }) => state === "bad").length;
+  const sec = calls.reduce((sum, { run }) => sum + (run.sec ?? 0), 0);
+  const about = [
+    agentName,
+    live && "working",
+    counted(steps.length, "step"),
+    failed > 0 && `${failed} ${calls.some(({ run }) => isRefused(run)) ? "not allowed" : "failed"}`,
+    !live && sec > 0 && spanLabel(sec),
+  ];
+  return (
+    <article className={`browse ${live ? "working" : ""} ${failed ? "failed" : ""}`} data-row={calls[0]!.id}>
+      <header>
+        <OutlineIcon name="globe" size={18} />
+        <div className="grow">
+          <b className="browse-title">
+            {live ? "Browsing" : "Browsed"} {host}
+          </b>
+          <small>{about.filter(Boolean).join(" · ")}</small>
+        </div>
+        {onOpenPreview && isHere && (
+          <button
+            type="button"
+            className={`btn small ${live ? "primary soft" : "quiet"}`}
+            onClick={() => onOpenPreview(agentId)}
+          >
+            Open Preview
+          </button>
+        )}
+      </header>
+      <ol>
+        {steps.map((step, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: steps never move
+          <Step key={at} step={step} agentId={agentId} onImage={onImage} />
+        ))}
+      </ol>
+      {live && <span className="browse-bar" aria-hidden="true" />}
+      <button type="button" className="browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
+        {open ? "▾ Hide" : "▸ Show"} the {counted(calls.length, "command")}
+      </button>
+      {open && calls.map(({ id, run }) => <ToolCard key={id} run={run} working={false} onImage={onImage} />)}
+    </article>
+  );
+});
