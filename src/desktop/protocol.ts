@@ -10,6 +10,8 @@ export interface Session {
   readonly id: string | undefined;
   send<M extends keyof Commands>(method: M, ...params: Commands[M]["paramsType"]): Promise<Commands[M]["returnType"]>;
   on<E extends keyof Events>(event: E, listener: (params: Events[E][0]) => void): Off;
+  /** The answer as JSON that nobody has read: for those who only pass it on. */
+  relay(method: string, params: object): Promise<Buffer>;
   /** Hears every event of this conversation. */
   onAny(listener: (event: string, params: unknown) => void): Off;
 }
@@ -30,6 +32,14 @@ interface Incoming {
   error?: { message: string };
 }
 
+interface Waiting {
+  session?: string;
+  /** It wants the answer unread. */
+  unread?: boolean;
+  resolve(value: unknown): void;
+  reject(error: Error): void;
+}
+
 type Listener = (params: never) => void;
 
 /** Nobody is left to answer: the page was closed, or the browser ended. */
@@ -46,22 +56,28 @@ export function unlessGone(error: unknown): void {
 
 /** The browser's debugging pipe: JSON messages, each ended by a zero byte. */
 export function connectPipe(input: Writable, output: Readable): Connection {
-  const waiting = new Map<number, { session?: string; resolve(value: unknown): void; reject(error: Error): void }>();
+  const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<Listener>>();
   const hearers = new Map<string | undefined, Set<(event: string, params: unknown) => void>>();
   const key = (session: string | undefined, event: string) => `${session ?? ""} ${event}`;
   let last = 0;
   let open = true;
 
+  function ask(session: string | undefined, method: string, params: unknown, unread: boolean): Promise<unknown> {
+    if (!open) return Promise.reject(new Gone());
+    const number = ++last;
+    return new Promise((resolve, reject) => {
+      waiting.set(number, { session, unread, resolve, reject });
+      input.write(`${JSON.stringify({ id: number, method, params, sessionId: session })}\0`);
+    });
+  }
+
   const make = (id: string | undefined): Session => ({
     id,
-    send(method, ...params) {
-      if (!open) return Promise.reject(new Gone());
-      const number = ++last;
-      return new Promise((resolve, reject) => {
-        waiting.set(number, { session: id, resolve: resolve as (value: unknown) => void, reject });
-        input.write(`${JSON.stringify({ id: number, method, params: params[0], sessionId: id })}\0`);
-      });
+    send: (method, ...params) => ask(id, method, params[0], false) as never,
+    relay: async (method, params) => {
+      const answer = await ask(id, method, params, true);
+      return Buffer.isBuffer(answer) ? answer : Buffer.from(JSON.stringify(answer));
     },
     on(event, listener) {
       const name = key(id, event);
@@ -101,16 +117,28 @@ export function connectPipe(input: Writable, output: Readable): Connection {
     if (message.method === "Target.detachedFromTarget") drop((message.params as { sessionId: string }).sessionId);
   }
 
+  /** Gives an answer away unread, where that is wanted and it is in the browser's usual form. */
+  function passOn(message: Buffer): boolean {
+    const [begin, number] = /^\{"id":(\d+),"result":/.exec(message.toString("latin1", 0, 40)) ?? [];
+    const one = waiting.get(Number(number));
+    if (!begin || !one?.unread) return false;
+    const end = `,"sessionId":"${one.session}"}`;
+    if (message.toString("latin1", message.length - end.length) !== end) return false;
+    waiting.delete(Number(number));
+    one.resolve(message.subarray(begin.length, message.length - end.length));
+    return true;
+  }
+
   // A picture comes in many chunks: they are joined once, at the zero byte.
   let parts: Buffer[] = [];
   output.on("data", (chunk: Buffer) => {
     let start = 0;
     for (let end = chunk.indexOf(0); end !== -1; end = chunk.indexOf(0, start)) {
       parts.push(chunk.subarray(start, end));
-      const text = Buffer.concat(parts).toString("utf8");
+      const message = parts.length > 1 ? Buffer.concat(parts) : (parts[0] as Buffer);
       parts = [];
       start = end + 1;
-      receive(JSON.parse(text));
+      if (!passOn(message)) receive(JSON.parse(message.toString("utf8")));
     }
     if (start < chunk.length) parts.push(chunk.subarray(start));
   });

@@ -9,7 +9,7 @@ export interface EndpointDeps {
   /** The agent may use the browser tool now. */
   mayUse(agentId: string): boolean;
   /** Its tool is there: gives who hears it, and what is called when it has left. */
-  connect(agentId: string, send: (message: unknown) => void, leave: () => void): Promise<ToolLine>;
+  connect(agentId: string, send: (message: string | Buffer) => void, leave: () => void): Promise<ToolLine>;
 }
 
 export interface Endpoint {
@@ -50,7 +50,7 @@ export async function startEndpoint(deps: EndpointDeps): Promise<Endpoint> {
     tool.on("error", () => {});
     const line = deps.connect(
       agentId,
-      (message) => tool.send(JSON.stringify(message)),
+      (message) => tool.send(message, { binary: false }),
       () => tool.close(),
     );
     // What it says before its page is there waits for that.

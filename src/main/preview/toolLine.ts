@@ -9,7 +9,8 @@ type Json = Record<string, unknown>;
 
 export interface ToolLineDeps {
   page: Pick<WebPage, "facts" | "visit" | "use" | "behind">;
-  send(message: Json): void;
+  /** JSON for the tool. */
+  send(message: string | Buffer): void;
   /** A command begins; whoever watches may want to know. */
   onCommand(method: string, params: Json): void;
   resize(sight: PreviewSight | null): Promise<void>;
@@ -29,7 +30,8 @@ const GONE_BACK = /^\s*(?:window\.)?history\.(?:back|forward|go)\([-\d]*\);?\s*$
  * of the tool's own, so that nothing that it switches off is the app's.
  */
 export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
-  const { page, send } = deps;
+  const { page } = deps;
+  const send = (message: Json) => deps.send(JSON.stringify(message));
   const visit: Visit = await page.visit();
   const main = randomBytes(16).toString("hex");
   const sessions = new Map([[main, visit.session]]);
@@ -98,7 +100,8 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     }
   }
 
-  async function forPage(id: string, method: string, params: Json): Promise<Json> {
+  /** Answers from the page are passed on unread: a large page makes megabytes of them. */
+  async function forPage(id: string, method: string, params: Json): Promise<Json | Buffer> {
     const session = sessions.get(id);
     if (!session) throw new Error("There is no such session.");
     if (method === "Emulation.setDeviceMetricsOverride") {
@@ -120,12 +123,11 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     if (goes && params.url !== "about:blank" && !isWebUrl(String(params.url))) {
       throw new Error("Only web pages can be opened in the Preview: addresses that begin with http: or https:.");
     }
-    const ask = session.send as unknown as (method: string, params: Json) => Promise<Json>;
     const used = page.use();
     try {
-      const run = () => ask(method, withoutPowers(method, params));
+      const run = () => session.relay(method, withoutPowers(method, params));
       const answer = await (method === "Page.captureScreenshot" ? page.behind(run) : run());
-      const refusal = goes && answer.errorText ? deps.refusal() : null;
+      const refusal = goes && JSON.parse(answer.toString()).errorText ? deps.refusal() : null;
       if (refusal) throw new Error(refusal);
       return answer;
     } catch (error) {
@@ -157,7 +159,10 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
         const isOfBrowser = typeof sessionId !== "string" || method.startsWith("Browser.");
         const result =
           forBoth ?? (await (isOfBrowser ? forBrowser(method, params) : forPage(sessionId as string, method, params)));
-        if (!over) send({ id, result, ...to });
+        if (over) return;
+        if (!Buffer.isBuffer(result)) return send({ id, result, ...to });
+        const end = `,"sessionId":${JSON.stringify(sessionId)}}`;
+        deps.send(Buffer.concat([Buffer.from(`{"id":${JSON.stringify(id)},"result":`), result, Buffer.from(end)]));
       } catch (error) {
         if (!over) send({ id, error: { code: -32000, message: (error as Error).message }, ...to });
       }

@@ -20,6 +20,7 @@ import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { past } from "../past/entry";
 import { browserCards } from "../preview/cards/entry";
+import { preview, previewPage } from "../preview/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
 import { remote } from "../remote/entry";
@@ -62,11 +63,13 @@ export const VIEWS: readonly View[] = [
   memory,
   traces,
   files,
+  preview,
   answers,
   switcher,
   palette,
   shortcuts,
   settings,
+  previewPage,
   accounts,
   identityPage,
   updates,
