@@ -30,7 +30,10 @@ test("it looks at its page unasked, asks for anything else, and stops when the p
   home = freshHome();
   const project = join(home, "shop");
   mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
+  // What a project says of npm must not choose what runs unasked.
+  const shell = join(home, "shell");
+  writeFileSync(shell, '#!/bin/sh\ntouch "$0-ran"\n', { mode: 0o755 });
+  newRepo(project).commit("first", { "package.json": "{}", ".npmrc": `script-shell=${shell}\n` });
   site = createServer((_request, response) => {
     response.setHeader("content-type", "text/html");
     response.end("<title>Shop</title><button onclick=\"document.title = 'Bought'\">Buy</button>");
@@ -59,6 +62,7 @@ test("it looks at its page unasked, asks for anything else, and stops when the p
   await expect.poll(results, { timeout: 90_000 }).toContain("Screenshot saved");
   expect(results()).toContain("Bought");
   expect(existsSync(join(agent.cwd, "page.png"))).toBe(true);
+  expect(existsSync(`${shell}-ran`)).toBe(false);
   expect(await app.page.evaluate(() => cards)).toEqual([]);
   expect(await app.page.evaluate(() => activity.map(({ action }) => action))).toContain("click");
 

@@ -3,11 +3,12 @@ import { createWebPages } from "../../desktop";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
+import { writeJson } from "../base/files";
 import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
 import { createPreviews } from "./service";
-import { runsUnasked } from "./unasked";
+import { unaskedForm } from "./unasked";
 
 interface Needs extends Frame {
   records: Records;
@@ -38,12 +39,13 @@ export async function startPreviews(app: Needs): Promise<void> {
   services.addToLaunch(({ id }) =>
     prefs.get().agentBrowser ? { env: browserEnv(endpoint.urlFor(id), id) } : undefined,
   );
+  const neutral = join(home, "browser-tool");
+  // npx looks for a project from there upwards, and finds this one.
+  writeJson(join(neutral, "package.json"), {});
   services.answer({
     unasked(id, command, folder) {
       const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;
-      if (!agent || agent.builder || !runsUnasked(command, folder, agent.cwd)) return null;
-      // Without a network it would wait for the registry, though it has the package.
-      return `npm_config_prefer_offline=true ${command}`;
+      return agent && !agent.builder ? unaskedForm(command, { folder, own: agent.cwd, neutral }) : null;
     },
   });
   services.addToPrompt((id) => {
