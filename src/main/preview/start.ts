@@ -8,6 +8,7 @@ import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
 import { createPreviews } from "./service";
+import { createToolProcesses } from "./toolProcesses";
 import { unaskedForm } from "./unasked";
 
 interface Needs extends Frame {
@@ -33,15 +34,25 @@ export async function startPreviews(app: Needs): Promise<void> {
     windowFor: (agentId) => windows.showing(records.byId(agentId)?.repoPath),
     isOwn: (url) => isLocal(new URL(url).hostname) && new URL(url).port === String(desktop.port),
   });
-  const endpoint = await startEndpoint({ mayUse, connect: previews.connect });
+  const neutral = join(home, "browser-tool");
+  const tools = createToolProcesses(neutral);
+  // npx looks for a project from there upwards, and finds this one.
+  writeJson(join(neutral, "package.json"), {});
+  // Of an app that was killed.
+  void tools.endAll();
+  quit.onEnd(tools.endAll);
+  const endpoint = await startEndpoint({
+    mayUse,
+    connect(id, ...line) {
+      tools.seal(id);
+      return previews.connect(id, ...line);
+    },
+  });
   quit.onEnd(endpoint.close);
 
   services.addToLaunch(({ id }) =>
-    prefs.get().agentBrowser ? { env: browserEnv(endpoint.urlFor(id), id) } : undefined,
+    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env(id) } } : undefined,
   );
-  const neutral = join(home, "browser-tool");
-  // npx looks for a project from there upwards, and finds this one.
-  writeJson(join(neutral, "package.json"), {});
   services.answer({
     unasked(id, command, folder) {
       const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;
@@ -53,10 +64,12 @@ export async function startPreviews(app: Needs): Promise<void> {
     return undefined;
   });
   services.on("asleep", ({ id }) => {
+    void tools.end(id);
     endpoint.disconnect(id);
     return previews.rest(id);
   });
   services.on("removed", (id) => {
+    void tools.end(id);
     endpoint.forget(id);
     return previews.close(id);
   });
