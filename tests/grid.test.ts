@@ -120,6 +120,35 @@ test("a terminal in which a command runs is closed only when the person says so"
   expect(await shown()).toEqual(["agent-0", "agent-1", "agent-2", "agent-3"]);
 });
 
+test("at a glance each agent says what it waits for, however many there are", async () => {
+  page = await stage.open("grid/overview", "narrow");
+  const bob = page.getByRole("button", { name: "bob, permission, allow?" });
+  const [around, need] = [await box(bob), await box(bob.getByText("allow?: open to answer"))];
+  expect(need.y + need.height).toBeLessThan(around.y + around.height);
+});
+
+test("the office behind the grid doesn't hear the pointer", async () => {
+  page = await stage.open("grid/overview");
+  const grid = page.getByRole("button", { name: "Grid", exact: true });
+  const tip = page.locator(".plant-tip");
+  await grid.click();
+  const office = await box(page.locator(".stage canvas"));
+  const spots = Array.from({ length: 400 }, (_, i) => [(i % 20) / 20, Math.floor(i / 20) / 40] as const);
+  const over = async () => {
+    for (const [x, y] of spots) {
+      await page.mouse.move(office.x + x * office.width, office.y + y * office.height);
+      if (await tip.count()) return [x, y] as const;
+    }
+    return undefined;
+  };
+  const tanks = await over();
+  expect(tanks).toBeDefined();
+  await grid.click();
+  await page.mouse.move(office.x + tanks![0] * office.width, office.y + tanks![1] * office.height, { steps: 5 });
+  await page.waitForTimeout(100);
+  expect(await tip.count()).toBe(0);
+});
+
 test("after a restart of the app the grid is the same", async () => {
   const home = freshHome();
   const project = join(home, "person", "shop");

@@ -56,3 +56,10 @@ test("a click with Shift picks the rows between, and Esc closes the innermost th
   await press("Escape");
   expect(await shown()).toEqual([false, false, false]);
 });
+
+test("Tab finds a list whose first row can't be opened", async () => {
+  page = await stage.open("past/list");
+  await page.getByLabel("Search past conversations").focus();
+  await press("Tab");
+  expect(await focused()).toContain("Review this change");
+});

@@ -21,6 +21,7 @@ import { startOffice } from "./office/start";
 import { startPreviews } from "./preview/start";
 import { startEnvironment, startPrograms } from "./programs/start";
 import { openProjects, startProjects } from "./projects/start";
+import { startServers } from "./servers/start";
 import { startSubagents } from "./subagents/start";
 import { startTerminals } from "./terminals/start";
 import { startTodos, startTracking } from "./todos/start";
@@ -60,6 +61,7 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("chats", startChats)
   .step("diagrams", startDiagrams)
   .step("agents", startAgents)
+  .step("dev servers", startServers)
   .step("office", startOffice)
   .step("previews", startPreviews)
   .step("library", startLibrary)

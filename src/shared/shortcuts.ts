@@ -124,3 +124,9 @@ export function tabNumber(press: KeyPress): number | undefined {
   if (!digit || !press.altKey || press.shiftKey || !(press.metaKey || press.ctrlKey)) return undefined;
   return Number(digit);
 }
+
+const OVER_PAGES = ["office", "sleep-wake", "latest", "full-screen", "palette", "shortcuts"];
+
+/** The keys that stay the window's while a web page in it has the keyboard; all others are the page's. */
+export const isWindowKey = (press: KeyPress): boolean =>
+  tabNumber(press) !== undefined || OVER_PAGES.some((id) => matches(press, id));

@@ -17,3 +17,7 @@ export const unspaced = (text: string): string => withoutUnseen(text).replace(/\
 /** "a", "a and b", "a, b and c". */
 export const listed = (names: readonly string[]): string =>
   [names.slice(0, -1).join(", "), ...names.slice(-1)].filter(Boolean).join(" and ");
+
+/** What a program printed for a terminal, as plain text. */
+export const withoutCodes = (output: string): string =>
+  output.replace(/\x1b(?:\[[\d;?]*[ -/]*[@-~]|\][^\x07\x1b]*(?:\x07|\x1b\\)|[@-Z\\-_])/g, "");

@@ -1,6 +1,7 @@
 import type { AgentProc } from "../../shared/agents";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { PermissionDecision, PtyBuffer, QuestionAnswer } from "../../shared/events";
+import type { DevServer } from "../../shared/servers";
 import { ask, tell, type } from "../kinds";
 
 // An agent's conversation, prompts and terminal.
@@ -39,6 +40,6 @@ export const chat = {
   "pty-resize": tell("ptyResize", type<(id: string, cols: number, rows: number) => void>),
   "procs:list": ask("listProcs", type<(id: string) => AgentProc[]>),
   "procs:stop": ask("stopProc", type<(id: string, pid: number) => boolean>),
-  "get-servers": ask("getServers", type<() => unknown>),
+  "get-servers": ask("getServers", type<() => Record<string, DevServer[]>>),
   "probe-port": ask("probePort", type<(port: number) => boolean>),
 };

@@ -17,6 +17,7 @@ import type { UseHow } from "../../shared/library/uses";
 import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state";
 import type { BrowserActivity, PreviewPicture, PreviewState } from "../../shared/preview";
 import type { Preferences } from "../../shared/projects";
+import type { DevServer } from "../../shared/servers";
 import { push, type } from "../kinds";
 
 // What the main process tells the windows.
@@ -40,7 +41,8 @@ export const pushes = {
   btw: push("onBtw", type<(id: string, overlay: BtwOverlay | null) => void>),
   "budget-alert": push("onBudgetAlert", type<(id: string, alert: "near" | "over") => void>),
   usage: push("onUsage", type<(limits: AccountLimits) => void>),
-  servers: push("onServers", type<(...args: unknown[]) => void>),
+  // Of all agents, by their ids.
+  servers: push("onServers", type<(servers: Record<string, DevServer[]>) => void>),
   // A page or PDF that the agent opened. One window is told.
   "open-page": push("onOpenPage", type<(agentId: string, path: string) => void>),
   // The second says that it is over: answered in one window, or too late.

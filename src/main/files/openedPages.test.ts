@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { commands, pagesOpenedBy } from "./openedPages";
+import { commands, createOpenedPages, pagesOpenedBy } from "./openedPages";
 
 test("reads a shell line as its commands", () => {
   const cases: [string, string[][]][] = [
@@ -26,4 +26,21 @@ test("finds the local pages that a tool call opens", () => {
     expect(pagesOpenedBy(JSON.stringify(input)), JSON.stringify(input)).toEqual(pages);
   expect(pagesOpenedBy("not JSON")).toEqual([]);
   expect(pagesOpenedBy("null")).toEqual([]);
+});
+
+test("a page is opened once for a call that is reported twice", () => {
+  let time = 0;
+  const kinds: Record<string, string> = { "a.html": "html", "b.html": "folder" };
+  const find = (_: string, written: string) =>
+    kinds[written]
+      ? { path: `/shop/${written}`, name: written, size: 1, inside: true, kind: kinds[written] as "html" }
+      : undefined;
+  const opened = createOpenedPages(find, () => time);
+  const call = JSON.stringify({ command: "open a.html && open b.html && open gone.html" });
+  expect(opened("ann", call)).toEqual(["/shop/a.html"]);
+  time = 4_999;
+  expect(opened("ann", call)).toEqual([]);
+  expect(opened("bob", call)).toEqual(["/shop/a.html"]);
+  time = 5_000;
+  expect(opened("ann", call)).toEqual(["/shop/a.html"]);
 });

@@ -1,4 +1,5 @@
 // Which local pages a tool call of an agent opens in a browser.
+import type { FileInfo } from "../../shared/projects";
 
 const OPENERS = new Set(["open", "xdg-open", "gnome-open", "wslview", "start", "explorer", "explorer.exe"]);
 const WITH_VALUE = new Set(["-a", "-b", "--args"]);
@@ -66,4 +67,26 @@ export function pagesOpenedBy(toolInputJson: string): string[] {
   if (typeof input?.url === "string" && /^file:\/\//i.test(input.url) && isPage(input.url)) pages.push(input.url);
   if (typeof input?.command === "string") pages.push(...commands(input.command).flatMap(opened));
   return pages;
+}
+
+/** A program may report one call several times. */
+const AGAIN_MS = 5_000;
+
+/** The pages that are there and were not opened a moment ago, by their full paths. */
+export function createOpenedPages(
+  find: (agentId: string, written: string) => FileInfo | undefined,
+  now: () => number = Date.now,
+): (agentId: string, toolInputJson: string) => string[] {
+  const seen = new Map<string, number>();
+  return (agentId, json) =>
+    pagesOpenedBy(json).flatMap((written) => {
+      const file = find(agentId, written);
+      if (file?.kind !== "html" && file?.kind !== "pdf") return [];
+      const at = now();
+      for (const [key, time] of seen) if (at - time >= AGAIN_MS) seen.delete(key);
+      const key = `${agentId}|${file.path}`;
+      if (seen.has(key)) return [];
+      seen.set(key, at);
+      return [file.path];
+    });
 }

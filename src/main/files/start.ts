@@ -1,5 +1,8 @@
 import type { AgentRecord } from "../../shared/agents";
+import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
+import { resolveFile } from "./localFiles";
+import { createOpenedPages } from "./openedPages";
 import { startPageServer } from "./pageServer";
 import { filesRequests } from "./requests";
 
@@ -13,9 +16,11 @@ export async function startPages({ quit }: Pick<Frame, "quit">) {
 interface Needs extends Frame {
   pages: Awaited<ReturnType<typeof startPages>>["pages"];
   records: { byId(id: string): AgentRecord | undefined };
+  services: Services;
 }
 
-export function startFiles({ dispatch, desktop, pageOf, pages, records }: Needs): void {
+export function startFiles(app: Needs): void {
+  const { dispatch, desktop, pageOf, pages, prefs, records, services, windows } = app;
   dispatch.handle(
     filesRequests({
       folderOf: (id) => records.byId(id)?.cwd,
@@ -26,4 +31,12 @@ export function startFiles({ dispatch, desktop, pageOf, pages, records }: Needs)
       revealLog: process.env.QM_REVEAL_LOG,
     }),
   );
+  const opened = createOpenedPages((id, written) => {
+    const folder = records.byId(id)?.cwd;
+    return folder === undefined ? undefined : resolveFile(folder, written);
+  });
+  services.on("toolInput", (id, json) => {
+    if (!prefs.get().openPagesInApp) return;
+    for (const path of opened(id, json)) windows.showing(records.byId(id)?.repoPath)?.push("open-page", id, path);
+  });
 }

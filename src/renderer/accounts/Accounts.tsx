@@ -10,6 +10,7 @@ import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { AccountLine } from "./AccountLine";
 import { AddAccount } from "./AddAccount";
+import { useMoves } from "./moves";
 import { SignIn } from "./SignIn";
 import "./accounts.css";
 
@@ -20,6 +21,7 @@ export function Accounts() {
   const [ask, question] = useConfirm();
   const { prefs, providers = [] } = useProjects();
   const hired = useTeam(({ all }) => all.length);
+  const underway = useMoves(({ sent }) => sent?.arrived === false);
 
   const look = useCallback(async () => {
     try {
@@ -29,13 +31,16 @@ export function Accounts() {
       toast(error);
     }
   }, []);
-  // Someone may have signed in elsewhere, and agents come and go.
+  // Agents come and go, and move.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another number of agents is another list
   useEffect(() => {
-    void look();
+    if (!underway) void look();
+  }, [look, hired, underway]);
+  // Someone may have signed in elsewhere.
+  useEffect(() => {
     window.addEventListener("focus", look);
     return () => window.removeEventListener("focus", look);
-  }, [look, hired]);
+  }, [look]);
 
   if (!prefs) return null;
   const programs = providers.filter(({ capabilities }) => capabilities.accounts);

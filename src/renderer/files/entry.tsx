@@ -5,18 +5,16 @@ import { chooseHome, setFileTab, showPanel, showView, useLayout } from "../state
 import { folderName } from "../state/projects";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
-import { type FileRequest, onOpenFile } from "../ui/links";
+import { type FileRequest, onOpenFile, openPage } from "../ui/links";
 import { qm } from "../ui/qm";
 
 const FileView = late(() => import("./FileView").then((file) => file.FileView));
 
-/** Pages and PDFs open in the system's program, code in the agent's own worktree in the Code tab, the rest as a file. */
+/** Pages and PDFs open in the agent's Preview, code in the agent's own worktree in the Code tab, the rest as a file. */
 async function openFile({ agentId, path }: FileRequest): Promise<void> {
   const [facts] = await qm.fileInfo(agentId, [path]);
   if (facts?.kind === "html" || facts?.kind === "pdf") {
-    const problem = await qm.openFileExternal(agentId, facts.path);
-    if (problem) throw new Error(problem);
-    return;
+    return openPage(agentId, (await qm.fileUrl(agentId, facts.path)).url);
   }
   showPanel();
   // Picking the agent again would put what it waits for over the file.

@@ -108,6 +108,20 @@ test("two windows share what is kept: each changes its own project, and ends onl
   expect(closed).toEqual(["term:1"]);
 });
 
+test("a project that is opened again shows what another window made of its grid", async () => {
+  await start();
+  toggleGrid();
+  setRoot(leaf("x"));
+  show("/b");
+  await settle();
+  memory.set("qm.gridByFolder", JSON.stringify({ "/a": { grid: true, layout: { root: even(["x", "y"]) } } }));
+  show("/a");
+  await settle();
+  expect(tilesOf(rootNow())).toEqual(["x", "y"]);
+  showTerminalOf("x", true);
+  expect(tilesOf(kept()["/a"].layout.root)).toEqual(["x", "y"]);
+});
+
 test("after a restart the grid is the same, with new shells in their places", async () => {
   const root = split("col", leaf("x"), split("row", leaf("term:old"), leaf("y"), 0.2), 0.7);
   memory.set("qm.gridByFolder", JSON.stringify({ "/a": { grid: true, layout: { root }, views: { y: "terminal" } } }));

@@ -140,9 +140,18 @@ function onShellEnd(id: string): void {
   }, ENDING_MS);
 }
 
+/** Other windows may have changed a project's grid while this one showed another project. */
+function catchUp(folder: string | null): void {
+  opened = folder;
+  const slot = recallSlots(MEMORY)[folder ?? ""];
+  if (slot) useGrid.setState(({ slots }) => ({ slots: { ...slots, [folder ?? ""]: readSlot(slot) } }));
+}
+let opened: string | null = null;
+
 /** Tells the window's frame what stands in the office's place, and sees to the shells once they are to be seen. */
 function look(): void {
   const folder = folderNow();
+  if (folder !== opened) catchUp(folder);
   const { grid, layout } = slotNow();
   const agents = agentsHere();
   const shown = grid && agents.length > 0;
@@ -162,7 +171,7 @@ export function watchGrid(): () => void {
   look();
   return () => {
     for (const stop of stops) stop();
-    looked = null;
+    looked = opened = null;
     revivals++;
     setGridShown(false);
   };

@@ -1,5 +1,6 @@
 // The window's own keys. They are heard before any element's.
 
+import { isWindowKey } from "../../shared/shortcuts";
 import { sleepOrWakeSelected } from "../state/agentActions";
 import { hideOffice, toggleBars, toggleTerminals, useLayout } from "../state/layout";
 import { newWindow } from "../state/projectActions";
@@ -27,6 +28,7 @@ function jumpToTab(number: number): boolean {
 function act(event: KeyboardEvent): boolean {
   const inside = (selector: string) => event.target instanceof Element && event.target.closest(selector) !== null;
 
+  if (inside(".web-page") && !isWindowKey(event)) return false;
   if (VIEWS.some((view) => view.onKey?.(event))) return true;
   const windowKey = isMac() ? event.metaKey && !event.shiftKey : event.ctrlKey && event.shiftKey;
   if (windowKey && !event.altKey && event.key.toLowerCase() === "n") {

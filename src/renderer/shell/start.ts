@@ -21,7 +21,6 @@ import {
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
-import { onPreview } from "../ui/links";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
@@ -142,7 +141,6 @@ export function startWindow(): () => void {
   const stops = [
     ...pushes(),
     ...followAgents(gone),
-    onPreview(({ url }) => qm.openExternal(url)),
     watchAttention(),
     useTeam.subscribe(settleSelection),
     useProjects.subscribe((now, before) => {

@@ -19,7 +19,7 @@ import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { past } from "../past/entry";
-import { browserCards } from "../preview/cards/entry";
+import { preview, previewPage } from "../preview/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
 import { remote } from "../remote/entry";
@@ -51,7 +51,6 @@ export const VIEWS: readonly View[] = [
   library,
   usage,
   chat,
-  browserCards,
   remote,
   diagrams,
   forms,
@@ -62,11 +61,13 @@ export const VIEWS: readonly View[] = [
   memory,
   traces,
   files,
+  preview,
   answers,
   switcher,
   palette,
   shortcuts,
   settings,
+  previewPage,
   accounts,
   identityPage,
   updates,

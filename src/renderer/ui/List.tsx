@@ -7,9 +7,10 @@ import { useEsc } from "./popups";
 
 const BESIDE = ":is(.pick-row, .with-control)";
 
-/** Tab reaches one row of a list and the boxes and buttons beside it: this row, else the opened one, else the first. */
+/** Tab reaches one row of a list and the boxes and buttons beside it: this row, else the opened one, else the first that opens. */
 function giveTabStop(list: HTMLElement, row?: Element | null): void {
-  const stop = row ?? list.querySelector(".list-row[aria-current]") ?? list.querySelector(".list-row");
+  const rows = [...list.querySelectorAll<HTMLButtonElement>(".list-row:enabled")];
+  const stop = row ?? rows.find((each) => each.ariaCurrent) ?? rows[0];
   const beside = stop?.closest(BESIDE);
   for (const each of list.querySelectorAll<HTMLElement>(`.list-row, ${BESIDE} :is(input, button)`))
     each.tabIndex = each === stop || beside?.contains(each) ? 0 : -1;

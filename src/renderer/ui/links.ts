@@ -23,10 +23,15 @@ export interface FileRequest {
   path: string;
 }
 
+/** Shows a page in the agent's Preview; what isn't one goes to the system's browser. */
+export function openPage(agentId: string, url: string): void {
+  if (isWebUrl(url)) window.dispatchEvent(new CustomEvent<PreviewRequest>(PREVIEW_EVENT, { detail: { agentId, url } }));
+  else qm.openExternal(url).catch(() => {});
+}
+
 /** What a click on a web link does: the agent's own view of the page, or with Cmd or Ctrl the system's browser. */
 export function followLink(url: string, event: Pick<MouseEvent, "metaKey" | "ctrlKey">, agentId: string): void {
-  if (agentId && !event.metaKey && !event.ctrlKey && isWebUrl(url))
-    window.dispatchEvent(new CustomEvent<PreviewRequest>(PREVIEW_EVENT, { detail: { agentId, url } }));
+  if (agentId && !event.metaKey && !event.ctrlKey) openPage(agentId, url);
   else qm.openExternal(url).catch(() => {});
 }
 
@@ -40,7 +45,10 @@ function hear<Detail>(name: string, action: (detail: Detail) => unknown): () => 
 export const onPreview = (show: (request: PreviewRequest) => unknown) => hear(PREVIEW_EVENT, show);
 export const onOpenFile = (open: (request: FileRequest) => unknown) => hear(OPEN_FILE_EVENT, open);
 
-export const linkHint = "Opens in your browser";
+export const linkHint = (url: string, agentId: string): string =>
+  agentId && isWebUrl(url)
+    ? "Click: open in the Preview tab · ⌘/Ctrl-click: open in the browser"
+    : "Opens in your browser";
 
 export function openFileEvent(agentId: string, path: string): void {
   window.dispatchEvent(new CustomEvent<FileRequest>(OPEN_FILE_EVENT, { detail: { agentId, path } }));

@@ -71,7 +71,7 @@ ${JSON.stringify({ version: "v0.9", updateComponents: { surfaceId, components } 
 ${JSON.stringify({ version: "v0.9", updateDataModel: { surfaceId, path: "/", value } })}
 \`\`\``;
 
-const ASKS = `The branch is green. Before I release it I need five things from you:
+export const ASKS = `The branch is green. Before I release it I need five things from you:
 
 ${block("release", release, { tag: "v2.4.0", where: ["testers"], checks: ["unit"], share: 10 })}
 

@@ -1,10 +1,16 @@
+import { forms } from "../../../src/renderer/forms/entry";
 import { add, addAll, even, leaf, split, type TileNode, type Tree } from "../../../src/renderer/grid/tiling";
 import { App } from "../../../src/renderer/shell/App";
 import { setSelected } from "../../../src/renderer/state/agents";
 import { showPanel } from "../../../src/renderer/state/layout";
+import { fillBlocks } from "../../../src/renderer/text/markdown/blocks";
 import { crew, FOLDER, stir, TALK } from "../crew";
+import { looksState, WARM } from "../looks";
 import type { Answers, Scene, Stage } from "../stage";
+import { talker } from "../talk";
 import { rowsOf } from "./chat";
+import { ASKS } from "./forms";
+import { NEEDS, QUESTIONS } from "./needs";
 import { shells } from "./terminal";
 
 const LINES = [
@@ -88,6 +94,33 @@ const working: Partial<Scene> = {
   },
 };
 
+/** A plan, a permission, questions and a form. */
+const asking = (tiles: number, more: Answers = {}) =>
+  scene(4, even(agents(tiles)), {
+    answers: {
+      ...answers(4),
+      "chat:get": (id) => ({
+        sessionId: id.replace("agent", "session"),
+        items: id === "agent-3" ? talker().you("Release 2.4, please.").says(ASKS).items : TALK,
+        ...{ loading: false, more: false, bytes: 900, unheard: [] },
+      }),
+      ...more,
+    },
+    view() {
+      fillBlocks([forms.blocks!]);
+      return <App />;
+    },
+    play(stage) {
+      stir(stage, 4);
+      const of = (i: number) => ({ agentId: `agent-${i}`, sessionId: `session-${i}` });
+      const plan = NEEDS.plan as { text: string; options: string[] };
+      stage.push("agent-event", { type: "plan", ...of(0), plan: plan.text, steps: [] });
+      stage.push("plan-menu", "agent-0", true, plan.options);
+      stage.push("agent-event", { type: "question", ...of(2), questions: QUESTIONS });
+      stage.push("question-menu", "agent-2", true);
+    },
+  });
+
 export const scenes: Record<string, Scene> = {
   tiles: scene(6, two),
   /** One of them in the side panel, another with its terminal. */
@@ -120,6 +153,8 @@ export const scenes: Record<string, Scene> = {
     },
   }),
   slim: scene(4, null, { memory: memory(row, { "agent-2": "terminal" }) }),
+  asks: asking(4),
+  "asks-warm": asking(4, { "chatmod:state": () => looksState({ current: WARM }) }),
   twelve: scene(12, even(agents(12))),
   working: scene(12, even(agents(12)), working),
   "working-alone": scene(12, undefined, { ...working, memory: { "qm.selected": "agent-0", "qm.officeHidden": "1" } }),

@@ -48,7 +48,7 @@ function WithLinks({ text }: { text: string }) {
       <a
         key={`${index} ${url}`}
         href={url}
-        title={linkHint}
+        title={linkHint(url, agentId)}
         onClick={(event) => {
           event.preventDefault();
           followLink(url, event, agentId);

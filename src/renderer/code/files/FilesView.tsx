@@ -3,6 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import { fileShows, openTab } from "../../text/editor/files";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
+import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { toast } from "../../ui/toasts";
@@ -231,7 +232,16 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
               </span>
             )}
             <Previewed path={active} shows={shows} previewed={previewed} onChange={setPreviewed} />
-            {shows !== "pdf" && (
+            {shows === "pdf" ? (
+              <button
+                type="button"
+                className="btn small"
+                title="Open it in the Preview tab"
+                onClick={() => openFileEvent(agentId, active)}
+              >
+                Open in Preview
+              </button>
+            ) : (
               <button
                 type="button"
                 className="btn small"

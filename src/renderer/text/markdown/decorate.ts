@@ -39,7 +39,9 @@ export function decorateCode(block: HTMLElement): void {
 }
 
 export function decorate(box: HTMLElement, agentId: string): void {
-  for (const link of box.querySelectorAll<HTMLAnchorElement>('a[href^="http"]:not([title])')) link.title = linkHint;
+  for (const link of box.querySelectorAll<HTMLAnchorElement>('a[href^="http"]:not([title])')) {
+    link.title = linkHint(link.href, agentId);
+  }
   if (agentId) {
     for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]")) loadPicture(picture, agentId);
   }

@@ -5,7 +5,7 @@ import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { typeable } from "../../../shared/typed";
 import { isDrawnInSoftware } from "../../ui/device";
-import { openFileEvent } from "../../ui/links";
+import { openFileEvent, openPage } from "../../ui/links";
 import { pasteInto } from "../../ui/pasteInto";
 import { qm } from "../../ui/qm";
 import { isMac } from "../../ui/shortcuts";
@@ -49,8 +49,10 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     overviewRuler: { width: 8 },
     rescaleOverlappingGlyphs: true,
     theme: terminalTheme(),
-    linkHandler: { activate: (event, url) => follow(event, () => qm.openExternal(url)) },
+    linkHandler: { activate: (event, url) => follow(event, () => openLink(url)) },
   });
+  // An agent tells of what it serves; the person's own shells lead to their own browser.
+  const openLink = (url: string) => (isShell(ptyId) ? qm.openExternal(url) : openPage(ptyId, url));
   const fit = new FitAddon();
   term.loadAddon(fit);
   term.open(host);
@@ -144,7 +146,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
         const id = agent();
         if (range.start.y > y || range.end.y < y || (kind === "file" && !id)) return [];
         const activate = (event: MouseEvent) =>
-          follow(event, () => (kind === "url" ? qm.openExternal(target) : openFileEvent(id!, target)));
+          follow(event, () => (kind === "url" ? openLink(target) : openFileEvent(id!, target)));
         return [{ range, text: target, activate }];
       });
       callback(links);

@@ -148,8 +148,10 @@ export class Plant implements Part {
     this.view.interactiveChildren = false;
     this.view.addChild(this.motion);
     for (const name of ["pointerover", "pointermove"] as const)
-      this.view.on(name, ({ clientX, clientY }) => {
-        this.onHover({ views: this.views(), x: clientX, y: clientY });
+      this.view.on(name, ({ clientX, clientY, nativeEvent }) => {
+        // The pointer is also reported while it is on what lies over the office.
+        if (nativeEvent.target instanceof HTMLCanvasElement)
+          this.onHover({ views: this.views(), x: clientX, y: clientY });
       });
     this.view.on("pointerout", () => this.onHover(null));
     layers.yard.addChild(this.view);

@@ -1,0 +1,116 @@
+import { type FormEvent, useId, useState } from "react";
+import type { PreviewState } from "../../shared/preview";
+import type { DevServer } from "../../shared/servers";
+import { IconButton } from "../ui/Icons";
+import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
+import { loadTyped, pageName, shortAddress } from "./page";
+import { DEVICES, type Device } from "./sight";
+
+interface AddressProps {
+  agentId: string;
+  url: string;
+  servers: readonly DevServer[];
+}
+
+/** Shows where the page is; what is being typed there stays, wherever the page goes. */
+function Address({ agentId, url, servers }: AddressProps) {
+  const [typed, setTyped] = useState<string>();
+  const list = useId();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!typed?.trim()) return setTyped(undefined);
+    void run(async () => {
+      await loadTyped(agentId, typed);
+      setTyped(undefined);
+    });
+  };
+  return (
+    <form className="address" onSubmit={submit}>
+      <input
+        className="field"
+        aria-label="Address"
+        placeholder="Address, port or file"
+        spellCheck={false}
+        autoComplete="off"
+        list={list}
+        value={typed ?? pageName(url)}
+        onFocus={(event) => event.currentTarget.select()}
+        onChange={(event) => setTyped(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape" || typed === undefined) return;
+          event.preventDefault();
+          setTyped(undefined);
+        }}
+      />
+      <datalist id={list}>
+        {servers.map((server) => (
+          <option key={server.port} value={server.url}>
+            {shortAddress(server.url)}
+          </option>
+        ))}
+      </datalist>
+    </form>
+  );
+}
+
+interface BarProps extends Omit<AddressProps, "url"> {
+  state?: PreviewState;
+  device: Device;
+  onDevice(device: Device): void;
+  picking: boolean;
+  onPicking(on: boolean): void;
+}
+
+export function AddressBar({ agentId, state, servers, device, onDevice, picking, onPicking }: BarProps) {
+  const url = state?.url ?? "";
+  const loading = state?.loading === true;
+  const move = (where: "back" | "forward" | "reload" | "stop") => () => qm.movePreview(agentId, where);
+  return (
+    <div className="web-bar" role="toolbar" aria-label="Page">
+      <IconButton icon="back" label="Back" tip="Back" disabled={!state?.canGoBack} onClick={move("back")} />
+      <IconButton
+        icon="forward"
+        label="Forward"
+        tip="Forward"
+        disabled={!state?.canGoForward}
+        onClick={move("forward")}
+      />
+      <IconButton
+        icon={loading ? "cross" : "reload"}
+        label={loading ? "Stop loading" : "Reload"}
+        tip={loading ? "Stop loading" : "Load the page again"}
+        disabled={!url && !loading}
+        onClick={move(loading ? "stop" : "reload")}
+      />
+      <Address agentId={agentId} url={url} servers={servers} />
+      <IconButton
+        icon="pointer"
+        label="Pick an element"
+        tip="Put a part of the page into your message"
+        disabled={!url}
+        pressed={picking}
+        onClick={() => onPicking(!picking)}
+      />
+      <IconButton
+        icon="external"
+        label="Open outside"
+        tip="Open the page in your own browser"
+        disabled={!url}
+        onClick={() => void run(() => qm.openExternal(url))}
+      />
+      <span className="web-sizes" role="group" aria-label="Size">
+        {DEVICES.map((one) => (
+          <IconButton
+            key={one.id}
+            icon={one.icon}
+            label={one.label}
+            tip={one.tip}
+            pressed={one.id === device.id}
+            onClick={() => onDevice(one)}
+          />
+        ))}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,107 @@
+import { useContext, useEffect, useState } from "react";
+import type { PreviewSite } from "../../shared/preview";
+import { counted } from "../../shared/words";
+import { patchPrefs, useProjects } from "../state/projects";
+import { AskContext } from "../ui/AskContext";
+import { qm } from "../ui/qm";
+import { Setting } from "../ui/Setting";
+import { run } from "../ui/toasts";
+import "./preview.css";
+
+const ANSWERS = new Map([
+  [true, "Allowed"],
+  [false, "Refused"],
+]);
+
+/** The sites that the agents' pages were on, with what they keep here. */
+function Sites() {
+  const [sites, setSites] = useState<PreviewSite[]>();
+  const ask = useContext(AskContext);
+  const load = async () => setSites(await qm.previewSites());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => void run(load), []);
+
+  const clear = (site?: string) =>
+    run(async () => {
+      const sure = await ask({
+        title: site ? `Clear ${site}?` : "Clear all sites?",
+        body: "You are signed out there, for all agents, and asked again before it opens.",
+        confirm: "Clear",
+        danger: true,
+      });
+      if (!sure) return;
+      await (site ? qm.clearPreviewSite(site) : qm.clearPreviewSites());
+      await load();
+    });
+
+  if (!sites) return null;
+  return (
+    <section className="setting">
+      <div className="name">
+        <div className="grow">
+          <h4>Sites</h4>
+          <small>{sites.length ? "Your answers, and what the sites keep" : "No site has kept anything yet"}</small>
+        </div>
+        {sites.length > 1 && (
+          <button type="button" className="btn small" onClick={() => clear()}>
+            Clear all
+          </button>
+        )}
+      </div>
+      {sites.length > 0 && (
+        <ul className="web-sites more">
+          {sites.map(({ site, allowed, cookies }) => (
+            <li key={site}>
+              <span className="cut grow" title={site}>
+                {site}
+              </span>
+              <span className="note">
+                {[allowed === null ? undefined : ANSWERS.get(allowed), cookies ? counted(cookies, "cookie") : undefined]
+                  .filter(Boolean)
+                  .join(" · ")}
+              </span>
+              <button
+                type="button"
+                className="btn small quiet"
+                aria-label={`Clear ${site}`}
+                onClick={() => clear(site)}
+              >
+                Clear
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}
+
+export function PreviewSettings() {
+  const prefs = useProjects((store) => store.prefs);
+  if (!prefs) return null;
+  return (
+    <>
+      <h3>Preview</h3>
+      <p>Each agent has a page of its own, which you see in its Preview tab.</p>
+      <Setting
+        name="Let agents use their page"
+        about="With a browser tool they click and look at it themselves, on your sign-ins there"
+        on={prefs.agentBrowser}
+        onChange={(on) => patchPrefs({ agentBrowser: on })}
+      />
+      <Setting
+        name="Show the page when an agent starts to browse"
+        about="The Preview tab of the agent you are looking at opens by itself"
+        on={prefs.openPreviewOnBrowse}
+        onChange={(on) => patchPrefs({ openPreviewOnBrowse: on })}
+      />
+      <Setting
+        name="Show pages that agents open"
+        about="A web page or PDF that an agent opens in a browser shows in its Preview, too"
+        on={prefs.openPagesInApp}
+        onChange={(on) => patchPrefs({ openPagesInApp: on })}
+      />
+      <Sites />
+    </>
+  );
+}

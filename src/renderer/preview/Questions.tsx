@@ -1,0 +1,241 @@
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/preview";
+import { showUnseen } from "../../shared/unseen";
+import { Guarded } from "../guard/Guarded";
+import { Popup } from "../ui/Popup";
+import { useDismiss } from "../ui/popups";
+
+type Of<Kind extends PreviewQuestion["kind"]> = Extract<PreviewQuestion, { kind: Kind }>;
+type Answer = (answer: PreviewAnswer) => void;
+
+interface CardProps {
+  label: string;
+  children: ReactNode;
+  yes: string;
+  no?: string;
+  danger?: boolean;
+  onYes(): void;
+  onNo?(): void;
+}
+
+/** It never takes the keyboard: the person may be typing. */
+function Card({ label, children, yes, no, danger, onYes, onNo }: CardProps) {
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onYes();
+  };
+  return (
+    <form className="web-card" aria-label={label} onSubmit={submit}>
+      <strong>{label}</strong>
+      {children}
+      <div className="choices">
+        {no && (
+          <button type="button" className="btn" onClick={onNo}>
+            {no}
+          </button>
+        )}
+        <button type="submit" className={`btn ${danger ? "danger" : "primary"}`}>
+          {yes}
+        </button>
+      </div>
+    </form>
+  );
+}
+
+function Site({ question, agentName, onAnswer }: { question: Of<"site">; agentName: string; onAnswer: Answer }) {
+  return (
+    <Card
+      label={`Open ${showUnseen(question.site)}?`}
+      yes="Open site"
+      no="Don't open"
+      onYes={() => onAnswer(true)}
+      onNo={() => onAnswer(false)}
+    >
+      <p>It isn't on this computer. What you sign in to there, {agentName} can see and use, too.</p>
+      <p className="web-address">{showUnseen(question.url)}</p>
+      <p className="note">You are asked once for each site.</p>
+    </Card>
+  );
+}
+
+const Certificate = ({ question, onAnswer }: { question: Of<"certificate">; onAnswer: Answer }) => (
+  <Card
+    label={`Trust ${showUnseen(question.host)}?`}
+    yes="Trust it here"
+    no="Don't open"
+    danger
+    onYes={() => onAnswer(true)}
+    onNo={() => onAnswer(false)}
+  >
+    <p>Its certificate can't be checked, so somebody else may answer in its name. A server of your own is often so.</p>
+    <p className="web-address">{showUnseen(question.reason)}</p>
+  </Card>
+);
+
+type Said = Of<"alert" | "confirm" | "prompt" | "leave">;
+
+function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
+  const { kind, text } = question;
+  const [value, setValue] = useState(question.value);
+  const leaves = kind === "leave";
+  return (
+    <Card
+      label={leaves ? "Leave this page?" : "The page says"}
+      yes={leaves ? "Leave" : "OK"}
+      no={kind === "alert" ? undefined : leaves ? "Stay" : "Cancel"}
+      onYes={() => onAnswer(kind === "prompt" ? value : true)}
+      onNo={() => onAnswer(false)}
+    >
+      {leaves ? <p>What you entered there may be lost.</p> : <p className="said">{text}</p>}
+      {kind === "prompt" && (
+        <input
+          className="field"
+          aria-label="Your answer"
+          value={value}
+          onChange={(event) => setValue(event.target.value)}
+        />
+      )}
+    </Card>
+  );
+}
+
+interface HangingProps {
+  box: PreviewBox;
+  fit: number;
+  label: string;
+  onAnswer: Answer;
+  children: ReactNode;
+}
+
+/** Hangs on the place of the page where the browser would have opened it. */
+function Hanging({ box, fit, label, onAnswer, children }: HangingProps) {
+  const anchor = useRef<HTMLDivElement>(null);
+  useDismiss(anchor, true, () => onAnswer(false));
+  const style = { left: box.x * fit, top: box.y * fit, width: box.width * fit, height: box.height * fit };
+  return (
+    <div ref={anchor} className="web-anchor pop-anchor" style={style}>
+      <Popup label={label} className="web-pop">
+        {children}
+      </Popup>
+    </div>
+  );
+}
+
+const ROWS = 12;
+
+function List({ question, fit, onAnswer }: { question: Of<"list">; fit: number; onAnswer: Answer }) {
+  const { entries, box } = question;
+  const groups: { name: string; from: number; to: number }[] = [];
+  entries.forEach(({ group }, i) => {
+    const last = groups.at(-1);
+    if (last?.name === group) last.to = i + 1;
+    else groups.push({ name: group, from: i, to: i + 1 });
+  });
+  const option = ({ label, disabled }: (typeof entries)[number], i: number) => (
+    <option key={i} value={i} disabled={disabled}>
+      {label}
+    </option>
+  );
+  const named = groups.filter(({ name }) => name).length;
+  return (
+    <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
+      <select
+        data-focus=""
+        className="web-list"
+        aria-label="Choose"
+        size={Math.max(2, Math.min(ROWS, entries.length + named))}
+        defaultValue={entries.findIndex(({ selected }) => selected)}
+        // The arrow keys only go through it.
+        onClick={({ target }) =>
+          target instanceof HTMLOptionElement && !target.disabled && onAnswer(Number(target.value))
+        }
+        onKeyDown={(event) => {
+          if (event.key !== "Enter" && event.key !== "Tab") return;
+          event.preventDefault();
+          onAnswer(event.currentTarget.selectedIndex < 0 ? false : event.currentTarget.selectedIndex);
+        }}
+      >
+        {groups.map(({ name, from, to }) => {
+          const options = entries.slice(from, to).map((entry, i) => option(entry, from + i));
+          return name ? (
+            <optgroup key={from} label={name}>
+              {options}
+            </optgroup>
+          ) : (
+            options
+          );
+        })}
+      </select>
+    </Hanging>
+  );
+}
+
+function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number; onAnswer: Answer }) {
+  const { type, value, min, max, step, box } = question;
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    try {
+      input.current!.showPicker();
+    } catch {
+      // The press that asked for it is too long ago: a click on the field opens it.
+    }
+  }, []);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onAnswer(input.current!.value);
+  };
+  const limits = { min: min || undefined, max: max || undefined, step: step || undefined };
+  return (
+    <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
+      <form className="web-field" noValidate onSubmit={submit}>
+        <input
+          ref={input}
+          data-focus=""
+          className="field"
+          aria-label="New value"
+          type={type}
+          defaultValue={value}
+          {...limits}
+        />
+        <button type="submit" className="btn small primary">
+          Set
+        </button>
+      </form>
+    </Hanging>
+  );
+}
+
+interface QuestionsProps {
+  questions: readonly PreviewQuestion[];
+  agentName: string;
+  fit: number;
+  onAnswer(question: string, answer: PreviewAnswer): void;
+}
+
+/** What waits for the person on the page: the first one shows, and the next when that is answered. */
+export function Questions({ questions, agentName, fit, onAnswer }: QuestionsProps) {
+  const question = questions[0];
+  if (!question) return null;
+  const answer = (given: PreviewAnswer) => onAnswer(question.id, given);
+  const props = { onAnswer: answer, fit };
+  switch (question.kind) {
+    case "site":
+      return (
+        <Guarded>
+          <Site key={question.id} question={question} agentName={agentName} {...props} />
+        </Guarded>
+      );
+    case "certificate":
+      return (
+        <Guarded>
+          <Certificate key={question.id} question={question} {...props} />
+        </Guarded>
+      );
+    case "list":
+      return <List key={question.id} question={question} {...props} />;
+    case "field":
+      return <Field key={question.id} question={question} {...props} />;
+    default:
+      return <Saying key={question.id} question={question} {...props} />;
+  }
+}
