@@ -73,6 +73,16 @@ test("it looks at its page unasked, asks for anything else, and stops when the p
   await app.page.evaluate((id) => (window as unknown as { qm: Qm }).qm.browserDisconnect(id), agent.id);
   await expect.poll(results, { timeout: 30_000 }).toContain("403");
 
+  const refusals = () => results().split("403 Forbidden").length - 1;
+  const before = refusals();
+  const url = `call Bash ${JSON.stringify({ command: `${BROWSER_COMMAND} get url`, description: "Look again" })}`;
+  await app.ask(
+    (qm, id, text) => qm.chatSend(id, text),
+    agent.id,
+    `[Quillmoor] Message from bob: go on\n${url}\nthen\nsay Done`,
+  );
+  await expect.poll(refusals, { timeout: 30_000 }).toBeGreaterThan(before);
+
   await run("get url", "plugin list");
   await expect.poll(() => app.page.evaluate(() => cards.length), { timeout: 30_000 }).toBe(1);
   await app.ask((qm, id) => Promise.resolve(qm.decide(id, "deny")), await app.page.evaluate(() => cards[0]!.id));

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { createWebPages } from "../../desktop";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -59,8 +60,10 @@ export async function startPreviews(app: Needs): Promise<void> {
       return agent && !agent.builder ? unaskedForm(command, { folder, own: agent.cwd, neutral }) : null;
     },
   });
-  services.addToPrompt((id) => {
-    stopped.delete(id);
+  services.addToPrompt(async (id, prompt, { fromProgram }) => {
+    // Neither another agent nor the end of its own task in the background gives it back.
+    const isPersons = !isOffices(prompt) && !prompt.startsWith("<task-notification");
+    if (stopped.has(id) && isPersons && (await fromProgram())) stopped.delete(id);
     return undefined;
   });
   services.on("asleep", ({ id }) => {
