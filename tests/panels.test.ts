@@ -338,6 +338,17 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   expect(await asked("prefs:set")).toEqual([]);
 });
 
+test("a program in an unusual place is found from the first step on", async () => {
+  page = await stage.open("hire/setup-install");
+  await page.getByRole("button", { name: "Set where it is" }).click();
+  await page.getByLabel("Where Claude Code is").waitFor();
+  await page.keyboard.type("/opt/tools/claude");
+  await page.evaluate(() => (window as unknown as { detect(to: { state: string }): void }).detect({ state: "ready" }));
+  await page.keyboard.press("Enter");
+  await page.getByText("is ready, signed in as you").waitFor();
+  expect(await asked("prefs:set")).toEqual([[{ providers: { claude: { path: "/opt/tools/claude" } } }]]);
+});
+
 test("the lobby keeps the keyboard, wherever the person clicks in it", async () => {
   page = await stage.open("projects/lobby");
   const lobby = page.getByRole("region", { name: "Choose a project for this window" });

@@ -47,6 +47,7 @@ beforeAll(async () => {
       response.end();
     });
   }).listen(0, "127.0.0.1");
+  writeFileSync(join(project, "a.html"), "<h1>Local</h1>");
   standins = await startStandins();
   app = await startApp(home, { ...standins.env, QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects") });
   page = app.page;
@@ -141,4 +142,24 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await page.getByText("button · 300 × 40").waitFor();
   await page.mouse.click(...(await at(200, 420)));
   await page.getByText(`button on localhost:${port}`).waitFor();
+}, 60_000);
+
+test("an address leads to a file or a site; a question goes when the person goes elsewhere", async () => {
+  const go = async (text: string) => {
+    await page.getByLabel("Address").fill(text);
+    await page.keyboard.press("Enter");
+  };
+  await page.getByRole("tab", { name: "Preview ●" }).click();
+  const question = page.getByRole("form", { name: "Open shop.test?" });
+  await go("shop.test/cart");
+  await question.waitFor();
+  await go("a.html");
+  await question.waitFor({ state: "detached" });
+  await soon(() => page.getByLabel("Address").inputValue()).toBe("a.html");
+  expect(await page.getByRole("alert").count()).toBe(0);
+
+  await go("shop.test/cart");
+  await question.getByRole("button", { name: "Don't open" }).click();
+  await page.getByText("You don't want shop.test to be opened").waitFor();
+  expect(await app.ask((qm) => qm.previewSites())).toContainEqual({ site: "shop.test", allowed: false, cookies: 0 });
 }, 60_000);

@@ -169,7 +169,9 @@ export function createPreview(deps: PreviewDeps): Preview {
     } catch (error) {
       // One that was called off, or waits for an answer, failed in nobody's eyes.
       const reason = (error as Error).message;
-      if (mine === loads) failure = /ABORTED/.test(reason) ? refusal : failureOf(reason, url);
+      // What was written for the agent's tool is read by the person here.
+      const refused = refusal?.replace(/^The person doesn't/, "You don't") ?? null;
+      if (mine === loads) failure = /ABORTED/.test(reason) ? refused : failureOf(reason, url);
     } finally {
       byPerson = false;
     }
@@ -197,6 +199,11 @@ export function createPreview(deps: PreviewDeps): Preview {
       // Who opens a refused site themselves thought better of it.
       if (access.allowed(url) === false) access.forget(siteOf(url));
       if (certificates.trusts(new URL(url).host) === false) certificates.forget(new URL(url).hostname);
+      // Going elsewhere settles what the page asked on its way.
+      const left = asked.filter(({ question }) => question.kind !== "site" || question.site !== siteOf(url));
+      asked = asked.filter((each) => !left.includes(each));
+      for (const { waiting } of left) for (const end of [...waiting]) end(false);
+      refusal = null;
       await load(url);
     },
     async move(move) {

@@ -2,6 +2,7 @@ import type { ListedAgent } from "../../shared/agents";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
 import { onPreview } from "../ui/links";
+import { groupBrowser } from "./cards/runs";
 import { followPages, loadPage, showPreview, usePages } from "./page";
 
 declare module "../state/layout" {
@@ -11,6 +12,7 @@ declare module "../state/layout" {
 }
 
 const PreviewTab = late(() => import("./PreviewTab").then((file) => file.PreviewTab));
+const BrowserCard = late(() => import("./cards/BrowserCard").then((file) => file.BrowserCard));
 const PreviewSettings = late(() => import("./PreviewSettings").then((file) => file.PreviewSettings));
 
 function useFace({ id }: ListedAgent) {
@@ -29,6 +31,7 @@ export const previewPage: View = {
 
 export const preview: View = {
   tab: { name: "preview", icon: "desktop", useFace, Content: PreviewTab },
+  chat: { foldFirst: (rows) => groupBrowser(rows, BrowserCard) },
   start() {
     const stops = [
       followPages(),

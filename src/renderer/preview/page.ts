@@ -67,14 +67,14 @@ function onAsk(agentId: string, url: string): void {
 
 export const loadPage = (agentId: string, url: string) => run(() => qm.loadPreview(agentId, url));
 
-/** A web address, or the path of a page or PDF that the agent can read. */
+/** The path of a page or PDF that the agent can read, or a web address: "report.pdf" could be either. */
 export async function loadTyped(agentId: string, typed: string): Promise<void> {
-  const address = webAddress(typed);
-  const [file] = address ? [] : await qm.fileInfo(agentId, [typed.trim()]);
-  if (!address && file?.kind !== "html" && file?.kind !== "pdf") {
-    throw new Error(`“${typed.trim()}” is neither a web address nor a page or PDF in the agent's folder.`);
-  }
-  await qm.loadPreview(agentId, address ?? (await qm.fileUrl(agentId, file!.path)).url);
+  const text = typed.trim();
+  const [file] = isWebUrl(text) ? [] : await qm.fileInfo(agentId, [text]);
+  const isPage = file?.kind === "html" || file?.kind === "pdf";
+  const address = isPage ? (await qm.fileUrl(agentId, file.path)).url : webAddress(text);
+  if (!address) throw new Error(`“${text}” is neither a web address nor a page or PDF in the agent's folder.`);
+  await qm.loadPreview(agentId, address);
 }
 
 /** A page or PDF that the agent opened: it shows at once where the person looks at that agent. */

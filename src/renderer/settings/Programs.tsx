@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { GitInfo } from "../../shared/code";
 import type { ProviderSummary } from "../../shared/providers";
 import { close, open } from "../state/open";
-import { patchPrefs, scanProviders, useProjects } from "../state/projects";
+import { placeProgram, scanProviders, useProjects } from "../state/projects";
 import { Labelled } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
@@ -16,13 +16,10 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 /** Where an agent program is, and whether it can be used. */
 function Program({ program }: { program: ProviderSummary }) {
   const { id, label, detection } = program;
-  const paths = useProjects(({ prefs }) => prefs?.providers ?? {});
-  const saved = paths[id]?.path ?? "";
+  const saved = useProjects(({ prefs }) => prefs?.providers[id]?.path ?? "");
   const [typed, setTyped] = useState(saved);
   const keep = async () => {
-    if (typed.trim() === saved) return;
-    await patchPrefs({ providers: { ...paths, [id]: { path: typed } } });
-    await scanProviders(true);
+    if (typed.trim() !== saved) await placeProgram(id, typed);
   };
   const { state, version, hint, path } = detection;
   return (

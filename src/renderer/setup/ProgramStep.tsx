@@ -3,7 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { ProviderSummary } from "../../shared/providers";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { isShell } from "../text/terminal/names";
-import { Spinner } from "../ui/Controls";
+import { Labelled, Spinner } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { qm } from "../ui/qm";
 
@@ -11,6 +11,8 @@ interface ProgramStepProps {
   programs: readonly ProviderSummary[];
   /** Looks for the programs again. */
   onRescan(): Promise<void>;
+  /** Says where one is, and looks there. */
+  onPlace(id: string, path: string): Promise<void>;
 }
 
 const STATES: Record<ProviderSummary["detection"]["state"], string> = {
@@ -20,16 +22,19 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 };
 
 /** The agent programs, each with what it needs to be ready. What installs one, or signs in, runs in a terminal right here. */
-export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
+export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
   const [terminal, setTerminal] = useState<string>();
   /** The program that a terminal was opened for, and whether that terminal has ended. */
   const [tried, setTried] = useState({ id: "", ended: false });
   const [looking, setLooking] = useState(false);
   const [error, setError] = useState("");
 
-  const look = async () => {
+  const [placing, setPlacing] = useState(false);
+  const missing = programs.filter(({ detection }) => detection.state === "not-installed");
+
+  const look = async (search = onRescan) => {
     setLooking(true);
-    await onRescan();
+    await search();
     setLooking(false);
   };
   const open = (id: string, start: Promise<string>) => {
@@ -114,7 +119,26 @@ export function ProgramStep({ programs, onRescan }: ProgramStepProps) {
         </button>
         {looking && <Spinner label="Looking for the programs" />}
         {!looking && <span className="note">after installing or signing in elsewhere</span>}
+        {missing.length > 0 && !placing && (
+          <button type="button" className="btn small quiet" onClick={() => setPlacing(true)}>
+            Set where it is
+          </button>
+        )}
       </p>
+      {placing &&
+        missing.map(({ id, label }, i) => (
+          <Labelled key={id} label={`Where ${label} is`} note="The path of the program, then Enter">
+            <input
+              className="field mono"
+              spellCheck={false}
+              maxLength={500}
+              autoFocus={i === 0}
+              onKeyDown={({ key, currentTarget }) => {
+                if (key === "Enter") void look(() => onPlace(id, currentTarget.value));
+              }}
+            />
+          </Labelled>
+        ))}
     </>
   );
 }

@@ -21,6 +21,8 @@ interface SetupProps {
   onOpen(path: string): void;
   /** Looks for the programs again. */
   onRescan(): Promise<void>;
+  /** Says where a program is, and looks there. */
+  onPlace(id: string, path: string): Promise<void>;
   /** Fails with the refusal. */
   onHire(options: HireOptions, name: string, crew: boolean): Promise<void>;
   onClose(): void;
@@ -74,7 +76,20 @@ function Front({ newcomer }: { newcomer: string }) {
 
 /** The first steps: a program, a folder, the first agent. */
 export function Setup(props: SetupProps) {
-  const { providers, prefs, onPrefs, workspaces, folder, onPick, onOpen, onRescan, onHire, onClose, reopened } = props;
+  const {
+    providers,
+    prefs,
+    onPrefs,
+    workspaces,
+    folder,
+    onPick,
+    onOpen,
+    onRescan,
+    onPlace,
+    onHire,
+    onClose,
+    reopened,
+  } = props;
   const [name, setName] = useState("");
   const ready = providers.filter(({ detection }) => detection.state === "ready");
   const program = ready.find(({ id }) => id === prefs.setup.defaultProvider) ?? ready[0];
@@ -91,7 +106,7 @@ export function Setup(props: SetupProps) {
             <h1>Agent programs</h1>
             <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
           </header>
-          <ProgramStep programs={wanted ? [wanted] : providers} onRescan={onRescan} />
+          <ProgramStep programs={wanted ? [wanted] : providers} onRescan={onRescan} onPlace={onPlace} />
           <button type="button" className="btn primary finished" onClick={onClose}>
             Done
           </button>
@@ -118,7 +133,7 @@ export function Setup(props: SetupProps) {
               </span>
             }
           >
-            <ProgramStep programs={providers} onRescan={onRescan} />
+            <ProgramStep programs={providers} onRescan={onRescan} onPlace={onPlace} />
           </Step>
           <Step
             n={2}

@@ -9,7 +9,7 @@ import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
 import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
 import { close, useOpen } from "../state/open";
 import { openProject, pickFolder } from "../state/projectActions";
-import { patchPrefs, scanProviders, useFolder, useInLobby, useProjects } from "../state/projects";
+import { patchPrefs, placeProgram, scanProviders, useFolder, useInLobby, useProjects } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
 import { Spinner } from "../ui/Controls";
 import { loadLateViews } from "../ui/late";
@@ -69,6 +69,7 @@ function SetupOverlay() {
         onPick={pickFolder}
         onOpen={openProject}
         onRescan={() => scanProviders(true)}
+        onPlace={placeProgram}
         onHire={async (options, name, crew) => {
           await hire(options, name);
           close("setup");

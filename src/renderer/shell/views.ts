@@ -19,7 +19,6 @@ import { notes } from "../notes/entry";
 import { office } from "../office/entry";
 import { palette, shortcuts, switcher } from "../palette/entry";
 import { past } from "../past/entry";
-import { browserCards } from "../preview/cards/entry";
 import { preview, previewPage } from "../preview/entry";
 import { projects } from "../projects/entry";
 import { answers } from "../prompts/entry";
@@ -52,7 +51,6 @@ export const VIEWS: readonly View[] = [
   library,
   usage,
   chat,
-  browserCards,
   remote,
   diagrams,
   forms,

@@ -87,6 +87,12 @@ export async function scanProviders(refresh?: boolean): Promise<void> {
   useProjects.setState({ providers });
 }
 
+/** Says where an agent program is, and looks there. An empty path: it is looked for. */
+export async function placeProgram(id: string, path: string): Promise<void> {
+  await patchPrefs({ providers: { ...useProjects.getState().prefs?.providers, [id]: { path } } });
+  await scanProviders(true);
+}
+
 export async function reloadRoles(): Promise<void> {
   const folder = folderNow();
   const roles = await qm.listRoles(folder ?? "").catch((): Role[] => []);

@@ -73,6 +73,7 @@ const scene = (items: ChatItem[], resting = false, play?: () => void): Scene => 
 export const scenes: Record<string, Scene> = {
   running: scene(running.items),
   done: scene(done.items, true, () => document.querySelector(".browse")?.scrollIntoView()),
+  preview: scene(refused.items, true, () => document.querySelector<HTMLElement>(".browse > header > button")?.click()),
   refused: scene(refused.items, true),
   commands: scene(running.items, false, () => document.querySelector<HTMLElement>(".browse-more")?.click()),
 };

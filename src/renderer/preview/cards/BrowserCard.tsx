@@ -8,6 +8,7 @@ import { useAgent } from "../../state/agents";
 import type { ShowPicture } from "../../text/pictures/pictures";
 import { OutlineIcon } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
+import { showPreview } from "../page";
 import { type BrowserStep, hostOf, isRefused, stepsOf } from "./runs";
 import "./browser-card.css";
 
@@ -77,13 +78,9 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
   );
 }
 
-export interface BrowserCardProps extends CardProps {
-  onOpenPreview?(agentId: string): void;
-}
-
 /** A run of calls of the browser tool: which site the agent looked at, and what it did there. */
-export const BrowserCard = memo(function BrowserCard(props: BrowserCardProps) {
-  const { calls, refs, agentId, agentName, live, onImage, onOpenPreview } = props;
+export const BrowserCard = memo(function BrowserCard(props: CardProps) {
+  const { calls, refs, agentId, agentName, live, onImage } = props;
   const [open, setOpen] = useState(false);
   const isHere = useAgent(agentId) !== undefined;
   const steps = useMemo(() => stepsOf({ calls, refs }, live), [calls, refs, live]);
@@ -107,11 +104,11 @@ export const BrowserCard = memo(function BrowserCard(props: BrowserCardProps) {
           </b>
           <small>{about.filter(Boolean).join(" · ")}</small>
         </div>
-        {onOpenPreview && isHere && (
+        {isHere && (
           <button
             type="button"
             className={`btn small ${live ? "primary soft" : "quiet"}`}
-            onClick={() => onOpenPreview(agentId)}
+            onClick={() => showPreview(agentId)}
           >
             Open Preview
           </button>
