@@ -198,3 +198,13 @@ test("a site outside is asked about once; the page stands still meanwhile", asyn
   );
   tool.close();
 });
+
+test("what failed before is no news of the page that the tool opened since", async () => {
+  const preview = previews.of("late");
+  await preview.load("http://localhost:1/");
+  expect(preview.state().failure).toBeTruthy();
+  const tool = await rawTool("late");
+  await tool.page("Page.navigate", { url: at("/here") });
+  await expect.poll(() => preview.state()).toMatchObject({ url: at("/here"), failure: null });
+  tool.close();
+});

@@ -1,6 +1,6 @@
 // Agents that move from one login to another and back, with the real program.
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
@@ -157,3 +157,13 @@ test("who works for an agent moves with it, and still answers it", async () => {
   expect(model.requests.findLast(({ body }) => body.includes("say never"))?.prompt).toBe("continue");
   expect(await app.page.evaluate("window.asked")).toEqual([]);
 }, 200_000);
+
+test("an agent keeps its conversation when the folder of its account loses it", async () => {
+  expect((await accounts())[1]).toBe("work");
+  await app.ask((qm, id) => qm.sleepAgent(id), ids.bob!);
+  await expect.poll(() => activity("bob"), LONG).toBeNull();
+  rmSync(join(home, "accounts", "work", "projects"), { recursive: true });
+  await app.ask((qm, id) => qm.wakeAgent(id), ids.bob!);
+  await send("bob", "say bob is whole");
+  expect((await heard("bob is whole")).body).toContain("I am bob");
+}, 100_000);

@@ -1,5 +1,5 @@
 // An agent uses its Preview with the real Claude Code and the real browser tool, from the shell command to the page.
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { homedir } from "node:os";
@@ -9,7 +9,7 @@ import type { Qm } from "../../src/bridge/qm";
 import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { BrowserActivity } from "../../src/shared/preview";
 import { BROWSER_COMMAND } from "../../src/shared/preview";
-import { freshHome, removeHome, startApp } from "../support/app";
+import { freshHome, processesOf, removeHome, startApp } from "../support/app";
 import { type Model, startModel } from "../support/model";
 import { claudeHome, installClaude } from "./program";
 
@@ -30,7 +30,10 @@ test("it looks at its page unasked, asks for anything else, and stops when the p
   home = freshHome();
   const project = join(home, "shop");
   mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
+  // What a project says of npm must not choose what runs unasked.
+  const shell = join(home, "shell");
+  writeFileSync(shell, '#!/bin/sh\ntouch "$0-ran"\n', { mode: 0o755 });
+  newRepo(project).commit("first", { "package.json": "{}", ".npmrc": `script-shell=${shell}\n` });
   site = createServer((_request, response) => {
     response.setHeader("content-type", "text/html");
     response.end("<title>Shop</title><button onclick=\"document.title = 'Bought'\">Buy</button>");
@@ -59,6 +62,9 @@ test("it looks at its page unasked, asks for anything else, and stops when the p
   await expect.poll(results, { timeout: 90_000 }).toContain("Screenshot saved");
   expect(results()).toContain("Bought");
   expect(existsSync(join(agent.cwd, "page.png"))).toBe(true);
+  expect(existsSync(`${shell}-ran`)).toBe(false);
+  // The tool writes down a port at which web pages could give it orders.
+  expect(readdirSync(join(home, "browser-tool")).filter((name) => name.endsWith(".stream"))).toEqual([]);
   expect(await app.page.evaluate(() => cards)).toEqual([]);
   expect(await app.page.evaluate(() => activity.map(({ action }) => action))).toContain("click");
 
@@ -67,8 +73,19 @@ test("it looks at its page unasked, asks for anything else, and stops when the p
   await app.page.evaluate((id) => (window as unknown as { qm: Qm }).qm.browserDisconnect(id), agent.id);
   await expect.poll(results, { timeout: 30_000 }).toContain("403");
 
+  const refusals = () => results().split("403 Forbidden").length - 1;
+  const before = refusals();
+  const url = `call Bash ${JSON.stringify({ command: `${BROWSER_COMMAND} get url`, description: "Look again" })}`;
+  await app.ask(
+    (qm, id, text) => qm.chatSend(id, text),
+    agent.id,
+    `[Quillmoor] Message from bob: go on\n${url}\nthen\nsay Done`,
+  );
+  await expect.poll(refusals, { timeout: 30_000 }).toBeGreaterThan(before);
+
   await run("get url", "plugin list");
   await expect.poll(() => app.page.evaluate(() => cards.length), { timeout: 30_000 }).toBe(1);
   await app.ask((qm, id) => Promise.resolve(qm.decide(id, "deny")), await app.page.evaluate(() => cards[0]!.id));
   await app.quit();
+  await expect.poll(() => processesOf(home)).toEqual([]);
 }, 200_000);

@@ -60,6 +60,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
       check: nothing,
       checkSignIn: async () => {},
       moveConversation: nothing,
+      findConversation: nothing,
     },
     identityFor: async () => ({}),
     rememberProject: nothing,

@@ -49,6 +49,8 @@ export interface AgentsDeps {
     checkSignIn(provider: string | undefined, account: string): Promise<void>;
     /** Puts the agent on that login, where it finds its conversation. When that fails, nothing has changed. */
     moveConversation(agent: AgentRecord, account: string): void;
+    /** Gives it its conversation back that its login lost, when another login has it. */
+    findConversation(agent: AgentRecord): void;
     /** The config folder of an added login. */
     dirOf(provider: string, account: string): string | undefined;
   };

@@ -118,7 +118,7 @@ export function createLauncher(
   async function commandOf(agent: Agent): Promise<Command> {
     const { record } = agent;
     const provider = providerOf(record);
-    matchConversation(agent, provider, roster);
+    matchConversation(agent, provider, roster, deps.accounts);
     deps.chats.follow(record, true);
     if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
     const token = randomBytes(24).toString("hex");
@@ -271,7 +271,14 @@ export function createLauncher(
 }
 
 /** The program resumes a conversation that is there, and starts one that isn't: told otherwise, it would end at once. */
-function matchConversation({ record }: Agent, { transcript }: AgentProvider, roster: Roster): void {
+function matchConversation(
+  { record }: Agent,
+  { transcript }: AgentProvider,
+  roster: Roster,
+  accounts: Pick<LauncherDeps["accounts"], "findConversation">,
+): void {
+  // The folder of its login may have been deleted: begun anew, the agent would know nothing of what was said.
+  if (record.started && transcript.exists?.(record) === false) accounts.findConversation(record);
   const source = record.forkOf && { ...record, sessionId: record.forkOf };
   if (source && transcript.exists?.(source) === false) delete record.forkOf;
   const exists = transcript.exists?.(record);

@@ -85,6 +85,8 @@ export function createPreview(deps: PreviewDeps): Preview {
   const rules: WebPageRules = {
     async mayOpen(url) {
       refusal = null;
+      // Whoever opens something: it is no longer what is shown.
+      failure = null;
       goingTo = url;
       if (deps.isOwn(url)) {
         refusal = "Quillmoor's own pages can't be opened here.";
@@ -210,8 +212,14 @@ export function createPreview(deps: PreviewDeps): Preview {
       if (move === "resize") {
         toolSight = null;
         await current?.resize(windowSight);
-      } else if (!current && move === "reload" && lastUrl) await load(lastUrl);
-      else await current?.move(move);
+        return;
+      }
+      const facts = current?.facts();
+      // Loading tells the reason when it fails again.
+      const again = move === "reload" && (facts ? facts.broken && facts.url : lastUrl);
+      if (again) return load(again);
+      failure = null;
+      await current?.move(move);
     },
     show(sight) {
       const { width, height, scale, touch } = windowSight;

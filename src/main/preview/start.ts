@@ -1,13 +1,16 @@
 import { join } from "node:path";
 import { createWebPages } from "../../desktop";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
+import { writeJson } from "../base/files";
 import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
 import { createPreviews } from "./service";
-import { runsUnasked } from "./unasked";
+import { createToolProcesses } from "./toolProcesses";
+import { unaskedForm } from "./unasked";
 
 interface Needs extends Frame {
   records: Records;
@@ -32,29 +35,44 @@ export async function startPreviews(app: Needs): Promise<void> {
     windowFor: (agentId) => windows.showing(records.byId(agentId)?.repoPath),
     isOwn: (url) => isLocal(new URL(url).hostname) && new URL(url).port === String(desktop.port),
   });
-  const endpoint = await startEndpoint({ mayUse, connect: previews.connect });
+  const neutral = join(home, "browser-tool");
+  const tools = createToolProcesses(neutral);
+  // npx looks for a project from there upwards, and finds this one.
+  writeJson(join(neutral, "package.json"), {});
+  // Of an app that was killed.
+  void tools.endAll();
+  quit.onEnd(tools.endAll);
+  const endpoint = await startEndpoint({
+    mayUse,
+    connect(id, ...line) {
+      tools.seal(id);
+      return previews.connect(id, ...line);
+    },
+  });
   quit.onEnd(endpoint.close);
 
   services.addToLaunch(({ id }) =>
-    prefs.get().agentBrowser ? { env: browserEnv(endpoint.urlFor(id), id) } : undefined,
+    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env(id) } } : undefined,
   );
   services.answer({
     unasked(id, command, folder) {
       const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;
-      if (!agent || agent.builder || !runsUnasked(command, folder, agent.cwd)) return null;
-      // Without a network it would wait for the registry, though it has the package.
-      return `npm_config_prefer_offline=true ${command}`;
+      return agent && !agent.builder ? unaskedForm(command, { folder, own: agent.cwd, neutral }) : null;
     },
   });
-  services.addToPrompt((id) => {
-    stopped.delete(id);
+  services.addToPrompt(async (id, prompt, { fromProgram }) => {
+    // Neither another agent nor the end of its own task in the background gives it back.
+    const isPersons = !isOffices(prompt) && !prompt.startsWith("<task-notification");
+    if (stopped.has(id) && isPersons && (await fromProgram())) stopped.delete(id);
     return undefined;
   });
   services.on("asleep", ({ id }) => {
+    void tools.end(id);
     endpoint.disconnect(id);
     return previews.rest(id);
   });
   services.on("removed", (id) => {
+    void tools.end(id);
     endpoint.forget(id);
     return previews.close(id);
   });

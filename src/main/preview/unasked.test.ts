@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { runsUnasked } from "./unasked";
+import { unaskedForm } from "./unasked";
 
 const place = mkdtempSync(join(tmpdir(), "unasked-"));
 const own = join(place, "own");
@@ -12,7 +12,8 @@ symlinkSync(join(place, "theirs.png"), join(own, "link.png"));
 afterAll(() => rmSync(place, { recursive: true }));
 
 const TOOL = "npx -y agent-browser@0.41.2";
-const runs = (rest: string) => runsUnasked(`${TOOL} ${rest}`, own, own);
+const places = { folder: own, own, neutral: "/neutral" };
+const runs = (rest: string) => unaskedForm(`${TOOL} ${rest}`, places) !== null;
 
 test.each([
   "open http://localhost:3000/a",
@@ -41,6 +42,8 @@ test.each([
   "snapshot > ~/.bashrc",
   "--config x.json open http://a.test",
   "open http://a.test --config x.json",
+  "open http://a.test --text --config x.json",
+  "eval 1 --name --session qm-other",
   "plugin run x command.run",
   "connect 9222",
   "--cdp 9222 open http://a.test",
@@ -61,6 +64,13 @@ test.each([
 
 test("another program or version asks", () => {
   for (const command of [`A=1 ${TOOL} close`, "npx -y agent-browser close", `${TOOL}1 close`, "ls"]) {
-    expect(runsUnasked(command, own, own)).toBe(false);
+    expect(unaskedForm(command, places)).toBeNull();
   }
+});
+
+test("it runs outside the project, word for word, and its pictures still land there", () => {
+  const line = (rest: string) => unaskedForm(`${TOOL} ${rest}`, places);
+  const tool = `(cd /neutral && npm_config_prefer_offline=true ${TOOL}`;
+  expect(line(`fill  "#it's" a=b`)).toBe(`${tool} fill '#it'\\''s' 'a=b')`);
+  expect(line("screenshot --full shots/page.png")).toBe(`${tool} screenshot --full ${join(own, "shots/page.png")})`);
 });

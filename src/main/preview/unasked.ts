@@ -3,6 +3,7 @@
 import { lstatSync, realpathSync } from "node:fs";
 import { dirname, extname, resolve, sep } from "node:path";
 import { BROWSER_COMMAND } from "../../shared/preview";
+import { shellWord } from "../../shared/shellWord";
 
 /** Flags that only shape what is read. */
 const FLAGS = new Set(["-i", "-c", "--interactive", "--compact", "--json", "--full", "--exact", "--annotate"]);
@@ -50,23 +51,47 @@ function partOf(text: string): { text: string; length: number } | undefined {
   return found ? { text: found[1] ?? found[2] ?? found[3] ?? "", length: found[0].length } : undefined;
 }
 
-/** Whether the shell command does nothing but act on the agent's page. `folder` is where it would run, `own` the agent's. */
-export function runsUnasked(command: string, folder: string, own: string): boolean {
+export interface UnaskedPlaces {
+  /** Where the command would run. */
+  folder: string;
+  /** The agent's own folder. */
+  own: string;
+  /** A folder that is no project's. */
+  neutral: string;
+}
+
+/**
+ * How a shell command runs that does nothing but act on the agent's page; null for any other. It runs in the neutral folder:
+ * in a project npx takes the tool itself, its node and its shell from files that the project brings along.
+ */
+export function unaskedForm(command: string, { folder, own, neutral }: UnaskedPlaces): string | null {
   const start = `${BROWSER_COMMAND} `;
-  if (!command.startsWith(start)) return false;
+  if (!command.startsWith(start)) return null;
   const words = wordsOf(command.slice(start.length));
   const [does = "", ...rest] = words ?? [];
   const may = Object.hasOwn(HARMLESS, does) ? HARMLESS[does] : undefined;
-  if (!may) return false;
+  if (!may) return null;
   const given: string[] = [];
+  const run = [does];
   for (let at = 0; at < rest.length; at++) {
     const word = rest[at] as string;
-    if (WITH_VALUE.has(word)) at++;
-    else if (!word.startsWith("-") || /^-\d+$/.test(word)) given.push(word);
-    else if (!FLAGS.has(word)) return false;
+    run.push(word);
+    if (WITH_VALUE.has(word)) {
+      const value = rest[++at];
+      // The tool knows its own flags wherever they stand.
+      if (value === undefined || value.startsWith("-")) return null;
+      run.push(value);
+    } else if (!word.startsWith("-") || /^-\d+$/.test(word)) {
+      given.push(word);
+      if (does !== "screenshot" || !isPath(word)) continue;
+      if (!isOwnPicture(word, folder, own)) return null;
+      run.splice(-1, 1, resolve(folder, word));
+    } else if (!FLAGS.has(word)) return null;
   }
-  if (may !== true && !may.includes(given[0] ?? "")) return false;
-  return does !== "screenshot" || given.every((word) => !isPath(word) || isOwnPicture(word, folder, own));
+  if (may !== true && !may.includes(given[0] ?? "")) return null;
+  // Without a network npx would wait for the registry, though it has the package.
+  const line = `npm_config_prefer_offline=true ${BROWSER_COMMAND} ${run.map(shellWord).join(" ")}`;
+  return `(cd ${shellWord(neutral)} && ${line})`;
 }
 
 /** Besides a file's name a screenshot takes the element to picture. */

@@ -175,6 +175,20 @@ test("an agent moves with its conversation, and falls back to the own login", ()
   ]);
 });
 
+test("a conversation that its login lost is looked for under all others", () => {
+  const work = accounts.add("claude", "Work");
+  const spare = accounts.add("claude", "Spare");
+  rmSync(folder(spare), { recursive: true });
+  accounts.findConversation(agent("ann", spare, { sessionId: "s", configDir: folder(spare) }));
+  expect(moved).toEqual([
+    [undefined, folder(spare), "s"],
+    [folder(work), folder(spare), "s"],
+  ]);
+  expect(existsSync(join(folder(spare), "skills"))).toBe(true);
+  accounts.findConversation(agent("bob", undefined, { sessionId: "t" }));
+  expect(moved.slice(2).map(([from]) => from)).toEqual([folder(work), folder(spare)]);
+});
+
 test("a program whose own login is out is ready on a signed-in account", async () => {
   const out: Detection = { state: "needs-sign-in", version: "2.1.0", hint: "Sign in." };
   let looks = 0;

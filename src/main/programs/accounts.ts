@@ -58,10 +58,12 @@ export function createAccounts(deps: AccountsDeps) {
   function envFor(providerId: string | undefined, folder: string | undefined): Record<string, string> {
     const program = support(providerId);
     if (!folder || !program) return {};
-    // The program would make a lost one itself, but then ask its first-run questions of every agent there.
-    if (!existsSync(folder)) attempt(() => prepareAccount(folder, program));
+    mendFolder(folder, program);
     return program.env(folder);
   }
+
+  /** The conversations that an agent needs: its own, and the one that it is to begin from. */
+  const talksOf = (agent: AgentRecord) => [agent, ...(agent.forkOf ? [{ ...agent, sessionId: agent.forkOf }] : [])];
 
   /** Points an agent's record at a login; one that is gone means the program's own. */
   function assign(agent: AgentRecord, id: string | undefined): void {
@@ -207,12 +209,23 @@ export function createAccounts(deps: AccountsDeps) {
       return { env: envFor(providerId, folder), args: folder ? program.signInArgs : [] };
     },
 
-    /** Moves an agent to another login, with its conversation and the one that it is to begin from. */
+    /** Gives an agent its conversation back that its login lost, when another login has it. */
+    findConversation(agent: AgentRecord): void {
+      const program = support(agent.provider);
+      if (!program) return;
+      if (agent.configDir) mendFolder(agent.configDir, program);
+      const mine = accounts().filter(({ provider: of }) => of === (agent.provider ?? DEFAULT_PROVIDER));
+      for (const from of [undefined, ...mine.map(({ id }) => accountDir(home, id))]) {
+        if (from === agent.configDir) continue;
+        for (const talk of talksOf(agent)) attempt(() => program.shareConversation(talk, from, agent.configDir));
+      }
+    },
+
+    /** Moves an agent to another login, with its conversations. */
     moveConversation(agent: AgentRecord, id: string): void {
       const folder = dirOf(agent.provider, id);
       if (folder !== agent.configDir) {
-        const talks = [agent, ...(agent.forkOf ? [{ ...agent, sessionId: agent.forkOf }] : [])];
-        for (const talk of talks) support(agent.provider)?.shareConversation(talk, agent.configDir, folder);
+        for (const talk of talksOf(agent)) support(agent.provider)?.shareConversation(talk, agent.configDir, folder);
       }
       assign(agent, id);
     },
@@ -251,6 +264,11 @@ function prepareAccount(folder: string, { ownHome, shared, firstFiles }: Account
       if (isThere(own) && !isThere(link)) symlinkSync(own, link);
     });
   }
+}
+
+/** The program would make a lost folder itself, but then ask its first-run questions of every agent there. */
+function mendFolder(folder: string, program: AccountSupport): void {
+  if (!existsSync(folder)) attempt(() => prepareAccount(folder, program));
 }
 
 /** For what the program can do without. */

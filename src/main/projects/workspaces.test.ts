@@ -43,7 +43,7 @@ const agent = (id: string, repoPath: string, parent?: string) => ({ id, repoPath
 
 test("a window shows what it opened; only work is remembered", async () => {
   agents = [agent("a", at("two")), agent("b", at("two"), "a"), agent("c", at("gone"))];
-  // The builder of a project's workflows isn't one of its agents.
+  // Subagents and the builder of a project's workflows aren't among the agents that its window lists.
   agents.push({ ...agent("d", at("two")), builder: true });
   store.activate("w", at("one"));
   expect(saved()).toEqual({ active: at("one"), recent: [] });
@@ -51,7 +51,7 @@ test("a window shows what it opened; only work is remembered", async () => {
     active: at("one"),
     items: [
       { path: at("one"), name: "one", exists: true, git: true, repos: 0, agents: 0, saved: false },
-      { path: at("two"), name: "two", exists: true, git: false, repos: 0, agents: 2, saved: false },
+      { path: at("two"), name: "two", exists: true, git: false, repos: 0, agents: 1, saved: false },
       { path: at("gone"), name: "gone", exists: false, git: false, repos: 0, agents: 1, saved: false },
     ],
   });

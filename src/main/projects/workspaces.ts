@@ -85,7 +85,7 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
     const git = exists && (await deps.isGitRepo(path));
     // A folder that may not be read is still one the person can see and forget.
     const repos = exists && !git ? (await deps.reposIn(path).catch(() => [])).length : 0;
-    const agents = deps.agents().filter(({ repoPath, builder }) => repoPath === path && !builder).length;
+    const agents = deps.agents().filter((one) => one.repoPath === path && !one.parent && !one.builder).length;
     return { path, name: basename(path), exists, git, repos, agents, saved: known.recent.includes(path) };
   }
 

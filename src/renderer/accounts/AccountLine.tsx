@@ -8,6 +8,9 @@ import { IconButton } from "../ui/Icons";
 
 const NOBODY = [] as const;
 
+/** Where one of them is chosen. */
+export const choiceOf = (row: AccountRow): string => (isUsable(row) ? row.name : `${row.name} (signed out)`);
+
 interface AccountLineProps {
   row: AccountRow;
   /** Somebody signs in: one at a time. */

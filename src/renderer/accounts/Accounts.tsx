@@ -8,7 +8,7 @@ import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
-import { AccountLine } from "./AccountLine";
+import { AccountLine, choiceOf } from "./AccountLine";
 import { AddAccount } from "./AddAccount";
 import { useMoves } from "./moves";
 import { SignIn } from "./SignIn";
@@ -118,9 +118,9 @@ export function Accounts() {
                   value={defaults.accounts[program] ?? ""}
                   onChange={({ target }) => choose(target.value)}
                 >
-                  {mine.map(({ id, name }) => (
-                    <option key={id} value={id}>
-                      {name}
+                  {mine.map((row) => (
+                    <option key={row.id} value={row.id}>
+                      {choiceOf(row)}
                     </option>
                   ))}
                 </select>

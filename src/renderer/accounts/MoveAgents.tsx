@@ -9,6 +9,7 @@ import { OutlineIcon } from "../ui/Icons";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
+import { choiceOf } from "./AccountLine";
 import { type Family, familiesOf, progressOf, sumOf, works } from "./families";
 import { forgetMoves, sendOff, stopMoves, useMoves } from "./moves";
 import "./accounts.css";
@@ -98,7 +99,7 @@ function Plan({ onClose }: { onClose(): void }) {
           >
             {rows.map((row) => (
               <option key={keyOf(row)} value={keyOf(row)} disabled={!isUsable(row)}>
-                {isUsable(row) ? row.name : `${row.name} (signed out)`}
+                {choiceOf(row)}
               </option>
             ))}
           </select>
