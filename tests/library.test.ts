@@ -131,3 +131,16 @@ test("what somebody wrote goes only when they say so", async () => {
   await page.keyboard.press("Escape");
   await page.getByRole("dialog", { name: "Playbook and tools" }).waitFor({ state: "detached" });
 });
+
+test("a project without rules of its own is said to follow those for all", async () => {
+  await page.close();
+  page = await stage.open("library/all");
+  await page.getByRole("tab", { name: "Playbook" }).click();
+  await page.getByLabel("When to use release-notes").waitFor();
+  await page.evaluate(() => {
+    const { asked, push } = (window as unknown as { stage: Stage }).stage;
+    const folder = asked.map(({ channel, args }) => channel === "playbook:get" && args[0]).find(Boolean);
+    push("playbook", folder as string, []);
+  });
+  await page.getByText("Agents in this workspace follow those under Everywhere.").waitFor({ timeout: 5000 });
+});

@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
@@ -162,4 +162,31 @@ test("an address leads to a file or a site; a question goes when the person goes
   await question.getByRole("button", { name: "Don't open" }).click();
   await page.getByText("You don't want shop.test to be opened").waitFor();
   expect(await app.ask((qm) => qm.previewSites())).toContainEqual({ site: "shop.test", allowed: false, cookies: 0 });
+}, 60_000);
+
+test("the person watches the agent's tool at work, and cuts it off", async () => {
+  const { port } = site.address() as AddressInfo;
+  const agent = await standins.run(1);
+  const tool = await chromium.connectOverCDP(agent.env.QM_BROWSER_CDP!);
+  const [own] = tool.contexts()[0]!.pages();
+  const atWork = page.getByRole("status").filter({ hasText: "ann uses this page" });
+  expect(await atWork.count()).toBe(0);
+  await own!.goto(`http://localhost:${port}/`);
+  await own!.setViewportSize({ width: 400, height: 800 });
+  await own!.locator("#name").fill("by the agent");
+  await soon(() => told.name).toBe("by the agent");
+  await atWork.waitFor();
+  // The page is seen in the size that the tool gave it.
+  const shape = async () => {
+    const { width, height } = (await page.locator(".web-page").boundingBox())!;
+    return height / width;
+  };
+  await soon(shape).toBeCloseTo(2, 1);
+
+  const cut = new Promise((done) => tool.once("disconnected", done));
+  await page.getByRole("button", { name: "Disconnect" }).click();
+  await cut;
+  await atWork.waitFor({ state: "detached" });
+  await soon(shape).toBeLessThan(1);
+  await expect(chromium.connectOverCDP(agent.env.QM_BROWSER_CDP!)).rejects.toThrow();
 }, 60_000);

@@ -9,8 +9,8 @@ const REST_MS = 250;
 const ALONE_MS = 400;
 /** Until the page is drawn as before. */
 const SETTLE_MS = 120;
-/** A click doesn't wait longer for a picture. */
-const PATIENCE_MS = 300;
+/** A page that goes elsewhere may never give its screenshot: neither pictures nor clicks wait longer for one. */
+const SHOT_MS = 2_000;
 const AGAIN_MS = 50;
 const QUALITY = 80;
 const SHARP_QUALITY = 95;
@@ -51,15 +51,14 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
     shots++;
     clearTimeout(settling);
     const shot = shoot();
-    shooting = Promise.allSettled([shooting, shot]);
-    try {
-      return await shot;
-    } finally {
-      if (--shots === 0) {
-        shooting = undefined;
-        settling = setTimeout(settle, SETTLE_MS);
-      }
-    }
+    const over = Promise.race([shot.catch(() => {}), pause(SHOT_MS)]);
+    shooting = Promise.all([shooting, over]);
+    void over.then(() => {
+      if (--shots > 0) return;
+      shooting = undefined;
+      settling = setTimeout(settle, SETTLE_MS);
+    });
+    return shot;
   }
   function settle(): void {
     clearTimeout(settling);
@@ -71,8 +70,9 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
 
   async function sharpen(): Promise<void> {
     const params = { format: "jpeg", quality: SHARP_QUALITY, optimizeForSpeed: true } as const;
+    const began = Date.now();
     const { data } = await behind(() => session.send("Page.captureScreenshot", params));
-    if (listeners.size) await show(data, true);
+    if (listeners.size && Date.now() - began < SHOT_MS) await show(data, true);
   }
   const sharpenSoon = () => {
     clearTimeout(resting);
@@ -130,7 +130,7 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
     async makeWay() {
       touchedAt = Date.now();
       if (resting) sharpenSoon();
-      if (shooting) await Promise.race([shooting, pause(PATIENCE_MS)]);
+      await shooting;
       if (settling) settle();
     },
     restart() {

@@ -81,7 +81,7 @@ test("what another agent serves is not offered, also when it took the port over"
   for (let i = 0; i < 20; i++) watch.note("ann", ".");
   expect(looks()).toBe(before);
   foreign.push(4000);
-  await later(16);
+  await later(61);
   expect(watch.list()).toEqual({ ann: [] });
 });
 

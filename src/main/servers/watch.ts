@@ -7,7 +7,7 @@ import { findLocalServers } from "./find";
 const TAIL = 160;
 const KEPT_MS = 30_000;
 /** A server may end and another agent's take its port between two looks. */
-const OWNER_MS = 15_000;
+const OWNER_MS = 60_000;
 const ANSWER_MS = 400;
 
 interface Noted extends DevServer {

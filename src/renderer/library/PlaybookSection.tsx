@@ -120,6 +120,7 @@ function LowShelf({ items, rules }: { items: readonly ListedItem[]; rules: reado
 function Rules({ scope, byId }: { scope: string | null; byId: ReadonlyMap<string, ListedItem> }) {
   const items = useLibrary((known) => known.items);
   const rules = useRules(scope);
+  const everywhere = useRules(null);
   const added = useMemo(() => new Set(rules.map(({ id }) => id)), [rules]);
   const change = useCallback((id: string, patch: RulePatch) => changeRule(scope, id, patch), [scope]);
   const remove = useCallback((id: string) => removeRule(scope, id), [scope]);
@@ -127,8 +128,9 @@ function Rules({ scope, byId }: { scope: string | null; byId: ReadonlyMap<string
     <div className="rules">
       {rules.length === 0 && (
         <p className="faint">
-          No rules. Agents in {scope === null ? "any" : "this"} workspace get nothing from the library until you add
-          some.
+          {everywhere.length > 0
+            ? "No rules of its own. Agents in this workspace follow those under Everywhere."
+            : `No rules. Agents in ${scope === null ? "any" : "this"} workspace get nothing from the library until you add some.`}
         </p>
       )}
       <section aria-label="Playbook rules">

@@ -146,6 +146,10 @@ const WORKFLOW_REMINDER =
 const WORKFLOW_OPEN_REMINDER =
   "A task is open. If this message asks for more work on it, call task_begin with a short title for that work so it is tracked as added work; do not just reopen steps or fold it in without saying so. If it only answers a question or comments, ignore this.";
 
+/** The text is what goes along with each message where workflows are on. */
+export const isWorkflowReminder = (text: string): boolean =>
+  text.startsWith(WORKFLOW_REMINDER) || text.startsWith(WORKFLOW_OPEN_REMINDER);
+
 export interface RemindOptions {
   /** Workflows are on, and the agent's project uses one. */
   enabled: boolean;

@@ -1,5 +1,6 @@
 import type { HookFinding, NoteItem } from "../../../../shared/chat";
 import { isRulebook } from "../../../../shared/rulebook";
+import { isWorkflowReminder } from "../../../../shared/workflows/brief";
 import { type Json, textOf } from "../json";
 
 const GIST_LENGTH = 110;
@@ -15,12 +16,12 @@ function detailOf(content: unknown): string {
   return texts.join("\n\n").trim();
 }
 
-/** The note for what a hook told the agent; nothing for what every conversation begins with. */
+/** The note for what a hook told the agent; nothing for what every conversation or message begins with. */
 export function hookNote(id: string, at: number, attachment: Json): NoteItem | undefined {
   const event = textOf(attachment.hookName) || textOf(attachment.hookEvent) || "";
   const detail = detailOf(attachment.content);
   if (!detail || event.startsWith("SessionStart")) return undefined;
-  if (event.startsWith("UserPromptSubmit") && isRulebook(detail)) return undefined;
+  if (event.startsWith("UserPromptSubmit") && (isRulebook(detail) || isWorkflowReminder(detail))) return undefined;
 
   const [opening = "", source] = detail.match(/^\[([^\]]*)\]\s*/) ?? [];
   const lines = detail.slice(opening.length).split("\n");

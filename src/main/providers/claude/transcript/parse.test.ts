@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
+import { workflowRemind } from "../../../../shared/workflows/brief";
 import { type CallMapper, call, tableTranslator } from "../../shared/calls";
 import { parseTranscriptLine } from "./parse";
 import { userText } from "./userText";
@@ -219,6 +220,10 @@ describe("a hook's words", () => {
     expect(hook("SessionStart:startup", "hello")).toBeUndefined();
     expect(hook("UserPromptSubmit", "Reminder: style (when you write code); tests (when done).")).toBeUndefined();
     expect(hook("UserPromptSubmit", "Reminder: style guides matter.")).toBeDefined();
+    for (const open of [true, false]) {
+      const reminder = workflowRemind({ enabled: true, subagent: false, builder: false, open });
+      expect(hook("UserPromptSubmit", reminder)).toBeUndefined();
+    }
   });
 });
 
