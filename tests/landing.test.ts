@@ -27,6 +27,7 @@ const press = async (name: string) => {
 test("what is unticked stays behind, and what the list doesn't show comes along", async () => {
   page = await stage.open("landing/long");
   await page.getByText("and 5 more (all are moved when ticked)").waitFor();
+  await page.waitForTimeout(600);
   for (const name of [/^a1c/, /^a2c/]) await page.getByRole("checkbox", { name }).uncheck();
   await press("Move 43 commits onto main");
   const [pick] = await moves();

@@ -134,6 +134,7 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
   const { ".agents/skills/old-one/SKILL.md": _gone, ...left } = before;
   const edited = skillText("house-style").replace("About house-style", "writing words that customers read");
   expect(below("person")).toEqual({ ...left, ".claude/skills/house-style/SKILL.md": edited });
-  const own = readdirSync(join(home, "library/skills")).filter((id) => id !== "quillmoor-guide");
+  const ofTheApp = ["quillmoor-guide", "preview-browser"];
+  const own = readdirSync(join(home, "library/skills")).filter((id) => !ofTheApp.includes(id));
   expect(own.sort()).toEqual(["house-style", "invoice", "release-notes"]);
 });

@@ -114,6 +114,17 @@ test("several tools at once each go back and forth on their own page", async () 
   for (const tool of tools) await tool.close();
 });
 
+test("a tool finds its way on a page that still loads", async () => {
+  const sum = async (agent: string) => {
+    await previews.of(agent).load(at("/busy"));
+    const browser = await chromium.connectOverCDP(endpoint.urlFor(agent));
+    const found = await browser.contexts()[0]!.pages()[0]!.evaluate("1 + 1");
+    await browser.close();
+    return found;
+  };
+  expect(await Promise.all(["f", "g", "h", "i", "j", "k"].map(sum))).toEqual([2, 2, 2, 2, 2, 2]);
+});
+
 test("a tool reaches no other page, file, window or sign-in", async () => {
   const other = await rawTool("other");
   const tool = await rawTool("one");

@@ -64,6 +64,8 @@ export const PAGES_PROFILE: Settings = {
     cookie_controls_mode: 1,
     block_third_party_cookies: true,
   },
+  // A page could have others loaded ahead, before anybody was asked about them.
+  net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   translate: { enabled: false },
 };

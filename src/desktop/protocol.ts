@@ -10,8 +10,11 @@ export interface Session {
   readonly id: string | undefined;
   send<M extends keyof Commands>(method: M, ...params: Commands[M]["paramsType"]): Promise<Commands[M]["returnType"]>;
   on<E extends keyof Events>(event: E, listener: (params: Events[E][0]) => void): Off;
-  /** The answer as JSON that nobody has read: for those who only pass it on. */
-  relay(method: string, params: object): Promise<Buffer>;
+  /**
+   * The answer as JSON that nobody has read: for those who only pass it on. `take` gets it before anybody hears the
+   * events behind it.
+   */
+  relay(method: string, params: object, take: (answer: Buffer) => void): Promise<void>;
   /** Hears every event of this conversation. */
   onAny(listener: (event: string, params: unknown) => void): Off;
 }
@@ -34,8 +37,8 @@ interface Incoming {
 
 interface Waiting {
   session?: string;
-  /** It wants the answer unread. */
-  unread?: boolean;
+  /** Wants the answer unread. */
+  take?: (answer: Buffer) => void;
   resolve(value: unknown): void;
   reject(error: Error): void;
 }
@@ -63,22 +66,19 @@ export function connectPipe(input: Writable, output: Readable): Connection {
   let last = 0;
   let open = true;
 
-  function ask(session: string | undefined, method: string, params: unknown, unread: boolean): Promise<unknown> {
+  function ask(session: string | undefined, method: string, params: unknown, take?: Waiting["take"]): Promise<unknown> {
     if (!open) return Promise.reject(new Gone());
     const number = ++last;
     return new Promise((resolve, reject) => {
-      waiting.set(number, { session, unread, resolve, reject });
+      waiting.set(number, { session, take, resolve, reject });
       input.write(`${JSON.stringify({ id: number, method, params, sessionId: session })}\0`);
     });
   }
 
   const make = (id: string | undefined): Session => ({
     id,
-    send: (method, ...params) => ask(id, method, params[0], false) as never,
-    relay: async (method, params) => {
-      const answer = await ask(id, method, params, true);
-      return Buffer.isBuffer(answer) ? answer : Buffer.from(JSON.stringify(answer));
-    },
+    send: (method, ...params) => ask(id, method, params[0]) as never,
+    relay: async (method, params, take) => void (await ask(id, method, params, take)),
     on(event, listener) {
       const name = key(id, event);
       const all = listeners.get(name) ?? new Set();
@@ -107,7 +107,10 @@ export function connectPipe(input: Writable, output: Readable): Connection {
       const one = waiting.get(message.id);
       waiting.delete(message.id);
       if (message.error) one?.reject(new Error(message.error.message));
-      else one?.resolve(message.result);
+      else {
+        one?.take?.(Buffer.from(JSON.stringify(message.result)));
+        one?.resolve(message.result);
+      }
       return;
     }
     for (const listener of [...(listeners.get(key(message.sessionId, message.method ?? "")) ?? [])]) {
@@ -121,11 +124,12 @@ export function connectPipe(input: Writable, output: Readable): Connection {
   function passOn(message: Buffer): boolean {
     const [begin, number] = /^\{"id":(\d+),"result":/.exec(message.toString("latin1", 0, 40)) ?? [];
     const one = waiting.get(Number(number));
-    if (!begin || !one?.unread) return false;
+    if (!begin || !one?.take) return false;
     const end = `,"sessionId":"${one.session}"}`;
     if (message.toString("latin1", message.length - end.length) !== end) return false;
     waiting.delete(Number(number));
-    one.resolve(message.subarray(begin.length, message.length - end.length));
+    one.take(message.subarray(begin.length, message.length - end.length));
+    one.resolve(undefined);
     return true;
   }
 

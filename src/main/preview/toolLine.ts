@@ -100,8 +100,13 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     }
   }
 
-  /** Answers from the page are passed on unread: a large page makes megabytes of them. */
-  async function forPage(id: string, method: string, params: Json): Promise<Json | Buffer> {
+  /**
+   * Answers from the page are passed on unread, since a large page makes megabytes of them, and at once: a tool that heard
+   * the events behind an answer first would wait for them for ever.
+   */
+  async function forPage(
+    ...[id, method, params, pass]: [string, string, Json, (answer: Buffer) => void]
+  ): Promise<Json | undefined> {
     const session = sessions.get(id);
     if (!session) throw new Error("There is no such session.");
     if (method === "Emulation.setDeviceMetricsOverride") {
@@ -125,11 +130,15 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     }
     const used = page.use();
     try {
-      const run = () => session.relay(method, withoutPowers(method, params));
-      const answer = await (method === "Page.captureScreenshot" ? page.behind(run) : run());
-      const refusal = goes && JSON.parse(answer.toString()).errorText ? deps.refusal() : null;
+      let refusal = null as string | null;
+      const take = (answer: Buffer) => {
+        if (goes && JSON.parse(answer.toString()).errorText) refusal = deps.refusal();
+        if (!refusal) pass(answer);
+      };
+      const run = () => session.relay(method, withoutPowers(method, params), take);
+      await (method === "Page.captureScreenshot" ? page.behind(run) : run());
       if (refusal) throw new Error(refusal);
-      return answer;
+      return undefined;
     } catch (error) {
       // It went back, as it was told: the browser can't answer from a page that it left.
       if (method === "Runtime.evaluate" && GONE_BACK.test(String(params.expression))) {
@@ -156,13 +165,16 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
       try {
         deps.onCommand(method, params);
         const forBoth = KEPT.has(method) ? {} : undefined;
+        const pass = (answer: Buffer) => {
+          if (over) return;
+          const end = `,"sessionId":${JSON.stringify(sessionId)}}`;
+          deps.send(Buffer.concat([Buffer.from(`{"id":${JSON.stringify(id)},"result":`), answer, Buffer.from(end)]));
+        };
         const isOfBrowser = typeof sessionId !== "string" || method.startsWith("Browser.");
         const result =
-          forBoth ?? (await (isOfBrowser ? forBrowser(method, params) : forPage(sessionId as string, method, params)));
-        if (over) return;
-        if (!Buffer.isBuffer(result)) return send({ id, result, ...to });
-        const end = `,"sessionId":${JSON.stringify(sessionId)}}`;
-        deps.send(Buffer.concat([Buffer.from(`{"id":${JSON.stringify(id)},"result":`), result, Buffer.from(end)]));
+          forBoth ??
+          (await (isOfBrowser ? forBrowser(method, params) : forPage(sessionId as string, method, params, pass)));
+        if (result && !over) send({ id, result, ...to });
       } catch (error) {
         if (!over) send({ id, error: { code: -32000, message: (error as Error).message }, ...to });
       }
