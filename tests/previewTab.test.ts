@@ -159,8 +159,10 @@ test("an address leads to a file or a site; a question goes when the person goes
   expect(await page.getByRole("alert").count()).toBe(0);
 
   await go("shop.test/cart");
+  await page.getByLabel("Address").fill("the next one");
   await question.getByRole("button", { name: "Don't open" }).click();
   await page.getByText("You don't want shop.test to be opened").waitFor();
+  expect(await page.getByLabel("Address").inputValue()).toBe("the next one");
   expect(await app.ask((qm) => qm.previewSites())).toContainEqual({ site: "shop.test", allowed: false, cookies: 0 });
 }, 60_000);
 

@@ -53,7 +53,11 @@ export function createPreviews(deps: PreviewsDeps): Previews {
   const previews = new Map<string, Preview>();
   const telling = new Map<string, NodeJS.Timeout>();
   const tools = new Map<string, Tools>();
-  const looks = createLooks({ pageOf: (id) => previews.get(id)?.now(), windowWith: deps.windowWith });
+  const looks = createLooks({
+    pageOf: (id) => previews.get(id)?.now(),
+    windowWith: deps.windowWith,
+    resize: (id, sight) => previews.get(id)?.show(sight),
+  });
 
   function tellSoon(agentId: string): void {
     if (telling.has(agentId)) return;
@@ -101,7 +105,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
       const preview = of(agentId);
       preview.show(sight);
       preview.wake();
-      looks.begin(windowId, agentId);
+      looks.begin(windowId, agentId, sight);
     },
     async connect(agentId, send, leave) {
       const preview = of(agentId);

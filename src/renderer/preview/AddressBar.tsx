@@ -4,7 +4,7 @@ import type { DevServer } from "../../shared/servers";
 import { IconButton } from "../ui/Icons";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { loadTyped, pageName, shortAddress } from "./page";
+import { loadPage, loadTyped, pageName, shortAddress } from "./page";
 import { DEVICES, type Device } from "./sight";
 
 interface AddressProps {
@@ -19,10 +19,12 @@ function Address({ agentId, url, servers }: AddressProps) {
   const list = useId();
   const submit = (event: FormEvent) => {
     event.preventDefault();
+    if (typed === undefined && url) return void loadPage(agentId, url);
     if (!typed?.trim()) return setTyped(undefined);
     void run(async () => {
       await loadTyped(agentId, typed);
-      setTyped(undefined);
+      // While it loaded, the next address may have been begun.
+      setTyped((now) => (now === typed ? undefined : now));
     });
   };
   return (
