@@ -219,3 +219,16 @@ test("what failed before is no news of the page that the tool opened since", asy
   await expect.poll(() => preview.state()).toMatchObject({ url: at("/here"), failure: null });
   tool.close();
 });
+
+test("a page whose script never ends can be left", async () => {
+  const preview = previews.of("stuck");
+  await preview.load(at("/here"));
+  const tool = await rawTool("stuck");
+  await tool.page("Runtime.evaluate", { expression: "setTimeout(() => { for (;;); })" });
+  await new Promise((done) => setTimeout(done, 200));
+  await preview.load(at("/next"));
+  await expect.poll(() => preview.state().failure, { timeout: 15_000 }).toContain("ended");
+  await preview.load(at("/next"));
+  await expect.poll(() => preview.state()).toMatchObject({ url: at("/next"), failure: null });
+  tool.close();
+});
