@@ -50,7 +50,7 @@ beforeAll(async () => {
     if (path === "/file") response.setHeader("content-disposition", "attachment; filename=a.bin");
     const inside = request.url?.split("?")[1];
     response.end(
-      `<title>${path}</title><body>${inside ? `<iframe src="http://localhost:${port}${inside}"></iframe>` : ""}`,
+      `<title>${path}</title><body><h1>${path}</h1>${inside ? `<iframe src="http://localhost:${port}${inside}"></iframe>` : ""}`,
     );
   }).listen(0, "127.0.0.1");
   await new Promise((done) => site.once("listening", done));
@@ -232,3 +232,29 @@ test("a page whose script never ends can be left", async () => {
   await expect.poll(() => preview.state()).toMatchObject({ url: at("/next"), failure: null });
   tool.close();
 });
+
+test("a page that leaves while its picture is taken is seen at once, and clicks still land in their place", async () => {
+  const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
+  await page.resize({ width: 800, height: 600, scale: 2, touch: false });
+  let pictures = 0;
+  const stop = page.watch(async () => void pictures++);
+  // The sharp picture is taken about a quarter of a second after the page has come to rest.
+  for (let pass = 0; pass < 12; pass++) {
+    await page.load(at(`/still${pass}`, "127.0.0.1"));
+    await new Promise((done) => setTimeout(done, 230 + pass * 10));
+    pictures = 0;
+    await page.load(at(`/left${pass}`));
+    await expect.poll(() => pictures, { timeout: 1_500, interval: 20 }).toBeGreaterThan(0);
+  }
+  const click = { kind: "mouse", x: 300, y: 200, button: "left", clicks: 1, held: 0 } as const;
+  const visit = await page.visit();
+  const evaluate = async (expression: string) =>
+    (await visit.session.send("Runtime.evaluate", { expression, returnByValue: true })).result.value;
+  await evaluate("addEventListener('mousedown', (event) => { globalThis.at = [event.clientX, event.clientY]; })");
+  await page.input({ ...click, does: "down" });
+  await page.input({ ...click, does: "up" });
+  await expect.poll(() => evaluate("globalThis.at")).toEqual([300, 200]);
+  visit.end();
+  stop();
+  await page.close();
+}, 40_000);

@@ -39,7 +39,12 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     facts = { ...facts, ...next };
     events.emit("changed");
   };
-  const pictures = createPictures(session, () => facts.size);
+  let sight = FIRST_SIGHT;
+  const pictures = createPictures(
+    session,
+    () => facts.size,
+    () => resize(sight),
+  );
   const input = createInput(session);
   const drawn = createDrawn(browser, target);
   let personAt = 0;
@@ -140,7 +145,9 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     return may;
   }
 
-  async function resize({ width, height, scale, touch }: PreviewSight): Promise<void> {
+  async function resize(given: PreviewSight): Promise<void> {
+    sight = given;
+    const { width, height, scale, touch } = given;
     await Promise.all([
       session.send("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: scale, mobile: touch }),
       session.send("Emulation.setTouchEmulationEnabled", { enabled: touch }),

@@ -15,6 +15,14 @@ const AGAIN_MS = 50;
 const QUALITY = 80;
 const SHARP_QUALITY = 95;
 
+function waiting() {
+  let end = () => {};
+  const promise = new Promise<void>((done) => {
+    end = done;
+  });
+  return { promise, end };
+}
+
 export interface Pictures {
   watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
   /**
@@ -29,7 +37,12 @@ export interface Pictures {
 }
 
 /** What a page shows, as long as somebody looks: small pictures while it moves, a sharp one once it rests. */
-export function createPictures(session: Session, sizeNow: () => PreviewSize): Pictures {
+export function createPictures(
+  session: Session,
+  sizeNow: () => PreviewSize,
+  /** Gives the page its scale again: a screenshot that never ended has left it another. */
+  restore: () => Promise<void>,
+): Pictures {
   const listeners = new Set<(picture: LivePicture) => Promise<unknown>>();
   let last = "";
   let cameAt = 0;
@@ -47,11 +60,24 @@ export function createPictures(session: Session, sizeNow: () => PreviewSize): Pi
     return Promise.all([...listeners].map((listener) => listener(picture).catch(() => {})));
   };
 
+  let left = waiting();
+  session.on("Page.frameNavigated", ({ frame }) => {
+    if (frame.parentId) return;
+    left.end();
+    left = waiting();
+  });
+
   async function behind<T>(shoot: () => Promise<T>): Promise<T> {
     shots++;
     clearTimeout(settling);
     const shot = shoot();
-    const over = Promise.race([shot.catch(() => {}), pause(SHOT_MS)]);
+    let ended = false;
+    const end = () => {
+      ended = true;
+    };
+    const over = Promise.race([shot.then(end, end), left.promise, pause(SHOT_MS)]).then(() =>
+      ended ? undefined : restore().catch(() => {}),
+    );
     shooting = Promise.all([shooting, over]);
     void over.then(() => {
       if (--shots > 0) return;
