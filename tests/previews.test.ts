@@ -220,6 +220,19 @@ test("what failed before is no news of the page that the tool opened since", asy
   tool.close();
 });
 
+test("a page whose script never ends can be left", async () => {
+  const preview = previews.of("stuck");
+  await preview.load(at("/here"));
+  const tool = await rawTool("stuck");
+  await tool.page("Runtime.evaluate", { expression: "setTimeout(() => { for (;;); })" });
+  await new Promise((done) => setTimeout(done, 200));
+  await preview.load(at("/next"));
+  await expect.poll(() => preview.state().failure, { timeout: 15_000 }).toContain("ended");
+  await preview.load(at("/next"));
+  await expect.poll(() => preview.state()).toMatchObject({ url: at("/next"), failure: null });
+  tool.close();
+});
+
 test("a page that leaves while its picture is taken is seen at once, and clicks still land in their place", async () => {
   const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
   await page.resize({ width: 800, height: 600, scale: 2, touch: false });

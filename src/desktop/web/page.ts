@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { PreviewElement, PreviewSight } from "../../shared/preview";
 import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
@@ -12,6 +13,7 @@ import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types"
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** A list that opens so soon after the person did something is theirs; others are a tool's, which needs none. */
 const PERSON_MS = 3_000;
+const STUCK_MS = 6_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -127,6 +129,22 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     if (errorText) throw new Error(errorText);
   }
 
+  /** A page whose script never ends can't even be left: it is closed, so that the next address finds a new one. */
+  async function closeIfStuck(): Promise<void> {
+    const answers = session.send("Runtime.evaluate", { expression: "0" }).then(
+      () => true,
+      () => true,
+    );
+    if (await Promise.race([answers, pause(STUCK_MS, false, { ref: false })])) return;
+    // One that asks the person something stands still, too.
+    if (facts.questions.every(isPopup)) await browser.send("Target.closeTarget", { targetId: target });
+  }
+  async function mayOpen(url: string): Promise<boolean> {
+    const may = await rules.mayOpen(url);
+    if (may) closeIfStuck().catch(() => {});
+    return may;
+  }
+
   async function resize(given: PreviewSight): Promise<void> {
     sight = given;
     const { width, height, scale, touch } = given;
@@ -237,7 +255,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     }),
     session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
     session.send("Emulation.setUserAgentOverride", { userAgent }),
-    guardPage(session, target, rules),
+    guardPage(session, target, { ...rules, mayOpen }),
     resize(FIRST_SIGHT),
   ]);
   const gone = () => {
