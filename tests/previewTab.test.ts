@@ -137,7 +137,11 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await page.keyboard.press("Escape");
   await soon(() => told.full).toBe(false);
 
-  await page.getByRole("button", { name: "Pick an element" }).click();
+  const picker = page.getByRole("button", { name: "Pick an element" });
+  await picker.click();
+  await page.keyboard.press("Escape");
+  await soon(() => picker.getAttribute("aria-pressed")).toBe("false");
+  await picker.click();
   await page.mouse.move(...(await at(200, 410)));
   await page.getByText("button · 300 × 40").waitFor();
   await page.mouse.click(...(await at(200, 420)));

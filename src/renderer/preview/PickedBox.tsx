@@ -1,9 +1,23 @@
 import { useEffect, useRef, useState } from "react";
 import type { PreviewElement, PreviewPoint } from "../../shared/preview";
+import { useEsc } from "../ui/popups";
 import { qm } from "../ui/qm";
 
+interface BoxProps {
+  agentId: string;
+  at: PreviewPoint;
+  fit: number;
+}
+
+/** While an element is picked. Esc ends that also from the button that began it. */
+export function Picking({ at, onOver, ...props }: Omit<BoxProps, "at"> & { at?: PreviewPoint; onOver(): void }) {
+  const place = useRef<HTMLDivElement>(null);
+  useEsc(place, onOver);
+  return <div ref={place}>{at && <PickedBox at={at} {...props} />}</div>;
+}
+
 /** The element under the pointer. One question at a time, the last place counts. */
-export function PickedBox({ agentId, at, fit }: { agentId: string; at: PreviewPoint; fit: number }) {
+function PickedBox({ agentId, at, fit }: BoxProps) {
   const [element, setElement] = useState<PreviewElement | null>(null);
   const asking = useRef({ busy: false, next: at });
   asking.current.next = at;

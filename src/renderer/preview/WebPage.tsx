@@ -3,7 +3,7 @@ import type { PreviewElement, PreviewInput, PreviewPoint, PreviewState } from ".
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { heldKeys, meaningOf } from "./keys";
-import { PickedBox } from "./PickedBox";
+import { Picking } from "./PickedBox";
 import { type Device, fitOf, sightFor } from "./sight";
 import { usePicture, useRoom, useWatch } from "./useLive";
 
@@ -162,7 +162,7 @@ export function WebPage(props: WebPageProps) {
             take(event.clipboardData.getData("text/plain"));
           }}
         />
-        {picking && pointer && <PickedBox agentId={agentId} at={pointer} fit={fit} />}
+        {picking && <Picking agentId={agentId} at={pointer} fit={fit} onOver={onPickingOver} />}
       </div>
       <div className="web-over">{children(fit, () => field.current?.focus({ preventScroll: true }))}</div>
     </div>
