@@ -15,10 +15,12 @@ const PAGE = `<!doctype html><meta charset="utf-8"><title>Shop</title>
 <select id="tea" style="top: 200px"><option>Green<option>Black<option>White</select>
 <input id="day" type="date" style="top: 300px" value="2026-12-30">
 <button id="ask" style="top: 400px" onclick="tell('asked', confirm('Really?'))">Ask</button>
+<input id="file" type="file" hidden onchange="this.files[0].text().then((text) => tell('file', this.files[0].name + ' ' + text))">
+<button style="top: 450px" onclick="file.click()">Upload</button>
 <button id="full" style="top: 500px" onclick="document.documentElement.requestFullscreen()">Full</button>
 <script>
   const tell = (what, value) => fetch("/told", { method: "POST", body: JSON.stringify([what, value]) });
-  for (const field of document.querySelectorAll("input, select"))
+  for (const field of document.querySelectorAll("#name, #day, select"))
     field.addEventListener(field.id === "name" ? "input" : "change", () => tell(field.id, field.value));
   document.addEventListener("fullscreenchange", () => tell("full", document.fullscreenElement !== null));
 </script>`;
@@ -128,6 +130,11 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await click(200, 420);
   await page.getByRole("form", { name: "The page says" }).getByRole("button", { name: "OK" }).click();
   await soon(() => told.asked).toBe(true);
+
+  const chooser = page.waitForEvent("filechooser");
+  await click(200, 470);
+  await (await chooser).setFiles({ name: "tea list.txt", mimeType: "text/plain", buffer: Buffer.from("Grün") });
+  await soon(() => told.file).toBe("tea list.txt Grün");
 
   await click(200, 520);
   await soon(() => told.full).toBe(true);

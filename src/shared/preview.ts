@@ -70,7 +70,21 @@ export type PreviewQuestion = { id: string } & (
       max: string;
       step: string;
     }
+  | /** Files that the page wants; the answer is `PreviewFile[]` as JSON. */ {
+      kind: "files";
+      box: PreviewBox;
+      accept: string;
+      multiple: boolean;
+    }
 );
+
+/** One that the person chose for a page. */
+export interface PreviewFile {
+  name: string;
+  type: string;
+  /** In Base64. */
+  data: string;
+}
 
 /** Yes or no; a text for a prompt or a field, an index for a list. `false` closes whatever asked. */
 export type PreviewAnswer = boolean | string | number;

@@ -57,7 +57,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   const drop = (isOver: (old: PageQuestion) => boolean) => {
     if (facts.questions.some(isOver)) change({ questions: facts.questions.filter((old) => !isOver(old)) });
   };
-  const isPopup = ({ kind }: PageQuestion) => kind === "list" || kind === "field";
+  const isPopup = ({ kind }: PageQuestion) => kind === "list" || kind === "field" || kind === "files";
 
   function onTold(told: PageTold, world: number): void {
     switch (told.kind) {
@@ -74,7 +74,8 @@ export async function createWebPage({ browser, session, target, rules, userAgent
         drop(isPopup);
         break;
       case "list":
-      case "field": {
+      case "field":
+      case "files": {
         if (Date.now() - personAt > PERSON_MS) break;
         const { key, ...question } = told;
         const id = `page-${++asked}`;

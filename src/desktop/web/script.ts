@@ -1,4 +1,4 @@
-import type { PreviewBox, PreviewQuestion } from "../../shared/preview";
+import type { PreviewBox, PreviewFile, PreviewQuestion } from "../../shared/preview";
 
 type Asked<Kind> = Omit<Extract<PreviewQuestion, { kind: Kind }>, "id"> & { key: number };
 
@@ -9,6 +9,7 @@ export type PageTold =
   | { kind: "fullScreen"; on: boolean }
   | Asked<"list">
   | Asked<"field">
+  | Asked<"files">
   | { kind: "over" };
 
 export const WORLD = "desktop";
@@ -113,6 +114,21 @@ function script(binding: string, answerName: string): void {
     },
     { capture: true },
   );
+  addEventListener(
+    "click",
+    (event) => {
+      // A page's own button may pass the person's click on to a field that nobody sees.
+      const field = event.target;
+      if (!(field instanceof HTMLInputElement) || field.type !== "file" || field.webkitdirectory) return;
+      if (!navigator.userActivation.isActive) return;
+      event.preventDefault();
+      asking = field;
+      const button = document.activeElement;
+      const seen = button && button !== document.body && !field.checkVisibility() ? button : field;
+      tell({ kind: "files", key: ++key, box: boxOf(seen), accept: field.accept, multiple: field.multiple });
+    },
+    { capture: true },
+  );
   const TYPES = ["date", "datetime-local", "month", "week", "time", "color"];
   addEventListener(
     "click",
@@ -138,6 +154,15 @@ function script(binding: string, answerName: string): void {
       const option = element.options[Number(answer)];
       if (!option || option.disabled || option.selected) return;
       element.selectedIndex = Number(answer);
+    } else if (element.type === "file") {
+      const given = new DataTransfer();
+      for (const { name, type, data } of JSON.parse(String(answer)) as PreviewFile[]) {
+        const text = atob(data);
+        const bytes = new Uint8Array(text.length);
+        for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
+        given.items.add(new File([bytes], name, { type }));
+      }
+      element.files = given.files;
     } else element.value = String(answer);
     element.dispatchEvent(new Event("input", { bubbles: true, composed: true }));
     element.dispatchEvent(new Event("change", { bubbles: true }));

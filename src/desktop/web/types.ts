@@ -31,7 +31,7 @@ export interface WebPageRules {
 /** What the page itself asks the person. */
 export type PageQuestion = Extract<
   PreviewQuestion,
-  { kind: "alert" | "confirm" | "prompt" | "leave" | "list" | "field" }
+  { kind: "alert" | "confirm" | "prompt" | "leave" | "list" | "field" | "files" }
 >;
 
 export interface WebPageFacts {

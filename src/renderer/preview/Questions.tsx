@@ -1,9 +1,10 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/preview";
+import type { PreviewAnswer, PreviewBox, PreviewFile, PreviewQuestion } from "../../shared/preview";
 import { showUnseen } from "../../shared/unseen";
 import { Guarded } from "../guard/Guarded";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
+import { run } from "../ui/toasts";
 
 type Of<Kind extends PreviewQuestion["kind"]> = Extract<PreviewQuestion, { kind: Kind }>;
 type Answer = (answer: PreviewAnswer) => void;
@@ -205,6 +206,53 @@ function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number
   );
 }
 
+const MOST_BYTES = 10_000_000;
+
+const readFile = (file: File) =>
+  new Promise<PreviewFile>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () =>
+      resolve({ name: file.name, type: file.type, data: String(reader.result).split(",")[1] ?? "" });
+    reader.onerror = () => reject(new Error(`${file.name} can't be read.`));
+    reader.readAsDataURL(file);
+  });
+
+function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number; onAnswer: Answer }) {
+  const { accept, multiple, box } = question;
+  const input = useRef<HTMLInputElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => {
+    const field = input.current!;
+    field.addEventListener("cancel", () => onAnswer(false));
+    try {
+      field.showPicker();
+    } catch {
+      // The press that asked for it is too long ago: a click on the field opens it.
+    }
+  }, []);
+  const give = (files: File[]) =>
+    run(async () => {
+      if (files.reduce((sum, { size }) => sum + size, 0) > MOST_BYTES) {
+        throw new Error("That is too large for a page in the Preview (10 MB at most).");
+      }
+      onAnswer(JSON.stringify(await Promise.all(files.map(readFile))));
+    });
+  return (
+    <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
+      <input
+        ref={input}
+        data-focus=""
+        className="web-files"
+        type="file"
+        aria-label="Files for the page"
+        accept={accept}
+        multiple={multiple}
+        onChange={(event) => give([...event.target.files!])}
+      />
+    </Hanging>
+  );
+}
+
 interface QuestionsProps {
   questions: readonly PreviewQuestion[];
   agentName: string;
@@ -235,6 +283,8 @@ export function Questions({ questions, agentName, fit, onAnswer }: QuestionsProp
       return <List key={question.id} question={question} {...props} />;
     case "field":
       return <Field key={question.id} question={question} {...props} />;
+    case "files":
+      return <Files key={question.id} question={question} {...props} />;
     default:
       return <Saying key={question.id} question={question} {...props} />;
   }

@@ -136,6 +136,13 @@ export const scenes: Record<string, Scene> = {
     max: "",
     step: "",
   }),
+  files: asks({
+    id: "1",
+    kind: "files",
+    box: { x: 216, y: 250, width: 300, height: 32 },
+    accept: "",
+    multiple: false,
+  }),
   picker: tab({
     async play() {
       press("[aria-label='Pick an element']");
