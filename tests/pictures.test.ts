@@ -128,36 +128,37 @@ test("marks are drawn, written, undone and left by mouse and keys", async () => 
   // A line that goes nowhere is none; a dot of the pen is one.
   await page.getByRole("radio", { name: "Line" }).click();
   await page.mouse.click(...(await at(50, 50)));
-  expect(await save.isDisabled()).toBe(true);
+  await expect.poll(() => save.isDisabled()).toBe(true);
   await page.keyboard.press("ArrowLeft");
+  await page.getByRole("radio", { name: "Pen", checked: true }).waitFor();
   await page.mouse.click(...(await at(50, 50)));
-  expect(await save.isEnabled()).toBe(true);
+  await expect.poll(() => save.isEnabled()).toBe(true);
   await page.keyboard.press("Control+z");
-  expect([await save.isDisabled(), await marks()]).toEqual([true, bare]);
+  await expect.poll(async () => [await save.isDisabled(), await marks()]).toEqual([true, bare]);
   await page.keyboard.press("Control+Shift+Z");
-  expect(await marks()).not.toBe(bare);
+  await expect.poll(marks).not.toBe(bare);
   await button("Clear all marks").click();
-  expect(await marks()).toBe(bare);
+  await expect.poll(marks).toBe(bare);
 
   // Keys that are written do nothing else.
   await page.getByRole("radio", { name: "Text" }).click();
   await page.mouse.click(...(await at(20, 200)));
   await page.keyboard.type("1+1=2 e0");
   const text = page.getByRole("textbox", { name: "Text to add" });
-  expect(await text.inputValue()).toBe("1+1=2 e0");
-  expect(await button("Zoom out").isDisabled()).toBe(true);
+  await expect.poll(() => text.inputValue()).toBe("1+1=2 e0");
+  await expect.poll(() => button("Zoom out").isDisabled()).toBe(true);
   await page.keyboard.press("Escape");
-  expect([await text.count(), await marks()]).toEqual([0, bare]);
+  await expect.poll(async () => [await text.count(), await marks()]).toEqual([0, bare]);
   await page.mouse.click(...(await at(20, 200)));
   await page.keyboard.type("here");
   await page.keyboard.press("Enter");
-  expect([await text.count(), await save.isEnabled()]).toEqual([0, true]);
+  await expect.poll(async () => [await text.count(), await save.isEnabled()]).toEqual([0, true]);
 
   // The agent may fall asleep meanwhile.
   const before = copies();
   await app.ask((qm, id) => qm.sleepAgent(id), agent);
   await page.getByText("mira is asleep.").waitFor({ state: "attached" });
-  expect(await save.isEnabled()).toBe(true);
+  await expect.poll(() => save.isEnabled()).toBe(true);
   await page.keyboard.press("Escape");
   await canvas().waitFor({ state: "detached" });
   expect(copies()).toEqual(before);
