@@ -1,4 +1,5 @@
 // What runs in the helper processes of the agents' terminals, and what it says to the main process and hears from it.
+import { steadyNow } from "../base/clock";
 
 export interface Size {
   cols: number;
@@ -89,7 +90,7 @@ export function serveTerminals(
   function tellScreen(id: number, terminal: Served, ask?: number): void {
     clearTimeout(terminal.telling);
     terminal.telling = undefined;
-    terminal.told = Date.now();
+    terminal.told = steadyNow();
     tell({ id, screen: textOf(terminal), ask });
   }
 
@@ -112,7 +113,7 @@ export function serveTerminals(
       // A terminal puts output off unless it believes that someone typed; here nobody waits for it.
       copy.input("", true);
       copy.write(data);
-      const rest = Math.max(GATHER_MS, terminal.told + SCREEN_MS - Date.now());
+      const rest = Math.max(GATHER_MS, terminal.told + SCREEN_MS - steadyNow());
       terminal.telling ??= setTimeout(() => tellScreen(id, terminal), rest);
     });
     program.onExit(() => {

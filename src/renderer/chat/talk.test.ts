@@ -115,6 +115,15 @@ describe("a message", () => {
     await sending;
   });
 
+  test("shows once also after the clock was set back", async () => {
+    await talk.send("one", false);
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3_600_000);
+    await talk.send("two", false);
+    talk.onItems("s", [user("3", "two")]);
+    expect(said().filter((text) => text.startsWith("two"))).toEqual(["two"]);
+    clock.mockRestore();
+  });
+
   test("that is refused leaves with the refusal's sentence", async () => {
     qm.chatSend.mockRejectedValueOnce(new Error("Error invoking remote method 'chat:send': Error: Wake it first."));
     await expect(talk.send("go on", false)).rejects.toThrow();
