@@ -54,7 +54,8 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
     () =>
       // A command that fails at once has ended before its terminal's name is known here.
       qm.onPtyExit((id) => {
-        if (isShell(id)) void latestLook.current().then(() => setTried((before) => before && { ...before, ended: true }));
+        if (isShell(id))
+          void latestLook.current().then(() => setTried((before) => before && { ...before, ended: true }));
       }),
     [],
   );

@@ -32,7 +32,11 @@ export async function detectClaude(path: string, runProgram: RunProgram = runner
   try {
     printed = await runProgram(["--version"]);
   } catch {
-    return { state: "not-installed", hint: path.includes(sep) ? `No Claude Code answers at ${path}.` : NOT_FOUND, install: INSTALL };
+    return {
+      state: "not-installed",
+      hint: path.includes(sep) ? `No Claude Code answers at ${path}.` : NOT_FOUND,
+      install: INSTALL,
+    };
   }
   const version = printed.match(/\d+\.\d+\.\d+/)?.[0];
   const status = parseSignIn(await signInOutput(runProgram));
