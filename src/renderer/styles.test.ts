@@ -20,9 +20,12 @@ const usedClasses = (view: string) =>
     (plain ?? made ?? "").split(/[^\w-]+/),
   );
 
+/** What the library of the workflow charts calls parts of its own. */
+const CHARTS = ["source", "target", "selected", "selectable", "draggable", "dragging", "connectable", "animated"];
+
 // All sheets end up in one page, in an order that changes with what loads late.
 test("no view's sheet reaches into the views of another folder", () => {
-  const users = new Map<string, Set<string>>();
+  const users = new Map(CHARTS.map((name) => [name, new Set(["workflows"])]));
   for (const path of files.filter((path) => path.endsWith(".tsx")))
     for (const name of usedClasses(read(path))) users.set(name, (users.get(name) ?? new Set()).add(folder(path)));
 
