@@ -14,7 +14,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
   return {
     submitPlan(agentId, path, markdown, check) {
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open.");
+      if (!run) throw new Refusal("No task is open. Call task_begin first.");
       const read = parsePlan(markdown);
       if (!read.ok) {
         const problems = read.problems.map((problem) => `\n- ${problem}`).join("");
