@@ -45,7 +45,7 @@ async function rows(): Promise<string[][]> {
 
 test("agents and terminals are dragged in, side by side, swapped and resized", async () => {
   page = await stage.open("grid/empty");
-  const source = (name: string) => page.locator(".tile-source", { hasText: name });
+  const source = (name: string) => page.locator(".source", { hasText: name });
   await source("ann").dragTo(page.locator(".panes"));
   await source("bob").dragTo(tile("agent-0"), { targetPosition: { x: 20, y: 200 } });
   expect(await rows()).toEqual([["agent-1", "agent-0"]]);

@@ -20,14 +20,15 @@ const usedClasses = (view: string) =>
     (plain ?? made ?? "").split(/[^\w-]+/),
   );
 
-/** What the library of the workflow charts calls parts of its own. */
-const CHARTS = ["source", "target", "selected", "selectable", "draggable", "dragging", "connectable", "animated"];
-
 // All sheets end up in one page, in an order that changes with what loads late.
 test("no view's sheet reaches into the views of another folder", () => {
-  const users = new Map(CHARTS.map((name) => [name, new Set(["workflows"])]));
+  const users = new Map<string, Set<string>>();
   for (const path of files.filter((path) => path.endsWith(".tsx")))
     for (const name of usedClasses(read(path))) users.set(name, (users.get(name) ?? new Set()).add(folder(path)));
+
+  // The parts of a flow chart have such names from their library.
+  for (const name of ["source", "target", "selected", "selectable", "draggable", "dragging", "connectable", "animated"])
+    users.set(name, (users.get(name) ?? new Set()).add("@xyflow"));
 
   const reaching = files
     .filter((path) => path.endsWith(".css") && folder(path) !== "ui")

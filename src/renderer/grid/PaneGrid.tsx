@@ -53,7 +53,7 @@ const Source = memo(({ agent, inGrid, hidden }: { agent: ListedAgent; inGrid: bo
   return (
     <button
       type="button"
-      className="tile-source"
+      className="source"
       data-activity={activity}
       aria-pressed={inGrid}
       title={hint}
@@ -81,7 +81,7 @@ function Sources({ agents, tiles, hidden, style }: SourcesProps) {
     <nav className="sources" aria-label="Agents and terminals to add" style={style}>
       <button
         type="button"
-        className="tile-source"
+        className="source"
         title={`A terminal in ${name}: click to add, or drag it into the grid`}
         draggable
         onDragStart={(event) => startDrag(event, NEW_TERMINAL_DRAG, "1", "copy")}
