@@ -14,6 +14,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 
 /**
@@ -50,6 +51,13 @@ export function statOf(path: string): Stats | undefined {
     return undefined;
   }
 }
+
+/**
+ * The text of a file that came from somebody else; null when there is none. Only a plain file has an end: a project may
+ * bring a link to a device along.
+ */
+export const readPlainFile = async (file: string): Promise<string | null> =>
+  isFile(file) ? readFile(file, "utf8").catch(() => null) : null;
 
 /** Moves a damaged file out of the way, under its own name with the time behind it; gives where it lies now. */
 export function setAside(file: string): string {
