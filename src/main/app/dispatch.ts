@@ -14,6 +14,8 @@ export interface Dispatch {
   hear(asker: Asker, channel: string, args: unknown[]): void;
 }
 
+const FULL: ReadonlySet<string | undefined> = new Set(["ENOSPC", "EDQUOT"]);
+
 export function createDispatch(): Dispatch {
   const handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>();
   let open = () => {};
@@ -29,6 +31,7 @@ export function createDispatch(): Dispatch {
       return await handler(asker, ...args);
     } catch (error) {
       if (!(error instanceof Refusal)) console.error(`${channel}:`, error);
+      if (FULL.has((error as NodeJS.ErrnoException).code)) throw new Refusal("There is no room left on the disk.");
       throw error;
     }
   }
