@@ -36,7 +36,7 @@ function UpdateBanner() {
   if (!news || !running) return null;
   const { version, notes } = running;
   return (
-    <div className="update-banner" role="status">
+    <div className="notice-line" role="status">
       <span>Updated to Quillmoor {version}.</span>
       {notes && (
         <button type="button" className="btn link" onClick={() => open("whatsNew", { notes })}>
