@@ -153,6 +153,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onStintOver(agent, stint) {
       watch.stintOver(agent, stint);
       menus.stintOver(agent, stint);
+      turns.stintOver(agent, stint);
     },
     onAsleep(agent) {
       const { id, sessionId } = agent.record;

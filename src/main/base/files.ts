@@ -15,6 +15,7 @@ import {
   truncateSync,
   writeFileSync,
 } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { keepCopy, keepDamaged } from "./kept";
 
@@ -70,6 +71,13 @@ export function statOf(path: string): Stats | undefined {
     return undefined;
   }
 }
+
+/**
+ * The text of a file that came from somebody else; null when there is none. Only a plain file has an end: a project may
+ * bring a link to a device along.
+ */
+export const readPlainFile = async (file: string): Promise<string | null> =>
+  isFile(file) ? readFile(file, "utf8").catch(() => null) : null;
 
 /**
  * Replaces a JSON file whole: whoever reads it, at any moment, finds the old record or the new one. It may be a link to

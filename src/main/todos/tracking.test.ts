@@ -113,7 +113,7 @@ test("work that was cut off is neither done nor closed later", async () => {
 test("an agent's subagents go on after its turn, and so does its task", async () => {
   const todos = testTodos();
   await todos.trackRequest("rue", ASKED);
-  todos.does("rue", "idle", 2);
+  todos.does("rue", "idle", "a1", "a2");
   await todos.turnEnded("rue", { interrupted: false });
   expect(await todos.sweep(FOLDER)).toBe(0);
   expect(await todos.tasks()).toBe("1 doing");

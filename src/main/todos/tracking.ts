@@ -66,7 +66,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
   /** When something was last said to each agent since then. */
   const toldAt = new Map<string, number>();
 
-  const delegates = (agentId: string) => (turnOf(agentId)?.background?.subagents ?? 0) > 0;
+  const delegates = (agentId: string) => (turnOf(agentId)?.background?.subagents.length ?? 0) > 0;
   const isBusy = (agentId: string) => {
     const activity = turnOf(agentId)?.activity;
     return delegates(agentId) || !["idle", "waiting", "asleep", undefined].includes(activity);
@@ -142,7 +142,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
     async turnEnded(agentId, { interrupted }) {
       const agent = actors.find(agentId);
       // The end of its subagents begins another turn.
-      if (!agent || delegates(agentId)) return;
+      if (!agent || (delegates(agentId) && !interrupted)) return;
       const { actor, folder } = agent;
       const { ended } = await changeIfNeeded(folder, (board) => {
         const tasks = inHand(board, agentId);

@@ -115,6 +115,14 @@ describe("a message", () => {
     await sending;
   });
 
+  test("answered at once leaves nobody thinking, also when its conversation is new here", async () => {
+    await talk.send("hi", false);
+    items = [user("2", "hi"), { kind: "assistant", id: "3", at: Date.now(), text: "Hello." }];
+    talk.onReset();
+    await settle();
+    expect(talk.state.getState().eagerAt).toBe(0);
+  });
+
   test("that is refused leaves with the refusal's sentence", async () => {
     qm.chatSend.mockRejectedValueOnce(new Error("Error invoking remote method 'chat:send': Error: Wake it first."));
     await expect(talk.send("go on", false)).rejects.toThrow();
