@@ -252,7 +252,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
 
     async send(text, queued) {
-      const at = Math.max(Date.now(), lastAt + 1);
+      // The program stamps what it saves by the computer's clock, which may have been set back.
+      const clock = Date.now();
+      const at = lastAt - clock > EARLIER_MS ? clock : Math.max(clock, lastAt + 1);
       lastAt = at;
       const pending: PendingSend = { id: `pending-${at}`, text: text.trim(), at, queued };
       const aside = /^\/btw\s+/i.exec(text)?.[0];
@@ -329,8 +331,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
     heardIdle: () => set({ idleAt: Date.now() }),
     forgetOld() {
-      const old = Date.now() - PENDING_MS;
-      for (const { id, at } of now().sent.toReversed()) if (at <= old) drop(id);
+      const clock = Date.now();
+      for (const { id, at } of now().sent.toReversed()) if (Math.abs(clock - at) >= PENDING_MS) drop(id);
     },
 
     onItems(from, items) {
