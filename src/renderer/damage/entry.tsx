@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { KeptFile } from "../../shared/keptFile";
 import { listed } from "../../shared/words";
 import type { View } from "../state/views";
-import { IconButton } from "../ui/Icons";
+import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
 
 const nameOf = (path: string) => path.split(/[/\\]/).at(-1)!;
@@ -19,7 +19,7 @@ function DamagedFiles() {
   const [first, ...more] = files.slice(dismissed);
   if (!first) return null;
   return (
-    <div className="notice-line" role="status">
+    <NoticeLine onDismiss={() => setDismissed(files.length)}>
       <span>
         Quillmoor couldn't read all of {listed([first, ...more].map(({ file }) => nameOf(file)))}.{" "}
         {more.length ? "The files are kept as they were." : "The file is kept as it was."}
@@ -27,15 +27,7 @@ function DamagedFiles() {
       <button type="button" className="btn link" onClick={() => void qm.revealShow("", first.kept).catch(() => {})}>
         Show it
       </button>
-      <span className="grow" />
-      <IconButton
-        icon="cross"
-        className="small"
-        label="Dismiss"
-        tip="Dismiss"
-        onClick={() => setDismissed(files.length)}
-      />
-    </div>
+    </NoticeLine>
   );
 }
 
