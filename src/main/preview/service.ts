@@ -24,6 +24,8 @@ export interface PreviewsDeps {
   /** The window that shows the agent's project, else the front one. */
   windowFor(agentId: string): DesktopWindow | undefined;
   isOwn(url: string): boolean;
+  /** Puts it on the person's clipboard. */
+  copy(text: string): Promise<void>;
   mayUse(agentId: string): boolean;
 }
 
@@ -90,6 +92,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     const preview = createPreview({
       ...{ agentId, access, certificates: deps.certificates, isOwn: deps.isOwn },
       open: pages.open,
+      onCopy: (text) => void deps.copy(text).catch(() => {}),
       onChange: () => tellSoon(agentId),
       onAsk: (url) => deps.windowFor(agentId)?.push("preview-ask", { agentId, url }),
       patience: () => (steadyNow() - toolsOf(agentId).workedAt < PATIENCE_MS ? PATIENCE_MS : undefined),
