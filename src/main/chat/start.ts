@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
+import { isIn } from "../agents/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder } from "./attachments";
@@ -19,7 +20,14 @@ export function startChats(app: Frame & { records: Records; services: Services }
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
   const memory = projectMemory(home);
-  const unsent = createUnsent(join(home, "unsent.json"), (window) => windows.withId(window) !== undefined);
+  const unsent = createUnsent({
+    file: join(home, "unsent.json"),
+    isOpen: (window) => windows.withId(window) !== undefined,
+    async arrived(id, text, at) {
+      const agent = records.byId(id);
+      return agent ? isIn(await providerOf(agent).transcript.readAll(agent), text, at) : false;
+    },
+  });
   services.on("removed", unsent.forget);
   dispatch.handle(chatRequests({ home, chats, memory, unsent, byId: records.byId }));
   return { chats, memory };

@@ -16,21 +16,40 @@ const isEntry = (value: unknown): value is Entry =>
   typeof value.agent === "string" &&
   typeof value.window === "string" &&
   Array.isArray(value.boxed) &&
-  Array.isArray(value.leaving);
+  Array.isArray(value.leaving) &&
+  value.leaving.every((one) => isRecord(one) && typeof one.text === "string" && typeof one.at === "number");
 
 const entriesIn = (stored: unknown): Entry[] => (Array.isArray(stored) ? stored.filter(isEntry) : []);
 
+export interface UnsentDeps {
+  file: string;
+  isOpen(window: string): boolean;
+  /** Whether the agent got a message that was on its way when the app ended. */
+  arrived(agent: string, text: string, at: number): Promise<boolean>;
+}
+
 export type UnsentStore = ReturnType<typeof createUnsent>;
 
-export function createUnsent(file: string, isOpen: (window: string) => boolean) {
+export function createUnsent({ file, isOpen, arrived }: UnsentDeps) {
   let entries = readClean(file, entriesIn);
-  /** From before this start: nobody brings their messages to the agents any more. */
-  const old = new Set(entries);
+  const ready = bringBack();
 
   function set(next: Entry[]): void {
     if (next.length === 0 && entries.length === 0) return;
     writeJson(file, next, PRIVATE);
     entries = next;
+  }
+
+  /** What was on its way before this start is brought to its agent by nobody any more. */
+  async function bringBack(): Promise<void> {
+    for (const entry of entries) {
+      const lost: unknown[] = [];
+      for (const { parts, text, at } of entry.leaving) {
+        if (!(await arrived(entry.agent, text, at).catch(() => false))) lost.push(parts);
+      }
+      entry.boxed = [...lost, ...entry.boxed];
+      entry.leaving = [];
+    }
   }
 
   return {
@@ -39,13 +58,11 @@ export function createUnsent(file: string, isOpen: (window: string) => boolean) 
       set(boxed.length || leaving.length ? [...others, { agent, window, boxed, leaving }] : others);
     },
     /** Gives a window that begins what it had before, and what windows had that are gone. */
-    take(window: string): { agent: string; boxed: unknown[] }[] {
+    async take(window: string): Promise<{ agent: string; boxed: unknown[] }[]> {
+      await ready;
       const isTheirs = (entry: Entry) => entry.window === window || !isOpen(entry.window);
-      const theirs = entries.filter(isTheirs).map((entry) => ({
-        ...{ agent: entry.agent, window, leaving: [] },
-        boxed: old.has(entry) ? [...entry.leaving, ...entry.boxed] : entry.boxed,
-      }));
-      set([...entries.filter((entry) => !isTheirs(entry)), ...theirs]);
+      const theirs = entries.filter(isTheirs);
+      set([...entries.filter((entry) => !isTheirs(entry)), ...theirs.map((entry) => ({ ...entry, window }))]);
       return theirs.map(({ agent, boxed }) => ({ agent, boxed }));
     },
     forget: (agent: string): void => set(entries.filter((entry) => entry.agent !== agent)),

@@ -51,7 +51,7 @@ export function chatOf(agentId: string): AgentChat {
 }
 
 /** Brings back what a window that is gone, or this one before it was loaded anew, had in its boxes. */
-export const recallBoxes = (): Promise<void> => recallUnsent((agentId) => chatOf(agentId).box);
+export const recallBoxes = (): void => recallUnsent((agentId) => chatOf(agentId).box);
 
 /** A view stands for the agent; returns what to call when it goes. */
 export function enter(chat: AgentChat): () => void {
