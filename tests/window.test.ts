@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
 
 let stage: OpenStage;
 let page: Page;
@@ -166,13 +167,27 @@ test("without the top bars a click in them leaves them hidden, the keyboard brin
   await expect.poll(top).toBe(0);
 });
 
-test("the keyboard goes into the agents' menu and comes back to its button", async () => {
+test("the keyboard goes into the agents' menu, stays as that is put in order, and comes back to its button", async () => {
   page = await stage.open("window/three");
   const button = page.getByRole("button", { name: "Agents", exact: true });
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    line.ask = async (channel, args) => {
+      const answer = await ask(channel, args);
+      if (channel !== "list-agents") return answer;
+      await new Promise((done) => setTimeout(done, 300));
+      return (answer as object[]).map((agent, i) => ({ ...agent, activeAt: 9000 - i }));
+    };
+  });
   await button.focus();
   await page.keyboard.press("ArrowDown");
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute("role"));
   await expect.poll(focused).toBe("menuitem");
+  const first = page.getByRole("menu", { name: "Agents" }).getByRole("menuitem").first();
+  const before = await first.textContent();
+  await expect.poll(() => first.textContent()).not.toBe(before);
+  expect(await focused()).toBe("menuitem");
   await page.keyboard.press("Escape");
   await page.getByRole("menu", { name: "Agents" }).waitFor({ state: "detached" });
   expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);

@@ -109,6 +109,8 @@ test("a task goes through Standard, and nothing leaves before the person lets it
 
   await app.ask((qm, run) => qm.workflows.approveStep(run, "pr", "approved"), (await run()).id);
   await isAsked(/^The person approved the push of qm\/fox/);
+  // Nothing is left to ask about it.
+  expect(await app.ask((qm) => qm.landingHolds())).toEqual([]);
   await does([push]);
   expect(gitIn(origin, "log", "--format=%s", "qm/fox")).toBe("Mend the door\nfirst\n");
   expect(await run()).toMatchObject({

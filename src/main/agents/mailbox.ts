@@ -15,6 +15,8 @@ export interface Addressee {
   name: string;
   online: boolean;
   repoPath: string;
+  /** Works for the person alone: no list of agents has it. */
+  builder?: true;
 }
 
 export interface MailboxDeps {
@@ -169,7 +171,9 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     broadcast(fromId: string, text: string, { expectsReply = true } = {}): { id: string; rows: BroadcastRow[] } {
       const sender = agents().find(({ id }) => id === fromId);
       if (!sender) throw new Refusal("Unknown agent.");
-      const others = agents().filter(({ id, repoPath }) => id !== fromId && repoPath === sender.repoPath);
+      const others = agents().filter(
+        ({ id, repoPath, builder }) => id !== fromId && repoPath === sender.repoPath && !builder,
+      );
       if (others.length === 0) throw new Refusal("There is no other agent in this project to tell.");
       const broadcast = randomUUID();
       const unsent = new Map<string, Pick<BroadcastRow, "status" | "reason">>();

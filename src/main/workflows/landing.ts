@@ -4,7 +4,7 @@ import { isLanding, landingKind } from "../../shared/workflows/definition";
 import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { checkRuns, reported, type StepView } from "../../shared/workflows/steps";
+import { checkRuns, entriesFor, reported, type StepView } from "../../shared/workflows/steps";
 import { stepOf } from "./core";
 import type { Audits, Core, Landing, Tasks } from "./engine";
 
@@ -146,6 +146,11 @@ export function createLanding(
       if (!run || run.status === "stopped") return false;
       const state = states(run).find(({ kind }) => isLanding(kind))?.state;
       return state !== "skipped" && state !== "failed";
+    },
+    pushWord(agentId) {
+      const [run] = mine(agentId);
+      const step = run && states(run).find(({ approved }) => approved);
+      return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
     },
   };
 }

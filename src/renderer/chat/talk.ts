@@ -126,6 +126,10 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
   );
 }
 
+/** An answer can come sooner than the word that the agent works. */
+const eagerAfter = (items: readonly ChatItem[], eagerAt: number) =>
+  items.some(({ kind, at }) => kind === "assistant" && at >= eagerAt) ? 0 : eagerAt;
+
 export function createTalk(agentId: string, qm: Requests): Talk {
   const state = createStore<TalkState>(() => ({
     ...NOTHING,
@@ -197,9 +201,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
-    set(({ sent, idleAt }) => ({
+    set(({ sent, idleAt, eagerAt }) => ({
       items: all,
       sent: withoutTaken(sent, all),
+      eagerAt: eagerAfter(all, eagerAt),
       known: true,
       loading,
       more,
@@ -247,7 +252,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
 
     async send(text, queued) {
-      const at = Math.max(Date.now(), lastAt + 1);
+      // The program stamps what it saves by the computer's clock, which may have been set back.
+      const clock = Date.now();
+      const at = lastAt - clock > EARLIER_MS ? clock : Math.max(clock, lastAt + 1);
       lastAt = at;
       const pending: PendingSend = { id: `pending-${at}`, text: text.trim(), at, queued };
       const aside = /^\/btw\s+/i.exec(text)?.[0];
@@ -324,8 +331,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
     heardIdle: () => set({ idleAt: Date.now() }),
     forgetOld() {
-      const old = Date.now() - PENDING_MS;
-      for (const { id, at } of now().sent.toReversed()) if (at <= old) drop(id);
+      const clock = Date.now();
+      for (const { id, at } of now().sent.toReversed()) if (Math.abs(clock - at) >= PENDING_MS) drop(id);
     },
 
     onItems(from, items) {
@@ -338,12 +345,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       set((before) => {
         const all = join(before.items, items);
         if (all === before.items) return {};
-        // An answer that came sooner than the word that it works.
-        const answered = items.some((item) => item.kind === "assistant");
         return {
           items: all.slice(-([...readers].some((isReading) => isReading()) ? KEPT_READING : KEPT) - extra),
           sent: withoutTaken(before.sent, items),
-          eagerAt: answered ? 0 : before.eagerAt,
+          eagerAt: eagerAfter(items, before.eagerAt),
         };
       });
     },

@@ -52,6 +52,8 @@ export function WebPage(props: WebPageProps) {
     if (!state.fullScreen) return;
     element.popover = "manual";
     element.showPopover();
+    // Esc leads out, and whatever else had the keyboard is covered.
+    field.current!.focus();
     return () => {
       element.hidePopover();
       element.popover = null;
@@ -96,14 +98,6 @@ export function WebPage(props: WebPageProps) {
     else mouse(event, "down");
   };
 
-  const copy = (cut: boolean) =>
-    run(async () => {
-      const text = await qm.previewSelection(agentId);
-      if (!text) return;
-      await navigator.clipboard.writeText(text);
-      if (cut) send({ kind: "edit", command: "cut" });
-    });
-
   const onKeyDown = (event: React.KeyboardEvent) => {
     const meaning = meaningOf(event.nativeEvent);
     if (meaning === "window") return;
@@ -112,7 +106,6 @@ export function WebPage(props: WebPageProps) {
     if (meaning === "field") return;
     event.preventDefault();
     if (picking) return event.key === "Escape" ? onPickingOver() : undefined;
-    if (meaning === "copy" || meaning === "cut") return void copy(meaning === "cut");
     if (meaning.kind === "key") pressed.current.add(event.code);
     send(meaning);
   };
@@ -164,7 +157,10 @@ export function WebPage(props: WebPageProps) {
         />
         {picking && <Picking agentId={agentId} at={pointer} fit={fit} onOver={onPickingOver} />}
       </div>
-      <div className="web-over">{children(fit, () => field.current?.focus({ preventScroll: true }))}</div>
+      <div className="web-over">
+        {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}
+        {children(fit, () => field.current?.focus({ preventScroll: true }))}
+      </div>
     </div>
   );
 }

@@ -1,5 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
+import { reminderLine } from "../../../../shared/todos/requests";
+import { similarLine } from "../../../../shared/todos/search";
 import { workflowRemind } from "../../../../shared/workflows/brief";
 import { type CallMapper, call, tableTranslator } from "../../shared/calls";
 import { parseTranscriptLine } from "./parse";
@@ -220,6 +222,8 @@ describe("a hook's words", () => {
     expect(hook("SessionStart:startup", "hello")).toBeUndefined();
     expect(hook("UserPromptSubmit", "Reminder: style (when you write code); tests (when done).")).toBeUndefined();
     expect(hook("UserPromptSubmit", "Reminder: style guides matter.")).toBeDefined();
+    expect(hook("UserPromptSubmit", reminderLine("Park this"))).toBeUndefined();
+    expect(hook("UserPromptSubmit", similarLine([{ id: "2", title: "Door", by: "ann" }]))).toBeUndefined();
     for (const open of [true, false]) {
       const reminder = workflowRemind({ enabled: true, subagent: false, builder: false, open });
       expect(hook("UserPromptSubmit", reminder)).toBeUndefined();
