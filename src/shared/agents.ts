@@ -99,7 +99,7 @@ export interface AgentRecord {
 export interface ListedAgent extends AgentRecord {
   online: boolean;
   activity?: AgentActivity;
-  /** What its program said when it ended before it was ready. */
+  /** Why its program ended by itself, before it was ready or in the middle of its work. */
   lastLine?: string;
 }
 

@@ -1,5 +1,4 @@
 // What runs in the helper processes of the agents' terminals, and what it says to the main process and hears from it.
-import { steadyNow } from "../base/clock";
 
 export interface Size {
   cols: number;
@@ -93,14 +92,22 @@ export function serveTerminals(
   function tellScreen(id: number, terminal: Served, ask?: number): void {
     clearTimeout(terminal.telling);
     terminal.telling = undefined;
-    terminal.told = steadyNow();
+    terminal.told = performance.now();
     tell({ id, screen: textOf(terminal), ask });
   }
 
   function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
     const program = pty.spawn(file, args, { name: "xterm-256color", cwd, env, cols, rows });
     const copy = new headless.Terminal({ cols, rows, scrollback: 0, allowProposedApi: true });
-    const terminal: Served = { program, copy, pieces: [], untaken: 0, paused: false, began: steadyNow(), told: 0 };
+    const terminal: Served = {
+      program,
+      copy,
+      pieces: [],
+      untaken: 0,
+      paused: false,
+      began: performance.now(),
+      told: 0,
+    };
     served.set(id, terminal);
     tell({ id, pid: program.pid });
     // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.
@@ -116,7 +123,7 @@ export function serveTerminals(
       // A terminal puts output off unless it believes that someone typed; here nobody waits for it.
       copy.input("", true);
       copy.write(data);
-      const now = steadyNow();
+      const now = performance.now();
       const rest = now - terminal.began < STARTING_MS ? 0 : terminal.told + SCREEN_MS - now;
       terminal.telling ??= setTimeout(() => tellScreen(id, terminal), Math.max(GATHER_MS, rest));
     });

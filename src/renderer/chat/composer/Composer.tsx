@@ -65,7 +65,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest }: ComposerProps
     <div ref={useOnTop()} className="composer asleep">
       {latest}
       <p>
-        {agentName} is asleep.
+        {agentName} is asleep.{info.lastLine && ` ${info.lastLine}`}
         {waiting(text.trim() ? 1 : 0, "draft")}
         {waiting(quotes.length, "quote")}
         {waiting(chips.length, "picked item")}
