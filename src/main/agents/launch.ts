@@ -29,8 +29,8 @@ const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
 
 export interface Launcher {
-  /** Starts the agent's program; one that runs stays as it is. */
-  launch(agent: Agent): Promise<void>;
+  /** Starts the agent's program; one that runs stays as it is. With `alone` the windows are told why it failed. */
+  launch(agent: Agent, alone?: boolean): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
   relaunch(agent: Agent): void;
   /** Does it while no program of the agent runs; one that ran is started again after it. */
@@ -78,9 +78,9 @@ export function createLauncher(
   const forgetting = inTurn();
   let closed = false;
 
-  async function launch(agent: Agent): Promise<void> {
+  async function launch(agent: Agent, alone?: boolean): Promise<void> {
     if (closed || agent.leaving || agent.starting?.stopped === false) return;
-    if (!agent.stint) await start(agent);
+    if (!agent.stint) await start(agent, alone);
     // Woken while it still goes to sleep.
     else if (agent.stint.stopping) again(agent);
   }

@@ -110,6 +110,8 @@ export function createLanding(
     if (!goesOn) finish(runId);
   }
 
+  const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
+
   return {
     mergeCheck,
 
@@ -143,9 +145,12 @@ export function createLanding(
     landKind: (agentId) => landingKind(mine(agentId)[0]?.workflow),
     mayAskPush(agentId) {
       const [run] = mine(agentId);
-      if (!run || run.status === "stopped") return false;
-      const state = states(run).find(({ kind }) => isLanding(kind))?.state;
-      return state !== "skipped" && state !== "failed";
+      const state = run && landingState(run);
+      return !!run && run.status !== "stopped" && state !== "skipped" && state !== "failed";
+    },
+    atLanding(agentId) {
+      const [run] = mine(agentId);
+      return !!run && run.status !== "stopped" && landingState(run) === "waiting";
     },
     pushWord(agentId) {
       const [run] = mine(agentId);

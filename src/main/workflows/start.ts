@@ -81,6 +81,11 @@ export function startWorkflows(app: Needs) {
   });
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  /** An agent that sleeps wakes for what the person wants done now. */
+  const call = (id: string, note: string) => {
+    tell(id, note);
+    agents.wake(id);
+  };
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, say },
     environment: environment.whole,
@@ -94,7 +99,7 @@ export function startWorkflows(app: Needs) {
     if (agent) await git.attachCommits(agent);
   };
   office.offer({ hook: git.hook });
-  dispatch.handle(landingRequests({ workflows, held, push, tell, nudge: git.nudge }));
+  dispatch.handle(landingRequests({ workflows, held, push, tell: call, wake: agents.wake, nudge: git.nudge }));
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
   const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
@@ -114,8 +119,9 @@ export function startWorkflows(app: Needs) {
       summary: createSummary({ workflows, spending: usage.spending }),
       push,
       tell,
+      call,
       hint: gates.hint,
-      approved: askForPr,
+      approved: (id) => void askForPr(id).then(() => agents.wake(id)),
       attachCommits,
     }),
   );
