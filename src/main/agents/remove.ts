@@ -54,7 +54,7 @@ export function createRemove({ home, chats, services }: RemoveDeps, roster: Rost
     }
     roster.drop(id);
     chats.forget(id);
-    services.tell("removed", id);
+    services.tell("removed", id, record);
     return { ok: true };
   }
   return remove;

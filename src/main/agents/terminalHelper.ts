@@ -99,7 +99,15 @@ export function serveTerminals(
   function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
     const program = pty.spawn(file, args, { name: "xterm-256color", cwd, env, cols, rows });
     const copy = new headless.Terminal({ cols, rows, scrollback: 0, allowProposedApi: true });
-    const terminal: Served = { program, copy, pieces: [], untaken: 0, paused: false, began: performance.now(), told: 0 };
+    const terminal: Served = {
+      program,
+      copy,
+      pieces: [],
+      untaken: 0,
+      paused: false,
+      began: performance.now(),
+      told: 0,
+    };
     served.set(id, terminal);
     tell({ id, pid: program.pid });
     // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.

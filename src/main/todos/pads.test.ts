@@ -11,9 +11,18 @@ let dir: string;
 beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "pads-"));
 });
-afterEach(() => rmSync(dir, { recursive: true }));
+const opened: ReturnType<typeof createBoards>[] = [];
+afterEach(async () => {
+  // Each still writes its file, a moment after the change.
+  for (const boards of opened.splice(0)) await boards.close();
+  rmSync(dir, { recursive: true });
+});
 
-const start = () => createBoards({ dir, projectKey: (folder) => folder, onChange: () => {} });
+function start() {
+  const boards = createBoards({ dir, projectKey: (folder) => folder, onChange: () => {} });
+  opened.push(boards);
+  return boards;
+}
 const PAD = "Plain\n## Docs\n- [ ] one\n  more\n- [x] two\n## Inbox\n- three\n";
 
 test("a pad's bullets become tasks, and come back as long as nobody touched them", async () => {

@@ -7,7 +7,8 @@ import { INBOX } from "../../shared/todos/lists";
 import { type PadTask, padPlan, padWith } from "../../shared/todos/pad";
 import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, removeTodo, TITLE_MAX } from "../../shared/todos/tasks";
-import { readJson, setAside, writeJson, writeWhole } from "../base/files";
+import { readJson, writeJson, writeWhole } from "../base/files";
+import { setAside } from "../base/kept";
 import type { Boards } from "./boards";
 
 const PAD_MAX = 100_000;
@@ -41,7 +42,7 @@ export function createPads({ board, change, beside }: Pick<Boards, "board" | "ch
       return readFileSync(file, "utf8");
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
-        console.error(`The scratch pad ${file} can't be read. It lies in ${setAside(file)} now.`, error);
+        console.error(`The scratch pad ${file} can't be read. It lies in ${setAside(file, error)} now.`, error);
       }
       return "";
     }

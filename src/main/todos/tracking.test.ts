@@ -156,3 +156,14 @@ test("a request with unfinished parts keeps its work and goes back to open", asy
   expect(await todos.tasks()).toBe("1 open, 2 open");
   expect(await taskOf(todos)).toMatchObject({ doneFiles: ["a.ts"] });
 });
+
+test("what a removed agent held is free for others", async () => {
+  const todos = testTodos();
+  for (const title of ["Door", "Window"]) await todos.addByPerson(FOLDER, { title });
+  await todos.claimByAgent("rue", "1");
+  await todos.claimByAgent("fen", "2");
+  await todos.gone("rue", FOLDER);
+  expect(await todos.tasks()).toBe("1 open stale, 2 doing");
+  await todos.claimByAgent("fen", "1");
+  expect(await todos.tasks()).toBe("1 doing, 2 doing");
+});
