@@ -68,7 +68,7 @@ export interface Agents {
   sleepBlocker(id: string): Promise<string>;
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
-  /** The same where nobody waits for it. */
+  /** The same for the person, where nobody waits for it; one that is awake stays as it is. */
   wake(id: string): void;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
@@ -208,11 +208,11 @@ export function createAgents(given: AgentsDeps): Agents {
       fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };
 
+  const lifecycle = createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher);
   return {
     requests: agentRequests(
       {
         roster,
-        launcher,
         hiring,
         moving: createMoving(deps, roster, launcher, control, unheard),
         remove,
@@ -221,7 +221,7 @@ export function createAgents(given: AgentsDeps): Agents {
         menus,
         permissions,
         watch,
-        lifecycle: createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher),
+        lifecycle,
         rewind: createRewind(deps, roster, turns),
         terminals: createAgentTerminals(roster),
         processes,
@@ -253,7 +253,7 @@ export function createAgents(given: AgentsDeps): Agents {
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, (agent) => launcher.launch(agent)),
-    wake: (id) => void withAgent(id, (agent) => launcher.launch(agent, true)),
+    wake: (id) => void withAgent(id, (agent) => lifecycle.wake(agent, true)),
     relaunch: (id) => withAgent(id, launcher.relaunch),
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),
