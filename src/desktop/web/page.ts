@@ -13,7 +13,8 @@ import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types"
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** What opens so soon after the person did something is theirs; the rest is a tool's, which needs no list and no full window. */
 const PERSON_MS = 3_000;
-const STUCK_MS = 6_000;
+/** With all processors busy an answer may take seconds. */
+const STUCK_MS = 10_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -151,6 +152,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
 
   /** A page whose script never ends can't even be left: it is closed, so that the next address finds a new one. */
   async function closeIfStuck(): Promise<void> {
+    if (!facts.url) return;
     const answers = session.send("Runtime.evaluate", { expression: "0" }).then(
       () => true,
       () => true,

@@ -161,11 +161,11 @@ export function prGo(branch: string, head: string, audited: boolean, note?: stri
   return go + said(note);
 }
 
-/** The person let a push go that has nothing in it. */
+/** The person let a push go that has nothing in it, or only what the app committed when it ended. */
 export const prEmpty = (branch: string, note?: string): string =>
   [
-    `The person approved the push of ${branch}, but nothing is committed there for your task yet.`,
-    "If you changed files, commit them: the person is asked again.",
+    `The person approved the push of ${branch}, but no commit of yours is there for your task yet.`,
+    'If you changed files, commit them, or name the commit "work in progress" that the office made of them (git commit --amend): the person is asked again.',
     "If there is nothing to commit, ask them to skip the step with skip_steps.",
   ].join(" ") + said(note);
 

@@ -35,7 +35,7 @@ const GO_AHEAD: Form[] = [
     ...{ tone: "ok", icon: "push", title: "Push approved" },
     sub: `${branch} at ${head}`,
   })),
-  form(String.raw`The person approved the push of (\S+), but nothing is committed there`, () => ({
+  form(String.raw`The person approved the push of (\S+), but no commit of yours is there`, () => ({
     ...{ tone: "back", icon: "push", title: "Push approved", sub: "nothing is committed yet" },
   })),
   form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) => ({
