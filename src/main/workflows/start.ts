@@ -88,6 +88,7 @@ export function startWorkflows(app: Needs) {
   };
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, say },
+    finishLinked: app.todos.finishLinked,
     environment: environment.whole,
     onEnd: quit.onEnd,
     review: (agent, head) => followUp.startAudit(agent, head),
