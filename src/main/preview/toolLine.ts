@@ -8,7 +8,7 @@ import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 type Json = Record<string, unknown>;
 
 export interface ToolLineDeps {
-  page: Pick<WebPage, "facts" | "visit" | "use" | "behind">;
+  page: Pick<WebPage, "facts" | "onChange" | "visit" | "use" | "behind">;
   /** JSON for the tool. */
   send(message: string | Buffer): void;
   /** A command begins; whoever watches may want to know. */
@@ -63,6 +63,14 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     const params = { sessionId: main, targetInfo: info(), waitingForDebugger: false };
     send({ method: "Target.attachedToTarget", params });
   };
+
+  let told = "";
+  const endNews = page.onChange(() => {
+    const targetInfo = info();
+    const news = `${targetInfo.url} ${targetInfo.title}`;
+    if (attached && news !== told) send({ method: "Target.targetInfoChanged", params: { targetInfo } });
+    told = news;
+  });
 
   /** What a browser answers for itself. */
   async function forBrowser(method: string, params: Json): Promise<Json> {
@@ -181,6 +189,7 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     },
     end() {
       over = true;
+      endNews();
       visit.end();
     },
   };
