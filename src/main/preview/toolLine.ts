@@ -23,6 +23,8 @@ export interface ToolLine {
   end(): void;
 }
 
+const NO_PAGE =
+  "The tab stayed where it was: that address gives no page but perhaps a file, and nothing is downloaded here.";
 const GONE_BACK = /^\s*(?:window\.)?history\.(?:back|forward|go)\([-\d]*\);?\s*$/;
 
 /**
@@ -140,7 +142,8 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     try {
       let refusal = null as string | null;
       const take = (answer: Buffer) => {
-        if (goes && JSON.parse(answer.toString()).errorText) refusal = deps.refusal();
+        const reason = goes && JSON.parse(answer.toString()).errorText;
+        if (reason) refusal = deps.refusal() ?? (/ABORTED/.test(reason) ? NO_PAGE : null);
         if (!refusal) pass(answer);
       };
       const run = () => session.relay(method, withoutPowers(method, params), take);
