@@ -46,7 +46,7 @@ export default async function measure(): Promise<Figure[]> {
     const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
       ...shared,
-      landed: createLanded(shared),
+      landed: createLanded({ ...shared, finishLinked: async () => {} }),
       byId,
       review: async () => {},
       hint: () => "",

@@ -29,6 +29,7 @@ async function start(): Promise<void> {
     access: createAccess(join(home, "sites.json")),
     certificates: createCertGate(join(home, "certificates.json")),
     push: () => {},
+    copy: async () => {},
     windowWith: () => undefined,
     windowFor: () => undefined,
     isOwn: (url) => url.includes("/own"),

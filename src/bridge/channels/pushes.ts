@@ -55,6 +55,7 @@ export const pushes = {
   prefs: push("onPrefs", type<(prefs: Preferences) => void>),
   // The page's own line tells it.
   reconnected: push("onReconnected", type<() => void>),
+  "damaged-file": push("onDamagedFile", type<() => void>),
   storage: push("onStorage", type<() => void>),
   workflows: push("onWorkflows", type<() => void>),
   landing: push("onLanding", type<() => void>),

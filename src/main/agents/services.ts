@@ -23,7 +23,7 @@ export interface AgentNews {
   /** Its program has ended, and no new one begins. */
   asleep(agent: AgentRecord): void;
   /** It is gone for good. */
-  removed(id: string): void;
+  removed(id: string, agent: AgentRecord): void;
 }
 
 /** What a service adds to the launch of an agent's program. */

@@ -1,9 +1,9 @@
 // The servers on this computer, and every change of their files.
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { type EntryToSave, type McpRemovalPlan, REMOVALS, type Removal } from "../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../shared/mcp/servers";
 import { Refusal } from "../../shared/refusal";
+import { readPlainFile } from "../base/files";
 import { changeConfig } from "./configFile";
 import { type EntryEdit, editFile, enableEntry, entryIn, type ListPlace, placeIn } from "./configText";
 import { prepareEntry } from "./entry";
@@ -46,7 +46,7 @@ export function createServers({ userHome, claudeFolders, projects }: ServersDeps
     const rows = await scanMcp({
       ...places,
       async read(path) {
-        const text = await readFile(path, "utf8").catch(() => null);
+        const text = await readPlainFile(path);
         texts.set(path, text);
         return text;
       },

@@ -1,5 +1,6 @@
 import type { WebPage, WebPageRules } from "../../desktop";
 import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight, PreviewState } from "../../shared/preview";
+import { clipped } from "../../shared/words";
 import { type Access, type CertGate, isLocal, siteOf } from "./access";
 import { failureOf } from "./failures";
 
@@ -10,6 +11,8 @@ export interface PreviewDeps {
   certificates: CertGate;
   /** An address that is the app's own. */
   isOwn(url: string): boolean;
+  /** The person copied that on the page. */
+  onCopy(text: string): void;
   onChange(): void;
   /** The page asks about a site: the person should see it. */
   onAsk(url: string): void;
@@ -145,6 +148,11 @@ export function createPreview(deps: PreviewDeps): Preview {
     const page = await deps.open(rules);
     current = page;
     page.onChange(deps.onChange);
+    page.onCopy(deps.onCopy);
+    page.onDownload((name) => {
+      failure = `Nothing is saved from here. To get ${clipped(name, 80)}, open the page outside.`;
+      deps.onChange();
+    });
     page.onGone(() => {
       if (current !== page) return;
       lastUrl = page.facts().url;
@@ -176,7 +184,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       const reason = (error as Error).message;
       // What was written for the agent's tool is read by the person here.
       const refused = refusal?.replace(/^The person doesn't/, "You don't") ?? null;
-      if (mine === loads) failure = /ABORTED/.test(reason) ? refused : failureOf(reason, url);
+      if (mine === loads) failure = /ABORTED/.test(reason) ? (refused ?? failure) : failureOf(reason, url);
     } finally {
       byPerson = false;
     }

@@ -31,6 +31,7 @@ export async function startPreviews(app: Needs): Promise<void> {
     ...{ pages, push, mayUse },
     access: createAccess(join(home, "preview-sites.json")),
     certificates: createCertGate(join(home, "preview-certificates.json")),
+    copy: desktop.clipboard.writeText,
     windowWith: windows.withId,
     windowFor: (agentId) => windows.showing(records.byId(agentId)?.repoPath),
     isOwn: (url) => isLocal(new URL(url).hostname) && new URL(url).port === String(desktop.port),

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -17,7 +17,7 @@ afterEach(() => rmSync(dir, { recursive: true, force: true }));
 const define = (where: string, name: string, text: string) =>
   writeFileSync(join(dir, where, ".claude", "agents", name), text);
 
-test("definition files of the project and of the person become roles", () => {
+test("definition files of the project and of the person become roles", async () => {
   define(
     "project",
     "b.md",
@@ -26,8 +26,10 @@ test("definition files of the project and of the person become roles", () => {
   define("project", "a.md", "Just words.\n---\nmore");
   define("project", "c.md", "---\n---\nOne.\n---\nTwo.");
   define("project", "notes.txt", "no");
+  // It never ends, and a cloned project can bring it along.
+  symlinkSync("/dev/zero", join(dir, "project", ".claude", "agents", "endless.md"));
   define("home", "judge.md", `---\nname: Judge\nmodel: inherit\n---\n${"x".repeat(7000)}`);
-  const found = roles.list(join(dir, "project")).slice(BUILT_IN_ROLES.length);
+  const found = (await roles.list(join(dir, "project"))).slice(BUILT_IN_ROLES.length);
   expect(found).toEqual([
     {
       id: "project:a",
@@ -58,20 +60,20 @@ test("definition files of the project and of the person become roles", () => {
       options: { role: "Judge", instructions: "x".repeat(6000) },
     },
   ]);
-  expect(roles.list(join(dir, "nowhere"))).toEqual(BUILT_IN_ROLES);
+  expect(await roles.list(join(dir, "nowhere"))).toEqual(BUILT_IN_ROLES);
 });
 
-test("a saved role replaces the one of the same name, in any script", () => {
+test("a saved role replaces the one of the same name, in any script", async () => {
   const save = (title: string) => roles.save({ title, blurb: "", options: { role: "old", model: "opus" } }).id;
   expect(save(" My Role! ")).toBe("saved:my-role");
   const others = ["Ревизор", "审查", "测试", "🚀", "🔥"].map(save);
   expect(new Set(others).size).toBe(5);
   save("my role");
-  const saved = roles.list().slice(BUILT_IN_ROLES.length);
+  const saved = (await roles.list()).slice(BUILT_IN_ROLES.length);
   expect(saved.map(({ title }) => title)).toEqual(["Ревизор", "审查", "测试", "🚀", "🔥", "my role"]);
   expect(saved.at(-1)!.options).toEqual({ role: "my role", model: "opus" });
   for (const id of others) roles.delete(id);
-  expect(roles.list().slice(BUILT_IN_ROLES.length)).toHaveLength(1);
+  expect((await roles.list()).slice(BUILT_IN_ROLES.length)).toHaveLength(1);
   expect(() => save("  ")).toThrow("Give the role a name.");
 });
 

@@ -1,12 +1,12 @@
 // Roles: the built-in crew, the definition files of a project and of the person, and those saved from the hire form.
-import { readdirSync, readFileSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
 import { readHeader } from "../../shared/markdownHeader";
 import type { NewRole, Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { BUILT_IN_ROLES } from "../../shared/roles";
-import { isFolder, readJson, writeJson } from "../base/files";
+import { isFolder, readClean, readPlainFile, writeJson } from "../base/files";
 
 const MAX_BLURB = 160;
 const MAX_INSTRUCTIONS = 6000;
@@ -19,23 +19,20 @@ export interface RolesDeps {
 }
 
 export interface Roles {
-  list(folder?: string): Role[];
+  list(folder?: string): Promise<Role[]>;
   save(role: NewRole): Role;
   delete(id: string): void;
 }
 
 export function createRoles({ file, userHome, models }: RolesDeps): Roles {
-  const saved = (): Role[] => {
-    const list = readJson(file);
-    return Array.isArray(list) ? list.filter((role): role is Role => isRecord(role)) : [];
-  };
+  const saved = () => readClean(file, rolesIn);
   return {
-    list: (folder) => [
+    list: async (folder) => [
       ...BUILT_IN_ROLES,
       ...(folder && isFolder(folder)
         ? [
-            ...readAgents(definitions(folder), "project", models),
-            ...readAgents(definitions(userHome()), "your", models),
+            ...(await readAgents(definitions(folder), "project", models)),
+            ...(await readAgents(definitions(userHome()), "your", models)),
           ]
         : []),
       ...saved(),
@@ -64,6 +61,9 @@ export function createRoles({ file, userHome, models }: RolesDeps): Roles {
   };
 }
 
+const rolesIn = (list: unknown): Role[] =>
+  Array.isArray(list) ? list.filter((role): role is Role => isRecord(role)) : [];
+
 const definitions = (folder: string) => join(folder, ".claude", "agents");
 
 /** Letters and digits of every script count, and a title of signs alone stands for itself: no two share an id by accident. */
@@ -77,22 +77,13 @@ function slugOf(title: string): string {
 }
 
 /** The roles that a folder of definition files describes. */
-export function readAgents(folder: string, source: "project" | "your", models: readonly string[]): Role[] {
-  let names: string[];
-  try {
-    names = readdirSync(folder).filter((name) => name.endsWith(".md"));
-  } catch {
-    return [];
-  }
-  return names.sort().flatMap((file) => {
-    let text: string;
-    try {
-      text = readFileSync(join(folder, file), "utf8");
-    } catch {
-      return [];
-    }
+async function readAgents(folder: string, source: "project" | "your", models: readonly string[]): Promise<Role[]> {
+  const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(".md")).sort();
+  const texts = await Promise.all(names.map((name) => readPlainFile(join(folder, name))));
+  return texts.flatMap((text, at) => {
+    if (text === null) return [];
     const { fields, body } = readHeader(text);
-    const name = fields.get("name") || file.slice(0, -".md".length);
+    const name = fields.get("name") || names[at]!.slice(0, -".md".length);
     const model = fields.get("model");
     const options: Role["options"] = { role: name };
     if (model && models.includes(model)) options.model = model;

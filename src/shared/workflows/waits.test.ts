@@ -30,7 +30,15 @@ test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge[]?]>([
   ["nothing once it is out", standard, [...built, { k: "merge", head: "h", how: "checked", held: [] }], ""],
   ["of two landings the one that is reached", both, [step("a"), step("pr", "skipped")], "ann land", [held("ann")]],
   ["a verdict", flow({ id: "a", kind: "work", by: "person", gate: "approve" }), [step("a")], "ann approve"],
-  ["not a Run, which only the chat asks for", flow({ id: "a", kind: "work", start: "run" }), [], ""],
+  ["a Run", flow({ id: "a", kind: "work", start: "run" }), [], "ann run?"],
+  ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "ann refused"],
+  [
+    "steps to skip, and nothing else of them",
+    standard,
+    [...built, { k: "skipask", steps: ["pr"], why: "" }],
+    "ann skip?",
+  ],
+  ["one word for a push that git held until then", standard, built, "ann approve", [held("ann")]],
   ["commands nobody approved", tested, [], "ann check?"],
   [
     "a review's findings",

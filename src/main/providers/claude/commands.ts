@@ -1,7 +1,7 @@
 // Every command that an agent's program would take.
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SlashCommand } from "../../../shared/providers";
+import { readPlainFile } from "../../base/files";
 import { commands, describe, skills } from "../shared/entries";
 import { installedPlugins, PLUGIN_DEPTH } from "./plugins";
 
@@ -66,7 +66,7 @@ async function plugins(own: string): Promise<SlashCommand[]> {
 }
 
 async function oneCommand(file: string, prefix: string): Promise<SlashCommand[]> {
-  const text = await readFile(file, "utf8").catch(() => null);
+  const text = await readPlainFile(file);
   const name = file.split(/[\\/]/).at(-1)!.slice(0, -".md".length);
   return text === null
     ? []

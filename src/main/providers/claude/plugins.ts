@@ -1,6 +1,7 @@
 // Claude Code's plugins, as the folder of a login lists them. What can't be read costs only what it would have listed.
-import { readdir, readFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
+import { readPlainFile } from "../../base/files";
 import { isInside } from "../../base/folders";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 
@@ -16,8 +17,7 @@ export interface ClaudePlugin {
   commands: string[];
 }
 
-const readRecord = async (file: string): Promise<Json> =>
-  recordOf(parseJson(await readFile(file, "utf8").catch(() => "")));
+const readRecord = async (file: string): Promise<Json> => recordOf(parseJson((await readPlainFile(file)) ?? ""));
 
 const manifestOf = (root: string): Promise<Json> => readRecord(join(root, ".claude-plugin", "plugin.json"));
 

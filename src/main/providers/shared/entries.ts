@@ -1,12 +1,12 @@
 // Skills and commands as files: what an agent's palette offers of them.
 import type { Dirent } from "node:fs";
-import { readdir, readFile, stat } from "node:fs/promises";
+import { readdir, stat } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { readHeader } from "../../../shared/markdownHeader";
 import type { SlashCommand } from "../../../shared/providers";
+import { readPlainFile } from "../../base/files";
 
 const FILE = "SKILL.md";
-const read = (file: string) => readFile(file, "utf8").catch(() => null);
 const entriesIn = (folder: string): Promise<Dirent[]> => readdir(folder, { withFileTypes: true }).catch(() => []);
 
 /** One line about a skill or command: what its header says, else the first line of its text. */
@@ -23,7 +23,7 @@ export async function skills(folder: string, source: string, prefix = "", depth 
 }
 
 async function skillAt(folder: string, source: string, prefix: string): Promise<SlashCommand | undefined> {
-  const text = await read(join(folder, FILE));
+  const text = await readPlainFile(join(folder, FILE));
   if (text === null) return undefined;
   const name = readHeader(text).fields.get("name") || basename(folder);
   return { name: `${prefix}${name}`, description: describe(text), source, args: true };
@@ -58,7 +58,12 @@ export async function commands(folder: string, source: string, prefix = ""): Pro
     own.map(async ({ parentPath, name }) => {
       const path = join(parentPath, name);
       const command = relative(folder, path).slice(0, -".md".length).replaceAll(sep, ":");
-      return { name: `${prefix}${command}`, description: describe((await read(path)) ?? ""), source, args: true };
+      return {
+        name: `${prefix}${command}`,
+        description: describe((await readPlainFile(path)) ?? ""),
+        source,
+        args: true,
+      };
     }),
   );
 }

@@ -46,7 +46,7 @@ async function entriesOf(folder: string) {
 export function createStorage(deps: StorageDeps): Storage {
   const { home, measure, onChange, now = Date.now } = deps;
   const file = join(home, "storage.json");
-  let report = cleanReport(readJson(file));
+  let report = cleanReport(readJson(file, () => {}));
 
   async function projectArea(path: string): Promise<StorageArea> {
     const root = deps.worktreesOf(path);

@@ -44,12 +44,17 @@ export async function agentWithGit({
     base: inPlace ? null : "main",
   };
 
-  const { engine } = testEngine({ workflow, enabled, cwd: () => agent.cwd, now: Date.now });
+  const { engine } = testEngine({
+    ...{ workflow, enabled, cwd: () => agent.cwd, now: Date.now },
+    todoOf: () => "7",
+  });
   const held = createHeldMerges();
   const reviewed: string[] = [];
   const asked: string[] = [];
   const attachCommits = (record: AgentRecord) => syncRunCommits(engine, record);
-  const landed = createLanded({ workflows: engine, held, attachCommits, push: () => {} });
+  const finished: string[] = [];
+  const finishLinked = async (_: string, todos: readonly string[]) => void finished.push(...todos);
+  const landed = createLanded({ workflows: engine, held, attachCommits, finishLinked, push: () => {} });
   /** Works for the other one, once it has its worktree. */
   const cub: AgentRecord = {
     ...agent,
@@ -106,5 +111,21 @@ export async function agentWithGit({
     return /^Quillmoor: .*$/m.exec(stderr)?.[0] ?? `exit ${code}: ${stderr || stdout}`;
   }
   const head = (ref = "HEAD", at = agent.cwd) => gitIn(at, "rev-parse", ref).trim();
-  return { home, project, origin, agent, engine, held, hooks, env, type, head, asked, reviewed, landed, byId };
+  return {
+    home,
+    project,
+    origin,
+    agent,
+    engine,
+    held,
+    hooks,
+    env,
+    type,
+    head,
+    asked,
+    reviewed,
+    finished,
+    landed,
+    byId,
+  };
 }

@@ -8,10 +8,12 @@ import { createHookAnswers, type HookAnswersDeps } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createGoAhead, type GoAheadDeps } from "./goAhead";
-import { createLanded } from "./landed";
+import { createLanded, type LandedDeps } from "./landed";
 import { guardGitHooks, mendGitHooks, writeGitHooks } from "./scripts";
 
-export interface GitGlueDeps extends Omit<HookAnswersDeps & GoAheadDeps, "attachCommits" | "landed"> {
+type Parts = HookAnswersDeps & GoAheadDeps & LandedDeps;
+
+export interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
   home: string;
   services: Services;
   environment(): Promise<Environment>;

@@ -164,9 +164,9 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
         answers={button("Undo", "", on.onUndo)}
       />
     );
-  const lifts = `${agentName}'s next ${what} goes through`;
+  const lifts = `lifts the hold and tells ${agentName} to ${what} again`;
   const asideTip = held
-    ? `Lifts the hold: ${lifts}. The step is recorded as not followed.`
+    ? `This ${lifts}. The step is recorded as not followed.`
     : `The step is recorded as not followed, and nothing it found holds the ${what}.`;
   return (
     <LandingCard
@@ -197,7 +197,7 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
           {more > 0 && <li className="note">and {more} more</li>}
         </ul>
       )}
-      {kind === "hold" && held && <p className="note">Set aside lifts the hold: {lifts}, recorded as not followed.</p>}
+      {kind === "hold" && held && <p className="note">Set aside {lifts}, recorded as not followed.</p>}
     </LandingCard>
   );
 }
