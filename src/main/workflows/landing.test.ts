@@ -120,7 +120,7 @@ test("a merge is held by the plan, the review and the person", () => {
   expect(engine.landingHold("fox", "a2")).toBeNull();
   engine.landing("fox", "a2");
   expect(engine.byId(run)).toMatchObject({
-    status: "open",
+    status: "done",
     landed: { how: "anyway", held: ["The review was set aside."] },
   });
 });

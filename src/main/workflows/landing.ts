@@ -139,6 +139,8 @@ export function createLanding(
       const held = unchecked ? holdsOf(check) : check.blocking;
       record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
       if (check.land === "pr") endAtPush(check.run.id);
+      // Who merged it may not be the agent, which then has nothing more to say.
+      else if (core.left(core.byId(check.run.id)!) === 0) finish(check.run.id);
     },
 
     landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,

@@ -67,12 +67,14 @@ test("a landing is refused first, then merged, then recorded", async () => {
 });
 
 test("a merge from the Code tab lands a task that ends with one", async () => {
-  const { engine, land, held, agent, work } = await setUp();
+  const { engine, land, held, agent, work, finished } = await setUp(flow([build, { id: "merge", kind: "merge" }]));
   const run = engine.begin("fox", "Door");
+  engine.stepDone("fox", "build");
   const head = work();
   held.hold("fox", head, ["x"]);
   await land.merged(agent, head);
   expect([engine.byId(run)?.landed?.head, held.list()]).toEqual([head, []]);
+  expect([engine.byId(run)?.status, finished]).toEqual(["done", ["7"]]);
 });
 
 test("a task that waits for its push is over once the person merged the branch", async () => {
