@@ -21,7 +21,7 @@ export function boardAnswers(first: TodoBoard, agents: readonly Actor[]): Answer
       return result;
     },
   };
-  const todos = createPersonsTodos(boards as never, actors as never);
+  const todos = createPersonsTodos(boards as never, actors as never, () => false);
   return {
     hear(on: Stage) {
       stage = on;

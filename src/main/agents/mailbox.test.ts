@@ -185,6 +185,7 @@ test("what the person and the office have to say outlasts the app until it was t
   mailbox.send("ann", "bob", "hi");
   mailbox.fromPerson("bob", "Go on.");
   mailbox = start();
+  mailbox.fromPerson("bob", "Go on.");
   mailbox.started("bob");
   await end();
   mailbox.turnEnded("bob");

@@ -130,6 +130,8 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
   /** Puts a text into the agent's queue; whether it is being typed already. */
   function queue(id: string, letter: Letter): boolean {
     const box = boxOf(id);
+    // The office says some things again after each start; an agent that sleeps through them hears them once.
+    if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) tell(letter.message, "queued");
     else keepOwed(id, box);

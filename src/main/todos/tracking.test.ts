@@ -167,3 +167,14 @@ test("what a removed agent held is free for others", async () => {
   await todos.claimByAgent("fen", "1");
   expect(await todos.tasks()).toBe("1 doing, 2 doing");
 });
+
+test("the person takes a task from an agent that isn't at work", async () => {
+  const todos = testTodos();
+  await todos.addByPerson(FOLDER, { title: "Door" });
+  await todos.claimByAgent("rue", "1");
+  todos.does("rue", "thinking");
+  await expect(todos.askAgent(FOLDER, "1", "fen", "work", "")).rejects.toThrow("rue is already doing todo 1.");
+  todos.does("rue", "idle");
+  await todos.askAgent(FOLDER, "1", "fen", "work", "");
+  expect((await taskOf(todos))?.claimedBy?.name).toBe("fen");
+});

@@ -8,6 +8,7 @@ import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../s
 import { skillStates } from "../../shared/workflows/skills";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { UNPROVEN } from "../../shared/workflows/typedReply";
+import { waitSentence } from "../../shared/workflows/waits";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -73,7 +74,14 @@ export function startWorkflows(app: Needs) {
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
-  services.answer({ inRun: (id) => workflows.openRun(id) !== undefined, blockEdit: workflows.editBlock });
+  services.answer({
+    inRun: (id) => workflows.openRun(id) !== undefined,
+    waitsFor(id) {
+      const [run] = chosen().enabled ? workflows.mine(id) : [];
+      return run ? waitSentence(run, workflows.ctx(run)) : "";
+    },
+    blockEdit: workflows.editBlock,
+  });
   services.on("removed", workflows.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
