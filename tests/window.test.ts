@@ -114,6 +114,22 @@ test("an agent is renamed in its place; a refusal keeps what was typed", async (
   expect(await box.inputValue()).toBe("bob");
 });
 
+test("what was written for a new agent outlives an Esc, but not Cancel", async () => {
+  page = await stage.open("window/hire");
+  const words = page.getByLabel("Extra instructions");
+  await words.fill("Prefer small commits.");
+  await page.getByRole("button", { name: "Save as role…" }).click();
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Save as role…" }).waitFor();
+  await page.keyboard.press("Escape");
+  await words.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "+ Agent" }).first().click();
+  expect(await words.inputValue()).toBe("Prefer small commits.");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "+ Agent" }).first().click();
+  expect(await words.inputValue()).toBe("");
+});
+
 test("the panel's edge keeps its width within the window, and forgets it", async () => {
   page = await stage.open("window/three");
   const panel = page.locator("aside");
