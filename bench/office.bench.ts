@@ -37,16 +37,14 @@ export default async function measure(): Promise<Figure[]> {
         document.hasFocus = () => on;
         window.dispatchEvent(new Event(on ? "focus" : "blur"));
       }, focused);
-    // In turns, so that what else the machine does meets both.
-    const rounds: { focused: Cost; away: Cost; ratio: number }[] = [];
-    for (let round = 0; round < 3; round++) {
-      await look(true);
-      const focused = await scriptCost(page);
-      await look(false);
-      const away = await scriptCost(page);
-      rounds.push({ focused, away, ratio: away.perSecond / focused.perSecond });
+    // In turns, so that what else the machine does, and who is just taking a walk, meets both.
+    const spent = { focused: 0, away: 0 };
+    for (let round = 0; round < 4; round++) {
+      for (const how of ["focused", "away"] as const) {
+        await look(how === "focused");
+        spent[how] += (await scriptCost(page)).perSecond / 4;
+      }
     }
-    const { focused, away, ratio } = rounds.sort((a, b) => a.ratio - b.ratio)[1]!;
     const life = await lifeCost(pages);
     return [
       {
@@ -57,9 +55,9 @@ export default async function measure(): Promise<Figure[]> {
       },
       {
         name: "the office's script time, window unfocused / focused and idle",
-        ratio,
+        ratio: spent.away / spent.focused,
         limit: 0.34,
-        detail: `${away.perSecond.toFixed(1)} ms a second, focused ${focused.perSecond.toFixed(1)} ms`,
+        detail: `${spent.away.toFixed(1)} ms a second, focused ${spent.focused.toFixed(1)} ms`,
       },
       {
         name: "script time of a frame, 20 resting agents, with office life and rain / without",

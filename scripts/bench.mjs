@@ -31,7 +31,11 @@ await build({
     emptyOutDir: true,
     target: "node20",
     minify: false,
-    rolldownOptions: { input: Object.fromEntries(names.map((name) => [name, join(root, `bench/${name}.bench.ts`)])) },
+    rolldownOptions: {
+      input: Object.fromEntries(names.map((name) => [name, join(root, `bench/${name}.bench.ts`)])),
+      // Beside them: the files they share find the project's scripts by their own place, too.
+      output: { chunkFileNames: "[name]-[hash].js" },
+    },
   },
 });
 

@@ -32,7 +32,7 @@ test("a plan is approved once every question has its answer, and a refusal loses
   await page.getByRole("textbox", { name: "How long is the rest kept?" }).fill("  ");
   await page.getByRole("radio", { name: "With an account" }).click();
   expect(await button("Approve plan").isDisabled()).toBe(true);
-  expect(await page.getByText("1 open question block approval").count()).toBe(1);
+  expect(await page.getByText("1 open question blocks approval").count()).toBe(1);
   await page.getByRole("textbox", { name: "How long is the rest kept?" }).fill("Three years");
 
   // Another plan comes under the hand: what was on its way to the first one answers nothing.

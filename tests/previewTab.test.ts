@@ -17,13 +17,19 @@ const PAGE = `<!doctype html><meta charset="utf-8"><title>Shop</title>
 <button id="ask" style="top: 400px" onclick="tell('asked', confirm('Really?'))">Ask</button>
 <input id="file" type="file" hidden onchange="this.files[0].text().then((text) => tell('file', this.files[0].name + ' ' + text))">
 <button style="top: 450px" onclick="file.click()">Upload</button>
+<button style="top: 550px" onclick="navigator.clipboard.writeText('A link')">Copy</button>
+<iframe style="left: 500px; top: 100px; height: 200px"></iframe>
 <button id="full" style="top: 500px" onclick="document.documentElement.requestFullscreen()">Full</button>
 <script>
+  // Another site than the page, so a process of its own.
+  document.querySelector("iframe").src = location.href.replace("localhost", "127.0.0.1") + "inside";
   const tell = (what, value) => fetch("/told", { method: "POST", body: JSON.stringify([what, value]) });
   for (const field of document.querySelectorAll("#name, #day, select"))
     field.addEventListener(field.id === "name" ? "input" : "change", () => tell(field.id, field.value));
   document.addEventListener("fullscreenchange", () => tell("full", document.fullscreenElement !== null));
 </script>`;
+
+const INSIDE = `<!doctype html><select onchange="fetch('/told', { method: 'POST', body: JSON.stringify(['inside', value]) })"><option>Mint<option>Sage</select>`;
 
 let home: string;
 let standins: Standins;
@@ -38,7 +44,8 @@ beforeAll(async () => {
   mkdirSync(project);
   writeFileSync(join(home, "preferences.json"), JSON.stringify({ seenVersion: "99.0.0", setup: { done: true } }));
   site = createServer((request, response) => {
-    if (request.url !== "/told") return void response.setHeader("content-type", "text/html").end(PAGE);
+    if (request.url !== "/told")
+      return void response.setHeader("content-type", "text/html").end(request.url === "/inside" ? INSIDE : PAGE);
     let body = "";
     request.on("data", (data) => {
       body += data;
@@ -128,12 +135,27 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await soon(() => told.day).toBe("2027-01-02");
 
   await click(200, 420);
-  await page.getByRole("form", { name: "The page says" }).getByRole("button", { name: "OK" }).click();
+  const says = page.getByRole("form", { name: "The page says" });
+  await says.getByRole("button", { name: "OK" }).click();
   await soon(() => told.asked).toBe(true);
+  // The button of the page has the keyboard still, and so has its question.
+  await page.keyboard.press("Enter");
+  await says.waitFor();
+  await page.keyboard.press("Escape");
+  await soon(() => told.asked).toBe(false);
+
+  await click(200, 570);
+  await soon(() => page.evaluate(() => navigator.clipboard.readText())).toBe("A link");
+
+  await click(530, 120);
+  await page.getByRole("listbox", { name: "Choose" }).selectOption("Sage");
+  await page.keyboard.press("Enter");
+  await soon(() => told.inside).toBe("Sage");
 
   const chooser = page.waitForEvent("filechooser");
   await click(200, 470);
-  await (await chooser).setFiles({ name: "tea list.txt", mimeType: "text/plain", buffer: Buffer.from("Grün") });
+  writeFileSync(join(home, "tea list.txt"), "Grün");
+  await (await chooser).setFiles(join(home, "tea list.txt"));
   await soon(() => told.file).toBe("tea list.txt Grün");
 
   await click(200, 520);

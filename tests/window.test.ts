@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
 
 let stage: OpenStage;
 let page: Page;
@@ -113,6 +114,22 @@ test("an agent is renamed in its place; a refusal keeps what was typed", async (
   expect(await box.inputValue()).toBe("bob");
 });
 
+test("what was written for a new agent outlives an Esc, but not Cancel", async () => {
+  page = await stage.open("window/hire");
+  const words = page.getByLabel("Extra instructions");
+  await words.fill("Prefer small commits.");
+  await page.getByRole("button", { name: "Save as role…" }).click();
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "Save as role…" }).waitFor();
+  await page.keyboard.press("Escape");
+  await words.waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "+ Agent" }).first().click();
+  expect(await words.inputValue()).toBe("Prefer small commits.");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByRole("button", { name: "+ Agent" }).first().click();
+  expect(await words.inputValue()).toBe("");
+});
+
 test("the panel's edge keeps its width within the window, and forgets it", async () => {
   page = await stage.open("window/three");
   const panel = page.locator("aside");
@@ -166,13 +183,27 @@ test("without the top bars a click in them leaves them hidden, the keyboard brin
   await expect.poll(top).toBe(0);
 });
 
-test("the keyboard goes into the agents' menu and comes back to its button", async () => {
+test("the keyboard goes into the agents' menu, stays as that is put in order, and comes back to its button", async () => {
   page = await stage.open("window/three");
   const button = page.getByRole("button", { name: "Agents", exact: true });
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    line.ask = async (channel, args) => {
+      const answer = await ask(channel, args);
+      if (channel !== "list-agents") return answer;
+      await new Promise((done) => setTimeout(done, 300));
+      return (answer as object[]).map((agent, i) => ({ ...agent, activeAt: 9000 - i }));
+    };
+  });
   await button.focus();
   await page.keyboard.press("ArrowDown");
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute("role"));
   await expect.poll(focused).toBe("menuitem");
+  const first = page.getByRole("menu", { name: "Agents" }).getByRole("menuitem").first();
+  const before = await first.textContent();
+  await expect.poll(() => first.textContent()).not.toBe(before);
+  expect(await focused()).toBe("menuitem");
   await page.keyboard.press("Escape");
   await page.getByRole("menu", { name: "Agents" }).waitFor({ state: "detached" });
   expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);

@@ -26,6 +26,10 @@ test("no view's sheet reaches into the views of another folder", () => {
   for (const path of files.filter((path) => path.endsWith(".tsx")))
     for (const name of usedClasses(read(path))) users.set(name, (users.get(name) ?? new Set()).add(folder(path)));
 
+  // The parts of a flow chart have such names from their library.
+  for (const name of ["source", "target", "selected", "selectable", "draggable", "dragging", "connectable", "animated"])
+    users.set(name, (users.get(name) ?? new Set()).add("@xyflow"));
+
   const reaching = files
     .filter((path) => path.endsWith(".css") && folder(path) !== "ui")
     .flatMap((path) =>

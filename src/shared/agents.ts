@@ -93,13 +93,21 @@ export interface AgentRecord {
   queueFrom?: { sessionId: string; bytes: number };
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
   unheard?: string[];
+  /** What it is to be told as soon as it is free. */
+  owed?: Owed[];
+}
+
+/** The person's words go first. */
+export interface Owed {
+  from: "person" | "office";
+  text: string;
 }
 
 /** An agent as the windows list it. */
 export interface ListedAgent extends AgentRecord {
   online: boolean;
   activity?: AgentActivity;
-  /** What its program said when it ended before it was ready. */
+  /** Why its program ended by itself, before it was ready or in the middle of its work. */
   lastLine?: string;
 }
 

@@ -42,8 +42,8 @@ export interface ActivityEvent extends EventBase {
 }
 
 export interface BackgroundWork {
-  /** The program's own subagents that still work. */
-  subagents: number;
+  /** The ids of the program's own subagents that still work. */
+  subagents: string[];
   /** Everything else: a command may be a server that never ends. */
   commands: number;
 }

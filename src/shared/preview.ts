@@ -70,7 +70,7 @@ export type PreviewQuestion = { id: string } & (
       max: string;
       step: string;
     }
-  | /** Files that the page wants; the answer is `PreviewFile[]` as JSON. */ {
+  | /** Files that the page wants; the answer is their paths. */ {
       kind: "files";
       box: PreviewBox;
       accept: string;
@@ -78,16 +78,8 @@ export type PreviewQuestion = { id: string } & (
     }
 );
 
-/** One that the person chose for a page. */
-export interface PreviewFile {
-  name: string;
-  type: string;
-  /** In Base64. */
-  data: string;
-}
-
-/** Yes or no; a text for a prompt or a field, an index for a list. `false` closes whatever asked. */
-export type PreviewAnswer = boolean | string | number;
+/** Yes or no; a text for a prompt or a field, an index for a list, paths of files. `false` closes whatever asked. */
+export type PreviewAnswer = boolean | string | number | readonly string[];
 
 /** Keys held: 1 Alt, 2 Ctrl, 4 Meta, 8 Shift, added up. */
 type Held = { held: number };
@@ -106,7 +98,7 @@ export type PreviewInput =
   | { kind: "text"; text: string }
   /** What an input method has so far; empty takes it back. */
   | { kind: "compose"; text: string }
-  | { kind: "edit"; command: "undo" | "redo" | "cut" | "selectAll" };
+  | { kind: "edit"; command: "undo" | "redo" | "cut" | "copy" | "selectAll" };
 
 /** "resize" gives it the size of the window that shows it, when the agent's tool has set another. */
 export type PreviewMove = "back" | "forward" | "reload" | "stop" | "resize";

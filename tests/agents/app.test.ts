@@ -24,7 +24,7 @@ test("an agent that could not start says why; one that ran is back after a quick
   const first = await startApp(home, env);
   await first.ask((qm, folder) => qm.addAgent(folder), project);
   (await standins.run(1)).exit(1, "There is no room left on this disk.");
-  await first.page.getByText("could not start: There is no room left on this disk.").waitFor();
+  await first.page.getByText("isn't running: There is no room left on this disk.").waitFor();
 
   standins.options.hold = false;
   await first.ask(async (qm) => qm.wakeAgent((await qm.listAgents())[0]!.id));

@@ -212,6 +212,30 @@ describe("what the person says", () => {
     await office.standins.run(2);
   });
 
+  test("leaves its subagents at work when it is stopped; they end with the program, however that ends", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    await office.ask("chat:send", id, "work");
+    await program.until(({ prompts }) => prompts.length === 1);
+    for (const agent_id of ["a1", "a2"]) await program.hook("SubagentStart", { agent_id });
+    await office.ask("chat:interrupt", id);
+    await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
+
+    const over = () =>
+      office.of("agent-event").flatMap(([event]) => (event.type === "subagent-stop" ? event.subagentId : []));
+    // Its agent stopped the other one, which tells nothing itself.
+    await program.hook("Stop", { background_tasks: [{ id: "a2", type: "subagent", status: "running" }] });
+    expect(over()).toEqual(["a1"]);
+    await office.ask("agent:restart", id);
+    await office.standins.run(2);
+    expect(over()).toEqual(["a1", "a2"]);
+    await ready(id);
+    await office.ask("agent:sleep", id);
+  });
+
   test("one whose turn failed keeps the agent from nothing: another model may be what helps", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

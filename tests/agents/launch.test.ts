@@ -145,6 +145,25 @@ describe("a launch", () => {
     expect(program.ended).toBe(true);
   });
 
+  test("a program that dies while it works leaves a word; one that was at rest needs none", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const ends = async (run: number) => {
+      process.kill((await office.standins.run(run)).pid, "SIGKILL");
+      await office.until(() => office.of("pty-exit").length === run);
+      return office.of("agent-event").at(-1)![0];
+    };
+    const program = await office.standins.run(1);
+    await ready(id);
+    await office.ask("chat:send", id, "work");
+    await program.until(({ prompts }) => prompts.length === 1);
+    expect(await ends(1)).toMatchObject({ lastLine: "Its program ended in the middle of its work." });
+    await office.ask("wake-agent", id);
+    await office.standins.run(2);
+    await ready(id);
+    expect(await ends(2)).not.toHaveProperty("lastLine");
+  });
+
   test("an agent whose terminal breaks down comes back, with what waits for it", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

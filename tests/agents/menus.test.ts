@@ -27,6 +27,15 @@ describe("prompts", () => {
     ]);
   });
 
+  test("a folder is trusted once for all who ask about it", async () => {
+    office = await openOffice({ trust: true });
+    const [first, second] = [await hire(), await hire()];
+    await office.until(() => office.of("trust-prompt").length === 2);
+    await office.ask("answer-trust", first.id, true);
+    await Promise.all([first, second].map(({ id }) => ready(id)));
+    expect(office.of("trust-prompt")).toContainEqual([second.id, null]);
+  });
+
   test("an answer counts only for the menu that was offered", async () => {
     office = await openOffice();
     const { id } = await hire();

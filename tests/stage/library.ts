@@ -216,7 +216,7 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
       return {
         core,
         coreTokens,
-        overBudget: coreTokens > 300,
+        budget: 300,
         indexIds: live.map(({ id }) => id),
         reminder: `Reminder: ${firm.map(({ id, when }) => `${id} (${when || "when it applies"})`).join("; ")}.`,
         hardIds: [],

@@ -22,7 +22,7 @@ export async function driveWindow(home: string, timeoutMs = 30_000): Promise<Dri
   const file = join(home, "debug.json");
   await until(() => existsSync(file) && readFileSync(file, "utf8").endsWith("}"), timeoutMs, "debug.json");
   const { browser: address } = JSON.parse(readFileSync(file, "utf8")) as { browser: string };
-  const browser = await chromium.connectOverCDP(address);
+  const browser = await chromium.connectOverCDP(address, { isLocal: true });
   const pages = () =>
     browser
       .contexts()

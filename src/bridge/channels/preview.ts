@@ -21,8 +21,6 @@ export const preview = {
   "preview:move": tell("movePreview", type<(agentId: string, move: PreviewMove) => void>),
   "preview:input": tell("previewInput", type<(agentId: string, input: PreviewInput) => void>),
   "preview:answer": tell("answerPreview", type<(agentId: string, question: string, answer: PreviewAnswer) => void>),
-  /** The text selected on the page, to copy. */
-  "preview:selection": ask("previewSelection", type<(agentId: string) => string>),
   /** The element at that place; with its picture once it is picked. */
   "preview:element": ask(
     "previewElement",

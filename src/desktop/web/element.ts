@@ -1,18 +1,24 @@
 import type { PreviewElement } from "../../shared/preview";
 
-export const elementAt = (x: number, y: number) => `(${find.toString()})(${Number(x)}, ${Number(y)})`;
+// Both run beside the page and use nothing from outside themselves.
 
-/** What stands at that place. Runs beside the page and uses nothing from outside itself. */
-function find(x: number, y: number): Omit<PreviewElement, "picture"> | null {
+/** Gives the element at that place of a document. */
+export const topmost = (x: number, y: number) => `(${find.toString()})(${Number(x)}, ${Number(y)})`;
+
+/** Called on an element. */
+export const describeElement = `function () { return (${describe.toString()})(this); }`;
+
+function find(x: number, y: number): Element | null {
   let found = document.elementFromPoint(x, y);
   while (found?.shadowRoot) {
     const inner = found.shadowRoot.elementFromPoint(x, y);
     if (!inner || inner === found) break;
     found = inner;
   }
-  if (!found) return null;
-  const element = found;
+  return found;
+}
 
+function describe(element: Element): Omit<PreviewElement, "picture" | "view"> {
   const isOnly = (selector: string) => {
     try {
       const all = (element.getRootNode() as Document | ShadowRoot).querySelectorAll(selector);
@@ -54,6 +60,5 @@ function find(x: number, y: number): Omit<PreviewElement, "picture"> | null {
     styles,
     box: { x: box.x, y: box.y, width: box.width, height: box.height },
     url: location.href,
-    view: { width: innerWidth, height: innerHeight },
   };
 }

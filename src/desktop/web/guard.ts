@@ -17,7 +17,5 @@ export async function guardPage(session: Session, page: string, rules: WebPageRu
     guardDocuments(session, (url, frame) => isWeb(url) && (frame !== page || rules.mayOpen(url))),
     session.send("Security.enable"),
     session.send("Security.setOverrideCertificateErrors", { override: true }),
-    // Of the person's files a page gets only what they choose in the window.
-    session.send("Page.setInterceptFileChooserDialog", { enabled: true, cancel: true }),
   ]).catch(unlessGone);
 }

@@ -1,19 +1,20 @@
 import { setTimeout as pause } from "node:timers/promises";
-import type { PreviewElement, PreviewSight } from "../../shared/preview";
+import type { PreviewPoint, PreviewSight } from "../../shared/preview";
 import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
+import { createBeside, type World } from "./beside";
 import { createDrawn } from "./drawn";
-import { elementAt } from "./element";
 import { guardPage } from "./guard";
 import { createInput } from "./input";
 import { createPictures } from "./pictures";
-import { ANSWER, BINDING, type PageTold, pageScript, WORLD } from "./script";
+import { ANSWER, type PageTold } from "./script";
 import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types";
 
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
-/** A list that opens so soon after the person did something is theirs; others are a tool's, which needs none. */
+/** What opens so soon after the person did something is theirs; the rest is a tool's, which needs no list and no full window. */
 const PERSON_MS = 3_000;
-const STUCK_MS = 6_000;
+/** With all processors busy an answer may take seconds. */
+const STUCK_MS = 10_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -29,9 +30,9 @@ interface PageDeps {
 }
 
 export async function createWebPage({ browser, session, target, rules, userAgent }: PageDeps): Promise<OwnWebPage> {
-  const events = createEmitter<{ changed: []; gone: [] }>();
+  const events = createEmitter<{ changed: []; gone: []; download: [name: string]; copy: [text: string] }>();
   let facts: WebPageFacts = {
-    ...{ url: "", title: "", loading: false, broken: false, canGoBack: false, canGoForward: false, fullScreen: false },
+    ...{ url: "", title: "", loading: false, broken: null, canGoBack: false, canGoForward: false, fullScreen: false },
     ...{ size: { width: FIRST_SIGHT.width, height: FIRST_SIGHT.height }, cursor: "default", tooltip: "" },
     questions: [],
   };
@@ -48,9 +49,12 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   const input = createInput(session);
   const drawn = createDrawn(browser, target);
   let personAt = 0;
+  const isPersons = () => Date.now() - personAt < PERSON_MS;
+  let isFull = false;
+  let clickedAt: PreviewPoint = { x: 0, y: 0 };
   let asked = 0;
-  /** The world of the frame that asks with a list or a field, and the number that it knows its question by. */
-  let asking: { id: string; world: number; key: number } | undefined;
+  /** Who asks with a list or a field, and the number that they know their question by. */
+  let asking: { id: string; world: World; key: number } | undefined;
 
   const ask = (question: PageQuestion, instead: (old: PageQuestion) => boolean) =>
     change({ questions: [...facts.questions.filter((old) => !instead(old)), question] });
@@ -59,7 +63,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   };
   const isPopup = ({ kind }: PageQuestion) => kind === "list" || kind === "field" || kind === "files";
 
-  function onTold(told: PageTold, world: number): void {
+  async function onTold(told: PageTold, world: World): Promise<void> {
     switch (told.kind) {
       case "pointer":
         change({ cursor: told.cursor, tooltip: told.tooltip });
@@ -68,7 +72,11 @@ export async function createWebPage({ browser, session, target, rules, userAgent
         change({ title: told.title });
         break;
       case "fullScreen":
-        change({ fullScreen: told.on });
+        isFull = told.on;
+        change({ fullScreen: isFull && isPersons() });
+        break;
+      case "copied":
+        if (isPersons()) events.emit("copy", told.text);
         break;
       case "over":
         drop(isPopup);
@@ -76,11 +84,12 @@ export async function createWebPage({ browser, session, target, rules, userAgent
       case "list":
       case "field":
       case "files": {
-        if (Date.now() - personAt > PERSON_MS) break;
+        if (!isPersons()) break;
         const { key, ...question } = told;
         const id = `page-${++asked}`;
         asking = { id, world, key };
-        ask({ id, ...question }, isPopup);
+        const box = (await world.place()) ?? { ...clickedAt, width: 0, height: 0 };
+        if (asking?.id === id) ask({ id, box, ...question }, isPopup);
         break;
       }
       default:
@@ -90,9 +99,10 @@ export async function createWebPage({ browser, session, target, rules, userAgent
 
   async function lookAtHistory(): Promise<void> {
     const { currentIndex, entries } = await session.send("Page.getNavigationHistory");
-    // The empty page that it began with is nowhere to go back to.
-    const first = entries[0]?.url.startsWith("about:blank") ? 1 : 0;
-    change({ canGoBack: currentIndex > first, canGoForward: currentIndex < entries.length - 1 });
+    // The empty page that it began with is nowhere to go back to, also for the page's own keys and buttons.
+    const isFirst = currentIndex > 0 && entries[0]?.url.startsWith("about:blank");
+    if (isFirst) await session.send("Page.resetNavigationHistory");
+    change({ canGoBack: !isFirst && currentIndex > 0, canGoForward: !isFirst && currentIndex < entries.length - 1 });
   }
   const cameTo = (frame: string, url: string) => {
     if (frame !== target) return;
@@ -100,25 +110,42 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     void lookAtHistory().catch(() => {});
   };
 
-  session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
-    if (name === BINDING) onTold(JSON.parse(payload), executionContextId);
-  });
   session.on("Page.frameNavigated", ({ frame }) => {
     if (frame.id !== target) return;
-    change({ broken: !!frame.unreachableUrl, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
+    isFull = false;
+    const broken = frame.unreachableUrl ? "" : null;
+    change({ broken, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
     cameTo(target, frame.unreachableUrl ?? frame.url);
   });
   session.on("Page.navigatedWithinDocument", ({ frameId, url }) => cameTo(frameId, url));
   session.on("Page.frameStartedLoading", ({ frameId }) => frameId === target && change({ loading: true }));
+  /** The browser tells only whoever asked for an address why it failed. For all others it stands on its own page. */
+  async function readReason(): Promise<void> {
+    const reason = await beside.run("document.querySelector('.error-code')?.textContent");
+    if (facts.broken === "" && reason) change({ broken: String(reason) });
+  }
   session.on("Page.frameStoppedLoading", ({ frameId }) => {
     if (frameId !== target) return;
     change({ loading: false });
+    if (facts.broken === "") readReason().catch(() => {});
     void lookAtHistory().catch(() => {});
   });
   // There are no other windows: what wants one opens here.
-  session.on("Page.windowOpen", ({ url, userGesture }) => {
-    if (userGesture && /^https?:/i.test(url)) load(url).catch(() => {});
-  });
+  const openHere = (url: string) => {
+    if (/^https?:/i.test(url)) load(url).catch(() => {});
+  };
+  /** The page itself, or a frame on another site. */
+  async function enter(each: Session): Promise<void> {
+    each.on("Page.windowOpen", ({ url, userGesture }) => userGesture && openHere(url));
+    // A link clicked with Ctrl or the middle button.
+    each.on("Page.frameRequestedNavigation", ({ url, disposition }) => /^new/.test(disposition) && openHere(url));
+    each.on("Page.downloadWillBegin", ({ suggestedFilename }) => events.emit("download", suggestedFilename));
+    await Promise.all([
+      each.send("Emulation.setUserAgentOverride", { userAgent }),
+      // Of the person's files a page gets only what they choose in the window.
+      each.send("Page.setInterceptFileChooserDialog", { enabled: true, cancel: true }),
+    ]);
+  }
   session.on("Page.javascriptDialogOpening", ({ type, message, defaultPrompt }) => {
     const kind = type === "beforeunload" ? "leave" : type;
     ask({ id: `page-${++asked}`, kind, text: message, value: defaultPrompt ?? "" }, () => false);
@@ -132,6 +159,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
 
   /** A page whose script never ends can't even be left: it is closed, so that the next address finds a new one. */
   async function closeIfStuck(): Promise<void> {
+    if (!facts.url) return;
     const answers = session.send("Runtime.evaluate", { expression: "0" }).then(
       () => true,
       () => true,
@@ -157,33 +185,19 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     pictures.restart();
   }
 
-  /** Runs it beside the page, where its scripts can't change what comes out. */
-  async function beside<T>(expression: string): Promise<T> {
-    const { executionContextId } = await session.send("Page.createIsolatedWorld", {
-      frameId: target,
-      worldName: WORLD,
-    });
-    const { result } = await session.send("Runtime.evaluate", {
-      expression,
-      contextId: executionContextId,
-      returnByValue: true,
-    });
-    return result.value as T;
-  }
-
   const page: WebPage = {
     facts: () => facts,
     onChange: (listener) => events.on("changed", listener),
     onGone: (listener) => events.on("gone", listener),
+    onCopy: (listener) => events.on("copy", listener),
+    onDownload: (listener) => events.on("download", listener),
     load,
     async move(move) {
       if (move === "stop") return session.send("Page.stopLoading");
       if (move === "reload") return session.send("Page.reload");
       const { currentIndex, entries } = await session.send("Page.getNavigationHistory");
       const entry = entries[currentIndex + (move === "back" ? -1 : 1)];
-      if (entry && !entry.url.startsWith("about:blank")) {
-        await session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
-      }
+      if (entry) await session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
     },
     resize,
     watch(listener) {
@@ -196,9 +210,10 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     behind: pictures.behind,
     async input(given) {
       if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
+      if (given.kind === "mouse") clickedAt = { x: given.x, y: given.y };
       // That key is the browser's own, which nobody sees here.
-      if (given.kind === "key" && given.key === "Escape" && facts.fullScreen) {
-        if (given.does === "down") await beside("document.exitFullscreen()");
+      if (given.kind === "key" && given.key === "Escape" && isFull) {
+        if (given.does === "down") await beside.run("document.exitFullscreen()");
         return;
       }
       await pictures.makeWay();
@@ -214,18 +229,12 @@ export async function createWebPage({ browser, session, target, rules, userAgent
       }
       drop((old) => old === question);
       if (asking?.id !== id) return;
-      const expression = `${ANSWER}(${asking.key}, ${JSON.stringify(answer)})`;
-      await session.send("Runtime.evaluate", { expression, contextId: asking.world });
+      const files = Array.isArray(answer) ? answer.map(String) : undefined;
+      await asking.world.answer(`${ANSWER}(${asking.key}, ${JSON.stringify(files ? true : answer)})`, files);
     },
-    selection: () =>
-      beside(`(() => {
-        const field = document.activeElement;
-        const part = field && "selectionStart" in field && field.type !== "password"
-          ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0) : "";
-        return part || String(getSelection());
-      })()`),
-    async element({ x, y }, picked) {
-      const found = await beside<PreviewElement | null>(elementAt(x, y));
+    async element(at, picked) {
+      const within = await beside.element(at);
+      const found = within && { ...within, view: facts.size };
       if (!found || !picked || found.box.width < 1 || found.box.height < 1) return found;
       const params = { format: "png", clip: { ...found.box, scale: 1 } } as const;
       const { data } = await pictures.behind(() => session.send("Page.captureScreenshot", params));
@@ -245,17 +254,16 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     },
   };
 
+  const beside = createBeside({
+    browser,
+    session,
+    page: target,
+    enter,
+    onTold: (...told) => void onTold(...told).catch(() => {}),
+  });
   await Promise.all([
-    session.send("Page.enable"),
-    session.send("Runtime.enable"),
-    session.send("Runtime.addBinding", { name: BINDING, executionContextName: WORLD }),
-    session.send("Page.addScriptToEvaluateOnNewDocument", {
-      source: pageScript(),
-      worldName: WORLD,
-      runImmediately: true,
-    }),
+    beside.start(),
     session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
-    session.send("Emulation.setUserAgentOverride", { userAgent }),
     guardPage(session, target, { ...rules, mayOpen }),
     resize(FIRST_SIGHT),
   ]);

@@ -1,12 +1,13 @@
-import type { PreviewBox, PreviewFile, PreviewQuestion } from "../../shared/preview";
+import type { PreviewQuestion } from "../../shared/preview";
 
-type Asked<Kind> = Omit<Extract<PreviewQuestion, { kind: Kind }>, "id"> & { key: number };
+type Asked<Kind> = Omit<Extract<PreviewQuestion, { kind: Kind }>, "id" | "box"> & { key: number };
 
 /** What the script beside a page tells: the things that a browser draws over a page, which no picture shows. */
 export type PageTold =
   | { kind: "pointer"; cursor: string; tooltip: string }
   | { kind: "title"; title: string }
   | { kind: "fullScreen"; on: boolean }
+  | { kind: "copied"; text: string }
   | Asked<"list">
   | Asked<"field">
   | Asked<"files">
@@ -15,24 +16,30 @@ export type PageTold =
 export const WORLD = "desktop";
 export const BINDING = "__desktopPage";
 export const ANSWER = "__desktopAnswer";
+export const PLACE = "__desktopPlace";
+const COPIED = "__desktopCopied";
 
-export const pageScript = () => `(${script.toString()})(${JSON.stringify(BINDING)}, ${JSON.stringify(ANSWER)})`;
+const call = (run: unknown, ...names: string[]) => `(${run})(${names.map((name) => JSON.stringify(name)).join()})`;
+
+export const pageScript = () => call(script, BINDING, ANSWER, PLACE, COPIED);
+export const clipboardScript = () => call(ownClipboard, COPIED);
+
+/** Runs in the page: its browser has no clipboard that anybody could paste from. Uses nothing from outside itself. */
+function ownClipboard(copied: string): void {
+  const clipboard = globalThis.Clipboard?.prototype;
+  if (!clipboard) return;
+  const write = clipboard.write;
+  clipboard.writeText = async (text) => void dispatchEvent(new CustomEvent(copied, { detail: String(text) }));
+  clipboard.write = async function (items) {
+    const item = items.find(({ types }) => types.includes("text/plain"));
+    return item ? this.writeText(await (await item.getType("text/plain")).text()) : write.call(this, items);
+  };
+}
 
 /** Runs beside every document, out of reach of its scripts; uses nothing from outside itself. */
-function script(binding: string, answerName: string): void {
+function script(binding: string, answerName: string, placeName: string, copiedName: string): void {
   const scope = globalThis as unknown as Record<string, unknown>;
   const tell = (told: PageTold) => (scope[binding] as ((text: string) => void) | undefined)?.(JSON.stringify(told));
-  const boxOf = (element: Element): PreviewBox => {
-    let { x, y, width, height } = element.getBoundingClientRect();
-    // Up to the outermost page, as far as the frames around are of this site.
-    for (let frame = window.frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement ?? null) {
-      const around = frame.getBoundingClientRect();
-      x += around.x + frame.clientLeft;
-      y += around.y + frame.clientTop;
-    }
-    return { x, y, width, height };
-  };
-
   const isOnText = (x: number, y: number) => {
     const range = document.caretRangeFromPoint?.(x, y);
     if (range?.startContainer.nodeType !== Node.TEXT_NODE) return false;
@@ -56,6 +63,20 @@ function script(binding: string, answerName: string): void {
   );
   addEventListener("fullscreenchange", () => tell({ kind: "fullScreen", on: document.fullscreenElement !== null }));
 
+  const selected = (event: Event) => {
+    const field = event.composedPath()[0];
+    const isField =
+      field instanceof HTMLTextAreaElement || (field instanceof HTMLInputElement && field.type !== "password");
+    return (isField && field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)) || String(getSelection());
+  };
+  const onCopy = (event: ClipboardEvent) => {
+    const text = event.defaultPrevented ? event.clipboardData?.getData("text/plain") : selected(event);
+    if (text) tell({ kind: "copied", text });
+  };
+  addEventListener("copy", onCopy);
+  addEventListener("cut", onCopy);
+  addEventListener(copiedName, (event) => tell({ kind: "copied", text: String((event as CustomEvent).detail) }));
+
   let title: string | undefined;
   const look = () => {
     if (document.title === title) return;
@@ -74,19 +95,38 @@ function script(binding: string, answerName: string): void {
 
   let key = 0;
   let asking: HTMLSelectElement | HTMLInputElement | undefined;
-  const listOf = (target: EventTarget | null) => {
+  let options: HTMLOptionElement[] = [];
+  let place: Element | undefined;
+  const ask = (field: typeof asking, question: Parameters<typeof tell>[0], seen: Element | undefined = field) => {
+    asking = field;
+    place = seen;
+    tell(question);
+  };
+  /** Also inside a component of the page's own. */
+  const targetOf = (event: Event) => event.composedPath()[0];
+  const listOf = (event: Event) => {
+    const target = targetOf(event);
     const list = target instanceof Element ? target.closest("select") : null;
     return list && !list.multiple && list.size <= 1 && !list.disabled ? list : undefined;
   };
-  const openList = (list: HTMLSelectElement) => {
-    asking = list;
-    const entries = [...list.options].slice(0, 2_000).map((option) => ({
+  const openList = (list: HTMLSelectElement | HTMLInputElement, from: Iterable<HTMLOptionElement>) => {
+    options = [...from].slice(0, 2_000);
+    const entries = options.map((option) => ({
       label: option.label.slice(0, 300),
       group: option.parentElement instanceof HTMLOptGroupElement ? option.parentElement.label.slice(0, 300) : "",
       disabled: option.disabled || !!option.closest("optgroup")?.disabled,
       selected: option.selected,
     }));
-    tell({ kind: "list", key: ++key, box: boxOf(list), entries });
+    if (entries.length) ask(list, { kind: "list", key: ++key, entries });
+  };
+  /** What a text field suggests, as far as it fits what is typed there. */
+  const suggest = (event: Event) => {
+    const field = targetOf(event);
+    if (!(field instanceof HTMLInputElement) || !field.list || field.disabled || field.readOnly) return;
+    event.preventDefault();
+    const typed = field.value.toLowerCase();
+    const fits = ({ label, value }: HTMLOptionElement) => `${value}\n${label}`.toLowerCase().includes(typed);
+    openList(field, [...(field.list as HTMLDataListElement).options].filter(fits));
   };
   addEventListener(
     "mousedown",
@@ -95,22 +135,24 @@ function script(binding: string, answerName: string): void {
         asking = undefined;
         tell({ kind: "over" });
       }
-      const list = event.button === 0 && event.isTrusted ? listOf(event.target) : undefined;
+      const list = event.button === 0 && event.isTrusted ? listOf(event) : undefined;
       if (!list) return;
       event.preventDefault();
       list.focus();
-      openList(list);
+      openList(list, list.options);
     },
     { capture: true },
   );
   addEventListener(
     "keydown",
     (press) => {
-      const list = listOf(press.target);
+      if (!press.isTrusted) return;
+      if (press.key === "ArrowDown") suggest(press);
+      const list = listOf(press);
       const opens = press.key === " " || press.key === "F4" || (press.altKey && /^Arrow(Up|Down)$/.test(press.key));
-      if (!list || !opens || !press.isTrusted) return;
+      if (!list || !opens) return;
       press.preventDefault();
-      openList(list);
+      openList(list, list.options);
     },
     { capture: true },
   );
@@ -118,14 +160,13 @@ function script(binding: string, answerName: string): void {
     "click",
     (event) => {
       // A page's own button may pass the person's click on to a field that nobody sees.
-      const field = event.target;
+      const field = targetOf(event);
       if (!(field instanceof HTMLInputElement) || field.type !== "file" || field.webkitdirectory) return;
       if (!navigator.userActivation.isActive) return;
       event.preventDefault();
-      asking = field;
       const button = document.activeElement;
       const seen = button && button !== document.body && !field.checkVisibility() ? button : field;
-      tell({ kind: "files", key: ++key, box: boxOf(seen), accept: field.accept, multiple: field.multiple });
+      ask(field, { kind: "files", key: ++key, accept: field.accept, multiple: field.multiple }, seen);
     },
     { capture: true },
   );
@@ -133,36 +174,32 @@ function script(binding: string, answerName: string): void {
   addEventListener(
     "click",
     (event) => {
-      const field = event.target;
+      const field = targetOf(event);
       if (!(field instanceof HTMLInputElement) || !event.isTrusted) return;
+      // The rest of the field is for typing.
+      if (field.type !== "color" && event.clientX < field.getBoundingClientRect().right - 30) return;
+      suggest(event);
       if (!TYPES.includes(field.type) || field.disabled || field.readOnly) return;
       const { type, value, min, max, step } = field;
-      // The rest of the field is for typing.
-      if (type !== "color" && event.clientX < field.getBoundingClientRect().right - 30) return;
       event.preventDefault();
-      asking = field;
-      tell({ kind: "field", key: ++key, box: boxOf(field), type: type as "date", value, min, max, step });
+      ask(field, { kind: "field", key: ++key, type: type as "date", value, min, max, step });
     },
     { capture: true },
   );
 
-  scope[answerName] = (asked: number, answer: string | number | false) => {
+  scope[placeName] = () => place;
+  scope[answerName] = (asked: number, answer: string | number | boolean) => {
     const element = asking;
     asking = undefined;
     if (!element || asked !== key || answer === false) return;
-    if (element instanceof HTMLSelectElement) {
-      const option = element.options[Number(answer)];
-      if (!option || option.disabled || option.selected) return;
-      element.selectedIndex = Number(answer);
-    } else if (element.type === "file") {
-      const given = new DataTransfer();
-      for (const { name, type, data } of JSON.parse(String(answer)) as PreviewFile[]) {
-        const text = atob(data);
-        const bytes = new Uint8Array(text.length);
-        for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
-        given.items.add(new File([bytes], name, { type }));
-      }
-      element.files = given.files;
+    // The browser gives it the files.
+    if (element.type === "file") return element;
+    if (typeof answer === "number") {
+      const option = options[answer];
+      if (!option || option.disabled) return;
+      if (element instanceof HTMLInputElement) element.value = option.value;
+      else if (option.selected) return;
+      else element.selectedIndex = option.index;
     } else element.value = String(answer);
     element.dispatchEvent(new Event("input", { bubbles: true, composed: true }));
     element.dispatchEvent(new Event("change", { bubbles: true }));

@@ -38,8 +38,8 @@ export interface WebPageFacts {
   url: string;
   title: string;
   loading: boolean;
-  /** The browser shows its own page in its place: the address couldn't be loaded. */
-  broken: boolean;
+  /** Why the address couldn't be loaded, as far as the browser says, which shows its own page in its place; else null. */
+  broken: string | null;
   canGoBack: boolean;
   canGoForward: boolean;
   size: PreviewSize;
@@ -71,6 +71,10 @@ export interface WebPage {
   onChange(listener: () => void): Off;
   /** Crashed, or gone with its browser. */
   onGone(listener: () => void): Off;
+  /** The person copied that there. */
+  onCopy(listener: (text: string) => void): Off;
+  /** It had a file to save, which no page may. */
+  onDownload(listener: (name: string) => void): Off;
   /** Rejects with the browser's reason when it fails. */
   load(url: string): Promise<void>;
   move(move: Exclude<PreviewMove, "resize">): Promise<void>;
@@ -83,7 +87,6 @@ export interface WebPage {
   behind<T>(shoot: () => Promise<T>): Promise<T>;
   input(input: PreviewInput): Promise<void>;
   answer(question: string, answer: PreviewAnswer): Promise<void>;
-  selection(): Promise<string>;
   element(at: PreviewPoint, picked: boolean): Promise<PreviewElement | null>;
   visit(): Promise<Visit>;
   close(): Promise<void>;

@@ -9,7 +9,7 @@ import { steadyNow } from "../base/clock";
 import { resolveCommand } from "../base/command";
 import { isFolder, writeWhole } from "../base/files";
 import type { AgentProvider, Environment } from "../providers/provider";
-import { type Agent, isAwake } from "./agent";
+import { type Agent, isAwake, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
 import type { LaunchPart } from "./services";
@@ -28,9 +28,12 @@ const LOOK_MS = 25;
 const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
 
+/** Where an agent's program finds what its launches give it. */
+export const launchFolder = (home: string, id: string): string => join(home, "agents", id);
+
 export interface Launcher {
-  /** Starts the agent's program; one that runs stays as it is. */
-  launch(agent: Agent): Promise<void>;
+  /** Starts the agent's program; one that runs stays as it is. With `alone` the windows are told why it failed. */
+  launch(agent: Agent, alone?: boolean): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
   relaunch(agent: Agent): void;
   /** Does it while no program of the agent runs; one that ran is started again after it. */
@@ -78,9 +81,9 @@ export function createLauncher(
   const forgetting = inTurn();
   let closed = false;
 
-  async function launch(agent: Agent): Promise<void> {
+  async function launch(agent: Agent, alone?: boolean): Promise<void> {
     if (closed || agent.leaving || agent.starting?.stopped === false) return;
-    if (!agent.stint) await start(agent);
+    if (!agent.stint) await start(agent, alone);
     // Woken while it still goes to sleep.
     else if (agent.stint.stopping) again(agent);
   }
@@ -148,7 +151,7 @@ export function createLauncher(
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
   async function renewOpening(record: AgentRecord, provider: AgentProvider, text: string): Promise<void> {
-    const file = join(home, "agents", record.id, "opening.txt");
+    const file = join(launchFolder(home, record.id), "opening.txt");
     const isNew = !record.started && !record.forkOf;
     if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
     const forgot = record.started && (await forgetting(() => forget(record, provider)));
@@ -164,7 +167,7 @@ export function createLauncher(
     if (!source) throw new Refusal("Local servers are not running yet.");
     return provider
       .prepare({
-        dir: join(home, "agents", agent.record.id),
+        dir: launchFolder(home, agent.record.id),
         hookUrl: source.url,
         mcpUrl,
         agentToken: token,
@@ -194,6 +197,7 @@ export function createLauncher(
     onOutput: (_run, text) => events.onOutput(agent, text),
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
+      const words = lastWords(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -203,17 +207,17 @@ export function createLauncher(
       if (stint.broken && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) again(agent);
       const next = agent.relaunch;
       agent.relaunch = false;
-      if (!next) return asleep(agent, lastWords(agent, stint));
+      if (!next) return asleep(agent, words);
       void start(agent, true);
     },
   });
 
   /** A program that ends by itself before it was ready has said why. */
-  function lastWords({ record }: Agent, stint: Stint): string | undefined {
+  function lastWords(agent: Agent, stint: Stint): string | undefined {
     if (stint.stopping || stint.prompts.refused) return undefined;
     if (stint.broken) return "Its terminal broke down.";
-    if (stint.ready) return undefined;
-    const { screen, label } = providerOf(record);
+    if (stint.ready) return seemsAtRest(agent) ? undefined : "Its program ended in the middle of its work.";
+    const { screen, label } = providerOf(agent.record);
     const said = screen.lastLine?.(stint.screen());
     if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;

@@ -54,7 +54,12 @@ export function createPermissions(
     },
     opened(asked) {
       // The person allows what they read.
-      const card = { ...asked, detail: showUnseen(asked.detail) };
+      const card = {
+        ...asked,
+        detail: showUnseen(asked.detail),
+        ...(asked.title && { title: showUnseen(asked.title) }),
+        ...(asked.options && { options: asked.options.map(showUnseen) }),
+      };
       cards.set(card.id, card);
       const asker = roster.byId(card.agentId);
       if (asker?.stint) {

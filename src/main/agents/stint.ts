@@ -32,6 +32,8 @@ export interface Stint {
   stopping: boolean;
   /** Its input box has shown. */
   ready: boolean;
+  /** The program's own subagents that are at work, by their ids. */
+  readonly subagents: Set<string>;
   /** It has asked which tools the office has, or doesn't seem to. */
   knowsOffice: boolean;
   lastOutput: number;
@@ -197,6 +199,7 @@ export function startStint(
     broken: false,
     stopping: false,
     ready: false,
+    subagents: new Set(),
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,

@@ -46,6 +46,8 @@ export function serveTerminals(
   const GATHER_MS = 5;
   // A screen that changes all the time is told this often.
   const SCREEN_MS = 40;
+  // Whoever starts a program waits for its input box, and it draws little before that.
+  const STARTING_MS = 2_000;
   // A program that prints faster than the app takes it has to wait.
   const MOST_UNTAKEN = 100_000;
 
@@ -56,6 +58,7 @@ export function serveTerminals(
     gathering?: NodeJS.Timeout;
     untaken: number;
     paused: boolean;
+    began: number;
     told: number;
     telling?: NodeJS.Timeout;
   }
@@ -89,14 +92,22 @@ export function serveTerminals(
   function tellScreen(id: number, terminal: Served, ask?: number): void {
     clearTimeout(terminal.telling);
     terminal.telling = undefined;
-    terminal.told = Date.now();
+    terminal.told = performance.now();
     tell({ id, screen: textOf(terminal), ask });
   }
 
   function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
     const program = pty.spawn(file, args, { name: "xterm-256color", cwd, env, cols, rows });
     const copy = new headless.Terminal({ cols, rows, scrollback: 0, allowProposedApi: true });
-    const terminal: Served = { program, copy, pieces: [], untaken: 0, paused: false, told: 0 };
+    const terminal: Served = {
+      program,
+      copy,
+      pieces: [],
+      untaken: 0,
+      paused: false,
+      began: performance.now(),
+      told: 0,
+    };
     served.set(id, terminal);
     tell({ id, pid: program.pid });
     // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.
@@ -112,8 +123,9 @@ export function serveTerminals(
       // A terminal puts output off unless it believes that someone typed; here nobody waits for it.
       copy.input("", true);
       copy.write(data);
-      const rest = Math.max(GATHER_MS, terminal.told + SCREEN_MS - Date.now());
-      terminal.telling ??= setTimeout(() => tellScreen(id, terminal), rest);
+      const now = performance.now();
+      const rest = now - terminal.began < STARTING_MS ? 0 : terminal.told + SCREEN_MS - now;
+      terminal.telling ??= setTimeout(() => tellScreen(id, terminal), Math.max(GATHER_MS, rest));
     });
     program.onExit(() => {
       served.delete(id);

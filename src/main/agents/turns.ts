@@ -2,13 +2,14 @@
 
 import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
-import type { ActivityEvent, AgentEvent } from "../../shared/events";
+import type { ActivityEvent, AgentEvent, BackgroundWork } from "../../shared/events";
 import { onTheClock, steadyNow } from "../base/clock";
 import { type Agent, activityEvent, becomes, seemsAtRest } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
 import { ledgerName } from "./figures";
 import type { Roster, RunningAgent } from "./roster";
+import type { Stint } from "./stint";
 import { advanceWork } from "./workClock";
 
 /** A screen at rest this long after the last output and the last busy event is an idle agent's. */
@@ -22,6 +23,8 @@ export interface Turns {
   onEvent(event: AgentEvent): void;
   /** The program's conversation may have another id than before: after a clear, a fork, a resume. */
   noteSession(agent: Agent, sessionId: string): void;
+  /** What its program did beside its turns ends with it. */
+  stintOver(agent: Agent, stint: Stint): void;
   /** The agent's program is gone. */
   asleep(agent: Agent): void;
   /**
@@ -70,8 +73,21 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     }
     if (event.type === "plan") agent.turn.sticky.plan = event;
     if (event.type === "session-start") mailbox.ready(event.agentId);
+    if (event.type === "subagent-start") agent.stint?.subagents.add(event.subagentId);
+    if (event.type === "subagent-stop") agent.stint?.subagents.delete(event.subagentId);
     if (event.type === "activity" && !event.subagentId) activity(agent, event);
   }
+
+  /** One that is stopped doesn't report it. */
+  function subagentsGone({ record }: Agent, stint: Stint | undefined, left: readonly string[] = []) {
+    const { id: agentId, sessionId } = record;
+    for (const subagentId of [...(stint?.subagents ?? [])])
+      if (!left.includes(subagentId)) report({ type: "subagent-stop", agentId, sessionId, subagentId });
+  }
+
+  /** Its subagents go on, though no event tells so. */
+  const stillDelegates = ({ stint }: Agent): BackgroundWork | undefined =>
+    stint?.subagents.size ? { subagents: [...stint.subagents], commands: 0 } : undefined;
 
   function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;
@@ -82,10 +98,13 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       roster.persistNews();
     }
     if (finishedTurn(turn.activity, activity)) {
-      attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
+      const waits = deps.services.ask.waitsFor(record.id);
+      if (waits) attention.notify("decision", agent, waits);
+      else attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
     }
     becomes(agent, activity);
-    turn.background = background;
+    if (background) subagentsGone(agent, agent.stint, background.subagents);
+    if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
     if (!resting.has(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);
     if (activity === "idle" || activity === "waiting") {
@@ -107,6 +126,10 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       // The exit of the program tells that by itself.
       if (event.type !== "session-end") report(event);
     },
+    stintOver(agent, stint) {
+      subagentsGone(agent, stint);
+      agent.turn.background = undefined;
+    },
     asleep(agent) {
       runClock(agent, "asleep");
       becomes(agent, undefined);
@@ -127,6 +150,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;
       becomes(agent, "idle");
+      turn.background = stillDelegates(agent);
       turn.seen = true;
       // Without this a stopped turn would count as work until the next one ends.
       runClock(agent, "idle");

@@ -80,8 +80,9 @@ export function createWatch(
     const { prompts } = stint;
     const prompt = ui.trustPrompt(screen);
     const mine = roster.all().map(({ record }) => record);
-    // Under another login the program asks again.
-    const trusted = agent.record.trusted || mayTrust(mine, agent.record.id, worktrees);
+    // Programs ask again under another login, and each one of those that were started together.
+    const known = mine.some((other) => other.trusted && other.repoPath === agent.record.repoPath);
+    const trusted = known || mayTrust(mine, agent.record.id, worktrees);
     if (prompt && prompts.trustAnswer !== "failed" && trusted) {
       if (prompts.trustAnswer) return;
       prompts.trustAnswer = "under way";
@@ -161,6 +162,9 @@ export function createWatch(
           if (!agent.record.trusted) {
             agent.record.trusted = true;
             roster.persistNews();
+            for (const other of roster.all()) {
+              if (other.stint?.prompts.trust) trust(other, other.stint, providerOf(other.record), other.stint.screen());
+            }
           }
           onReady(agent);
           stint.later(REMOTE_MS, () => {

@@ -1,4 +1,5 @@
 // One run for all who ask the same slow question at the same time.
+import { steadyNow } from "./clock";
 
 export interface Shared<T> {
   /**
@@ -11,7 +12,7 @@ export interface Shared<T> {
 }
 
 /** Remembers answers by key for `ttlMs` after they came; 0 shares only a run under way. */
-export function shared<T>(ttlMs: number, now: () => number = Date.now): Shared<T> {
+export function shared<T>(ttlMs: number, now: () => number = steadyNow): Shared<T> {
   interface Entry {
     answer: Promise<T>;
     endedAt?: number;

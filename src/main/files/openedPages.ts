@@ -1,5 +1,6 @@
 // Which local pages a tool call of an agent opens in a browser.
 import type { FileInfo } from "../../shared/projects";
+import { steadyNow } from "../base/clock";
 
 const OPENERS = new Set(["open", "xdg-open", "gnome-open", "wslview", "start", "explorer", "explorer.exe"]);
 const WITH_VALUE = new Set(["-a", "-b", "--args"]);
@@ -75,7 +76,7 @@ const AGAIN_MS = 5_000;
 /** The pages that are there and were not opened a moment ago, by their full paths. */
 export function createOpenedPages(
   find: (agentId: string, written: string) => FileInfo | undefined,
-  now: () => number = Date.now,
+  now: () => number = steadyNow,
 ): (agentId: string, toolInputJson: string) => string[] {
   const seen = new Map<string, number>();
   return (agentId, json) =>

@@ -42,8 +42,9 @@ test("a new library gets the app's items and their rules, within what an opening
   await start();
   expect(rules()).toEqual(all);
   expect((await deps.library.list()).map(({ source }) => source)).toEqual(Array(4).fill("built-in"));
-  const { coreTokens, overBudget } = await compileFor(deps.library, deps.playbooks.read(), { canFetch: true });
-  expect([overBudget, coreTokens]).toEqual([false, expect.any(Number)]);
+  // The person's own rules have room beside the app's.
+  const { coreTokens, budget } = await compileFor(deps.library, deps.playbooks.read(), { canFetch: true });
+  expect(budget - coreTokens).toBeGreaterThan(200);
   const item = (await deps.library.get("quillmoor-guide"))!;
   expect(item.body).toContain("- hire.md: Hire an agent. How to get help.\n- old.md: . Words.");
   expect(readFileSync(join(item.dir, "hire.md"), "utf8")).toBe("# Hire an agent\n\nHow to get help.\n");

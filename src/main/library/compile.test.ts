@@ -57,10 +57,10 @@ When it applies:
   });
 
   test("points at long texts, and says when it costs too much", () => {
-    const { core, overBudget } = compile([rule("long", "always")], items, { canFetch: true });
+    const { core, coreTokens, budget } = compile([rule("long", "always")], items, { canFetch: true });
     expect(core).toMatch(/^Always follow:\n- long: read it first with library_get\('long'\).+it covers\.$/s);
-    expect(overBudget).toBe(false);
-    expect(compile([rule("long", "always")], items, { canFetch: false }).overBudget).toBe(true);
+    expect(coreTokens).toBeLessThan(budget);
+    expect(compile([rule("long", "always")], items, { canFetch: false }).coreTokens).toBeGreaterThan(budget);
     expect(compile([rule("long", "off", "hard")], items, { canFetch: true })).toMatchObject({ core: "", reminder: "" });
   });
 

@@ -4,6 +4,7 @@ import { open, readdir, readFile, readlink, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { tokens } from "../../shared/library/document";
 import type { SkillFile } from "../../shared/library/items";
+import { steadyNow } from "../base/clock";
 
 export const SKILL = "SKILL.md";
 const MOST_FILES = 500;
@@ -55,7 +56,7 @@ async function tokensOf(file: string): Promise<number | undefined> {
 }
 
 /** Gives a skill's files with what each takes to read; they are counted anew when the folder changed. */
-export function createFileLists(now: () => number = Date.now) {
+export function createFileLists(now: () => number = steadyNow) {
   const known = new Map<string, { stamp: string; at: number; files: SkillFile[] }>();
 
   return async (skill: string): Promise<SkillFile[]> => {

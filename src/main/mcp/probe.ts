@@ -8,6 +8,7 @@ import { z } from "zod";
 import { isRecord } from "../../shared/clean";
 import type { ProbeResult, ServerTool } from "../../shared/mcp/connection";
 import { Refusal } from "../../shared/refusal";
+import { steadyNow } from "../base/clock";
 import type { Environment } from "../providers/provider";
 import { filledIn } from "./filledIn";
 import { addressOf, type McpServerEntry } from "./masks";
@@ -47,13 +48,13 @@ function reasonOf({ message, cause }: Error): string {
 
 /** Never fails, and never tells a value of the entry's. */
 export async function probe(given: McpServerEntry, options: ProbeOptions): Promise<ProbeResult> {
-  const began = Date.now();
+  const began = steadyNow();
   const { entry, filled } = filledIn(given, options.environment);
   const secrets = longestFirst([...filled, ...secretsOf(entry)]);
   // Before anything is cut: a part of a secret is one, too.
   const clean: Clean = (value) => hide(value, secrets);
   const outcome = await connect(entry, options, clean).catch(failed(clean));
-  return { tools: [], ...outcome, ms: Date.now() - began, at: Date.now() };
+  return { tools: [], ...outcome, ms: steadyNow() - began, at: Date.now() };
 }
 
 function transportFor(entry: McpServerEntry, { environment, cwd }: ProbeOptions): Transport | ServerProcess {

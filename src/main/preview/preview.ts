@@ -1,5 +1,6 @@
 import type { WebPage, WebPageRules } from "../../desktop";
 import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight, PreviewState } from "../../shared/preview";
+import { clipped } from "../../shared/words";
 import { type Access, type CertGate, isLocal, siteOf } from "./access";
 import { failureOf } from "./failures";
 
@@ -10,6 +11,8 @@ export interface PreviewDeps {
   certificates: CertGate;
   /** An address that is the app's own. */
   isOwn(url: string): boolean;
+  /** The person copied that on the page. */
+  onCopy(text: string): void;
   onChange(): void;
   /** The page asks about a site: the person should see it. */
   onAsk(url: string): void;
@@ -128,12 +131,15 @@ export function createPreview(deps: PreviewDeps): Preview {
         refusal = `The person doesn't trust the certificate of ${host}.`;
         return false;
       }
-      refusal = `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
       if (!asked.some(({ question }) => question.kind === "certificate" && question.host === host)) {
         // With the answer the page itself is loaded again, whatever of it was refused.
         const again = url === goingTo ? url : (current?.facts().url ?? url);
         ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") }, again);
       }
+      // The person has the question itself before them.
+      refusal = byPerson
+        ? null
+        : `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
       return false;
     },
   };
@@ -142,6 +148,11 @@ export function createPreview(deps: PreviewDeps): Preview {
     const page = await deps.open(rules);
     current = page;
     page.onChange(deps.onChange);
+    page.onCopy(deps.onCopy);
+    page.onDownload((name) => {
+      failure = `Nothing is saved from here. To get ${clipped(name, 80)}, open the page outside.`;
+      deps.onChange();
+    });
     page.onGone(() => {
       if (current !== page) return;
       lastUrl = page.facts().url;
@@ -173,7 +184,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       const reason = (error as Error).message;
       // What was written for the agent's tool is read by the person here.
       const refused = refusal?.replace(/^The person doesn't/, "You don't") ?? null;
-      if (mine === loads) failure = /ABORTED/.test(reason) ? refused : failureOf(reason, url);
+      if (mine === loads) failure = /ABORTED/.test(reason) ? (refused ?? failure) : failureOf(reason, url);
     } finally {
       byPerson = false;
     }
@@ -186,7 +197,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       const questions = [...(facts?.questions ?? []), ...asked.map(({ question }) => question)];
       if (facts) {
         const { broken, ...shown } = facts;
-        const reason = failure ?? (broken ? failureOf("", facts.url) : null);
+        const reason = failure ?? (broken === null ? null : failureOf(broken, facts.url));
         return { agentId, ...shown, failure: reason, questions };
       }
       return {
@@ -216,7 +227,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       }
       const facts = current?.facts();
       // Loading tells the reason when it fails again.
-      const again = move === "reload" && (facts ? facts.broken && facts.url : lastUrl);
+      const again = move === "reload" && (facts ? facts.broken !== null && facts.url : lastUrl);
       if (again) return load(again);
       failure = null;
       await current?.move(move);

@@ -46,7 +46,6 @@ export function previewRequests({ previews, isAgent, disconnect }: RequestsDeps)
     "preview:move": (_asker, agentId, move) => known(agentId)?.move(move),
     "preview:input": (_asker, agentId, input: PreviewInput) => known(agentId)?.now()?.input(input),
     "preview:answer": (_asker, agentId, question, answer) => known(agentId)?.answer(question, answer),
-    "preview:selection": async (_asker, agentId) => (await known(agentId)?.now()?.selection()) ?? "",
     "preview:element": async (_asker, agentId, at, picked) =>
       (await known(agentId)
         ?.now()

@@ -1,6 +1,7 @@
 import type { Push } from "../../bridge/table";
 import type { DesktopWindow, WebPages } from "../../desktop";
 import type { PreviewSight, PreviewSite } from "../../shared/preview";
+import { steadyNow } from "../base/clock";
 import { type Access, type CertGate, isLocal } from "./access";
 import { actionOf } from "./activity";
 import type { EndpointDeps } from "./endpoint";
@@ -23,6 +24,8 @@ export interface PreviewsDeps {
   /** The window that shows the agent's project, else the front one. */
   windowFor(agentId: string): DesktopWindow | undefined;
   isOwn(url: string): boolean;
+  /** Puts it on the person's clipboard. */
+  copy(text: string): Promise<void>;
   mayUse(agentId: string): boolean;
 }
 
@@ -78,7 +81,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
   };
   function tellActivity(agentId: string): void {
     const { connections, action, size } = toolsOf(agentId);
-    toolsOf(agentId).toldAt = Date.now();
+    toolsOf(agentId).toldAt = steadyNow();
     const own = size && { width: size.width, height: size.height };
     push("browser-activity", { agentId, action, connections, size: own, at: Date.now() });
   }
@@ -89,9 +92,10 @@ export function createPreviews(deps: PreviewsDeps): Previews {
     const preview = createPreview({
       ...{ agentId, access, certificates: deps.certificates, isOwn: deps.isOwn },
       open: pages.open,
+      onCopy: (text) => void deps.copy(text).catch(() => {}),
       onChange: () => tellSoon(agentId),
       onAsk: (url) => deps.windowFor(agentId)?.push("preview-ask", { agentId, url }),
-      patience: () => (Date.now() - toolsOf(agentId).workedAt < PATIENCE_MS ? PATIENCE_MS : undefined),
+      patience: () => (steadyNow() - toolsOf(agentId).workedAt < PATIENCE_MS ? PATIENCE_MS : undefined),
     });
     previews.set(agentId, preview);
     return preview;
@@ -120,7 +124,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
           if (!deps.mayUse(agentId)) throw new Error("The person switched browser tools off.");
           const action = actionOf(method, params);
           if (!action) return;
-          own.workedAt = Date.now();
+          own.workedAt = steadyNow();
           const isNew = action !== own.action;
           own.action = action;
           if (isNew || own.workedAt - own.toldAt > ACTIVITY_MS) tellActivity(agentId);

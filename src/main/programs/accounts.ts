@@ -34,7 +34,7 @@ export interface AccountsDeps {
 export type Accounts = ReturnType<typeof createAccounts>;
 
 export function createAccounts(deps: AccountsDeps) {
-  const { home, providers, prefs, now = Date.now } = deps;
+  const { home, providers, prefs, now } = deps;
   const provider = (id = DEFAULT_PROVIDER as string) => providers.find((each) => each.id === id);
   const support = (id?: string): AccountSupport | undefined => provider(id)?.accounts;
   const accounts = () => prefs.get().accounts;

@@ -1,6 +1,7 @@
 // The PATH of the person's login shell: an app started from the desktop gets only the system's short one.
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { steadyNow } from "../base/clock";
 import { singleFlight } from "../base/once";
 import { run } from "../base/run";
 import { loginShell } from "../base/shell";
@@ -46,7 +47,7 @@ export function cachedLoginPath({
   own,
   read,
   after,
-  now = Date.now,
+  now = steadyNow,
   ttlMs = FRESH_MS,
   patienceMs = PATIENCE_MS,
 }: LoginPathOptions): LoginPath {

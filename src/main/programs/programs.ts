@@ -1,4 +1,5 @@
 // Questions to the outside programs: each starts the whole program, so answers are kept for a while.
+import { homedir } from "node:os";
 import type { Detection } from "../../shared/providers";
 import { resolveCommand } from "../base/command";
 import { shared } from "../base/once";
@@ -60,12 +61,12 @@ export function programKeep(now?: () => number): ProgramKeep {
   };
 }
 
-/** The path of a program: the environment's, else the person's, else the name it is installed under. */
+/** The path of a program: the environment's, else the person's (`~` as in a shell), else the name it is installed under. */
 export function binFor(
   { id, bin }: Pick<AgentProvider, "id" | "bin">,
   paths: Record<string, { path: string }>,
 ): string {
-  return process.env[`QM_${id.toUpperCase()}_BIN`] || paths[id]?.path || bin;
+  return process.env[`QM_${id.toUpperCase()}_BIN`] || paths[id]?.path.replace(/^~(?=[\\/])/, homedir()) || bin;
 }
 
 export interface DetectorDeps {

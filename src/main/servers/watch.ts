@@ -1,6 +1,7 @@
 // Notices the dev servers of agents, and follows whether they still answer.
 import { connect } from "node:net";
 import type { DevServer } from "../../shared/servers";
+import { steadyNow } from "../base/clock";
 import { findLocalServers } from "./find";
 
 /** So much of the last output is searched again: an address may come in two pieces. */
@@ -52,7 +53,7 @@ export const isListening = async (port: number): Promise<boolean> =>
   (await Promise.all(["127.0.0.1", "::1"].map((host) => connects(host, port)))).includes(true);
 
 export function createServerWatch(deps: ServerWatchDeps): ServerWatch {
-  const { answers = isListening, isFor, onChange, now = Date.now } = deps;
+  const { answers = isListening, isFor, onChange, now = steadyNow } = deps;
   const served = new Map<string, Map<number, Noted>>();
   const tails = new Map<string, string>();
 

@@ -37,7 +37,7 @@ export function isThrough({ activity, background, since, seen }: TurnNow, now: n
   if (now - since < (seen ? SEEN_MS : SETTLE_MS)) return false;
   if (activity === "blocked") return true;
   if (activity !== "idle" && activity !== "waiting") return false;
-  return !background?.subagents && (!background?.commands || now - since > SERVER_MS);
+  return !background?.subagents.length && (!background?.commands || now - since > SERVER_MS);
 }
 
 /** What it said last since it got its task; null before it got one. */

@@ -8,6 +8,7 @@ import { Refusal } from "../../shared/refusal";
 import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
 import { above } from "../agents/family";
+import { steadyNow } from "../base/clock";
 import { progressOf } from "./progress";
 import { checkSpawn, finalReport, isThrough, SETTLE_MS } from "./rules";
 
@@ -44,6 +45,7 @@ export type Subagents = ReturnType<typeof createSubagents>;
 
 export function createSubagents(deps: SubagentsDeps) {
   const { agents, turnOf, sleep = pause, now = Date.now, waitMs = WAIT_MS } = deps;
+  const steady = deps.now ?? steadyNow;
   /** Started by this run of the app, and not yet announced as gone. */
   const here = new Set<string>();
   /** Whose end the agent that asked has been told. */
@@ -87,14 +89,14 @@ export function createSubagents(deps: SubagentsDeps) {
    * has left: it will ask again.
    */
   async function firstDone(ids: readonly string[], left?: AbortSignal): Promise<AgentRecord | undefined> {
-    for (const until = now() + waitMs; ; await sleep(POLL_MS)) {
+    for (const until = steady() + waitMs; ; await sleep(POLL_MS)) {
       const children = ids.flatMap((id) => byId(id) ?? []);
       const ended: AgentRecord[] = [];
       for (const child of children) if (await endOf(child)) ended.push(child);
       if (left?.aborted) return undefined;
       const news = ended.find(({ id }) => !told.has(id));
       if (news || ended.length === children.length) return news ?? ended[0];
-      if (now() >= until) return undefined;
+      if (steady() >= until) return undefined;
     }
   }
 

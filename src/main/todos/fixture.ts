@@ -43,11 +43,11 @@ export function testTodos(names = ["rue", "fen"]) {
   const shared = { boards, actors, messages, finished, maxLists };
   return {
     ...{ office, pushed, noted, tidied, items, records, boards, finished, actors, messages },
-    ...createPersonsTodos(boards, actors),
+    ...createPersonsTodos(boards, actors, (id) => turns.get(id)?.activity === "thinking"),
     ...createAgentsTodos(shared),
     ...createTracking({ ...shared, turnOf: (id) => turns.get(id), hasSteps: () => office.hasSteps, activeAt: () => 0 }),
     /** What an agent does from now on; nothing while it sleeps. */
-    does(id: string, activity?: TurnNow["activity"], subagents = 0) {
+    does(id: string, activity?: TurnNow["activity"], ...subagents: string[]) {
       if (activity) turns.set(id, { activity, since: Date.now() + 1, background: { subagents, commands: 0 } });
       else turns.delete(id);
     },

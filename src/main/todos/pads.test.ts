@@ -11,9 +11,18 @@ let dir: string;
 beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "pads-"));
 });
-afterEach(() => rmSync(dir, { recursive: true }));
+const opened: ReturnType<typeof createBoards>[] = [];
+afterEach(async () => {
+  // Each still writes its file, a moment after the change.
+  for (const boards of opened.splice(0)) await boards.close();
+  rmSync(dir, { recursive: true });
+});
 
-const start = () => createBoards({ dir, projectKey: (folder) => folder, onChange: () => {} });
+function start() {
+  const boards = createBoards({ dir, projectKey: (folder) => folder, onChange: () => {} });
+  opened.push(boards);
+  return boards;
+}
 const PAD = "Plain\n## Docs\n- [ ] one\n  more\n- [x] two\n## Inbox\n- three\n";
 
 test("a pad's bullets become tasks, and come back as long as nobody touched them", async () => {
@@ -37,6 +46,15 @@ test("a pad's bullets become tasks, and come back as long as nobody touched them
   expect([await undoPad("p"), await undoPad("p")]).toEqual([2, 0]);
   expect(await pad("p")).toBe("## Docs\n- [x] two\n## Inbox\n- three\nPlain\n");
   expect((await boards.board("p")).todos.map(({ title }) => title)).toEqual(["mine"]);
+});
+
+test("what another window or an editor wrote into the pad meanwhile stays", async () => {
+  const { pad, setPad } = createPads(start());
+  const before = await setPad("p", "- [ ] one\n- [ ] two\n");
+  await setPad("p", "- [ ] one\n## Docs\n- [ ] theirs\n  more\n", before);
+  const both = "- [ ] one, changed\n- [ ] two\n## Docs\n- [ ] theirs\n  more\n";
+  expect(await setPad("p", "- [ ] one, changed\n- [ ] two\n", before)).toBe(both);
+  expect(await setPad("p", "", await pad("p"))).toBe("");
 });
 
 test("a title that is too long stays whole in the notes, and a pad keeps 100,000 characters", async () => {

@@ -4,6 +4,7 @@ import type { AccountLimits } from "../../shared/events";
 import { type LedgerEvent, limitDue } from "../../shared/ledger";
 import { claudeWindows, type LimitWindow, usedPct } from "../../shared/limitWindows";
 import type { Account } from "../../shared/projects";
+import { steadyNow } from "../base/clock";
 import { singleFlight } from "../base/once";
 import type { AgentProvider, RunProgram } from "../providers/provider";
 
@@ -43,6 +44,7 @@ const keyOf = (provider: string, account: string) => `${provider}|${account}`;
 
 export function createAllowances(deps: AllowancesDeps) {
   const { providers, accounts, reported, now = Date.now } = deps;
+  const steady = deps.now ?? steadyNow;
   const asked = new Map<string, Asked>();
   const noted = new Map<string, { t: number; pct: number }>();
   let askedAt = Number.NEGATIVE_INFINITY;
@@ -59,18 +61,21 @@ export function createAllowances(deps: AllowancesDeps) {
     const at = now();
     try {
       const windows = await provider.limits!.read(deps.runAs(provider, account));
-      asked.set(key, { at, windows: windows.map((window) => ({ ...withReset(window, at, now()), account })) });
+      asked.set(key, {
+        at: steady(),
+        windows: windows.map((window) => ({ ...withReset(window, at, now()), account })),
+      });
     } catch {
       asked.delete(key);
     }
   }
 
   const ask = singleFlight(async () => {
-    askedAt = now();
+    askedAt = steady();
     const all = forced;
     forced = false;
     const needed = ({ capabilities }: AgentProvider, account: string) =>
-      all || !capabilities.liveLimits || now() - (reported(account).at ?? Number.NEGATIVE_INFINITY) >= FRESH_MS;
+      all || !capabilities.liveLimits || steady() - (reported(account).at ?? Number.NEGATIVE_INFINITY) >= FRESH_MS;
     await Promise.all(
       providers.map(async (provider) => {
         if (!provider.limits || !(await deps.inUse(provider))) return;
@@ -109,7 +114,7 @@ export function createAllowances(deps: AllowancesDeps) {
       forced = true;
       deps.forgetAnswers();
     }
-    if (refresh || ask.running() || now() - askedAt > FRESH_MS) await ask();
+    if (refresh || ask.running() || steady() - askedAt > FRESH_MS) await ask();
     // What was under way when the person asked may not have asked every login.
     if (refresh && forced) await ask();
     const windows = providers.flatMap((provider) =>

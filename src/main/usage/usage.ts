@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { AccountLimits } from "../../shared/events";
 import type { LedgerEvent } from "../../shared/ledger";
 import type { Spending } from "../../shared/workflows/spend";
+import { steadyNow } from "../base/clock";
 import { readJson, writeJson } from "../base/files";
 import type { Books } from "./books";
 import { createLedger } from "./ledger";
@@ -40,7 +41,7 @@ export function createUsage(home: string): Usage {
     books: async () => (await ledger.read()).books,
     spending: async () => (await ledger.read()).spending,
     noteLimits(account, limits) {
-      notedAt.set(account, Date.now());
+      notedAt.set(account, steadyNow());
       if (!book.record(account, limits)) return undefined;
       try {
         writeJson(limitsFile, book, PRIVATE);

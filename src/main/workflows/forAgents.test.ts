@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import type { WorkflowStep } from "../../shared/workflows/definition";
+import { gitIn } from "../git/fixture";
 import { flow, PLAN, tempFolder, testEngine } from "./fixture";
 import { createForAgents } from "./forAgents";
 
@@ -94,6 +95,19 @@ test("a plan is read in the agent's worktree, and nowhere else", async () => {
   await agents.submitPlan("ann", join(real, "plan.md"));
   expect(engine.openRun("ann")?.rounds[0]?.plan).toMatchObject({ path: "plan.md" });
   expect(asked.slice(0, 1)).toEqual([expect.stringContaining("## Request\nPaint it\n\nRed\n\n## Goal")]);
+});
+
+test("whoever commits everything leaves the plan out", async () => {
+  const { agents, cwd } = office();
+  gitIn(cwd, "init", "-q");
+  agents.begin("ann", "Door");
+  mkdirSync(join(cwd, ".quillmoor"));
+  for (const path of [".quillmoor/plan.md", "door.md"]) {
+    writeFileSync(join(cwd, path), PLAN);
+    await agents.submitPlan("ann", path);
+  }
+  gitIn(cwd, "add", "-A");
+  expect(gitIn(cwd, "status", "--porcelain").trim()).toBe("A  door.md");
 });
 
 test("a task that changed nothing is dropped, one with work only when the person asked", async () => {

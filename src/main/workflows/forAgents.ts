@@ -1,5 +1,5 @@
 // What an agent says of its task through the office's workflow tools, from the beginning to the end.
-import { relative, resolve } from "node:path";
+import { join, relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
@@ -12,6 +12,7 @@ import { PLAN_DIR } from "../../shared/workflows/plan";
 import type { Run } from "../../shared/workflows/run";
 import type { WorkSince } from "../agents/work";
 import { isInside, realFolder } from "../base/folders";
+import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
 import { stepOf } from "./core";
 import type { StepDoneResult, Workflows } from "./engine";
@@ -94,7 +95,12 @@ export function createForAgents(deps: ForAgentsDeps) {
       });
       const markdown = bytes.toString("utf8").slice(0, PLAN_MAX);
       const check = await workflows.intentCheck(agentId, markdown, requestOf(itemsOf(agentId)));
-      return { ...workflows.submitPlan(agentId, inside, markdown, check), hint: hint(agentId) };
+      const { questions } = workflows.submitPlan(agentId, inside, markdown, check);
+      // Every agent has a file of that name: committed with all the rest, it would be a conflict at the next merge.
+      if (isInside(PLAN_DIR, inside)) {
+        await hideOwn(join(agent.cwd, inside)).catch((error) => console.error("hiding a plan:", error));
+      }
+      return { questions, hint: hint(agentId) };
     },
 
     stepDone(

@@ -17,6 +17,12 @@ export function createHeldMerges() {
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),
     clear: (agentId: string) => void held.delete(agentId),
+    /** Drops those that nothing holds any more; whether there were any. */
+    review(holds: (entry: HeldMerge) => boolean): boolean {
+      const free = [...held.values()].filter((entry) => !holds(entry));
+      for (const { agentId } of free) held.delete(agentId);
+      return free.length > 0;
+    },
     list: (): HeldMerge[] => [...held.values()],
   };
 }

@@ -120,7 +120,7 @@ test("a merge is held by the plan, the review and the person", () => {
   expect(engine.landingHold("fox", "a2")).toBeNull();
   engine.landing("fox", "a2");
   expect(engine.byId(run)).toMatchObject({
-    status: "open",
+    status: "done",
     landed: { how: "anyway", held: ["The review was set aside."] },
   });
 });
@@ -164,8 +164,11 @@ test("the person lets the commit go that they read about, not a later one", () =
   const held = createHeldMerges();
   const allowed: string[] = [];
   const pushes: string[] = [];
+  const told: string[] = [];
   const requests = landingRequests({
-    workflows: { allowLanding: (_, head) => void allowed.push(head) },
+    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined, landKind: () => "pr" },
+    wake: () => {},
+    tell: (_, note) => void told.push(note),
     held,
     push: (...[channel]: unknown[]) => void pushes.push(String(channel)),
     nudge: async () => {},
@@ -181,4 +184,9 @@ test("the person lets the commit go that they read about, not a later one", () =
   expect(() => ask("allow", "a1")).toThrow("The agent has committed more since. Look at that first.");
   ask("allow", "a2");
   expect([allowed, held.list(), pushes]).toEqual([["a2"], [], ["landing", "landing", "landing"]]);
+  // It heard git's refusal, and would wait for ever.
+  expect(told).toEqual([
+    "The person said not yet: do not push.",
+    "The person allowed the push although it was held: push again.",
+  ]);
 });

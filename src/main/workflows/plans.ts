@@ -4,16 +4,17 @@ import { intentPrompt, parseIntent } from "../../shared/workflows/intent";
 import { costOf } from "../../shared/workflows/models";
 import { parsePlan } from "../../shared/workflows/plan";
 import { latestRound, type RunPlan } from "../../shared/workflows/run";
+import { stepOn } from "../../shared/workflows/steps";
 import { planReply } from "../../shared/workflows/texts";
 import { runOf } from "./core";
-import type { Core, PlanDecision, Plans, Tasks } from "./engine";
+import type { Core, PlanDecision, Plans, Tasks, Workflows } from "./engine";
 
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;
   return {
     submitPlan(agentId, path, markdown, check) {
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open.");
+      if (!run) throw new Refusal("No task is open. Call task_begin first.");
       const read = parsePlan(markdown);
       if (!read.ok) {
         const problems = read.problems.map((problem) => `\n- ${problem}`).join("");
@@ -68,12 +69,14 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
 
 /** The person's word on a plan, from wherever it comes; gives what the agent is told. */
 export function decidePlan(
-  workflows: Plans,
+  workflows: Pick<Workflows, "byId" | "decide" | "states">,
   runId: string,
   state: Exclude<RunPlan["state"], "submitted">,
   { note, answers, ...read }: PlanDecision,
 ): string {
   const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
   workflows.decide(runId, state, { ...word, ...read });
-  return planReply(state, word);
+  const run = workflows.byId(runId);
+  const next = run && stepOn(workflows.states(run));
+  return planReply(state, { ...word, ...(next?.toRun && { toRun: next.name }) });
 }

@@ -145,9 +145,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
           workflows.allowLanding(agentId, entry.head);
         } else held.decline(agentId);
         push("landing");
-        return verb === "allow"
-          ? "The person allowed the push although it was held: push again."
-          : "The person said not yet: do not push.";
+        return texts.heldAnswer(verb === "allow", "pr");
       },
     });
   }

@@ -26,7 +26,7 @@ describe("a report that can't be taken says what to do", () => {
   const all = "build, test, ship, pr";
 
   test.each<[string, Parameters<Workflows["stepDone"]>, string]>([
-    ["nobody's task", ["bob"], "No task is open."],
+    ["nobody's task", ["bob"], "No task is open. Call task_begin first."],
     ["an unknown step", ["ann", "x"], `This workflow has no step "x". Its steps: ${all}.`],
     ["a step that isn't the agent's", ["ann", "pr"], '"pr" is not a step you report: the app or the person does it.'],
     ["one before its Run", ["ann", "ship"], 'The person has not pressed Run on "Ship" yet.'],

@@ -125,7 +125,7 @@ export function createReports(core: Core): OwnStepReports {
       // A check sent the work back after the agent had called it done.
       if (last?.status === "done" && !openRun(agentId) && states(last).some(isRetried)) reopenRun(last);
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open.");
+      if (!run) throw new Refusal("No task is open. Call task_begin first.");
       if (!hasSteps(run)) throw new Refusal("This task has no steps to report.");
       if (o.item !== undefined) {
         const lanes = core.lanes(run);
@@ -181,7 +181,7 @@ export function createReports(core: Core): OwnStepReports {
 
     askSkip(agentId, ids, why) {
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open.");
+      if (!run) throw new Refusal("No task is open. Call task_begin first.");
       if (!hasSteps(run)) throw new Refusal("This task has no steps to skip.");
       const reason = why.trim().slice(0, QUESTION_MAX);
       if (!reason) throw new Refusal("Say the reason: the person is asked to approve skipping with it.");

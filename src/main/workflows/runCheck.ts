@@ -1,6 +1,7 @@
 // Runs the command of a check in a shell, as the person would type it.
 import { spawn } from "node:child_process";
 import { setTimeout as pause } from "node:timers/promises";
+import { steadyNow } from "../base/clock";
 import { endGroup } from "../base/run";
 import type { Environment } from "../providers/provider";
 import type { CommandResult } from "./engine";
@@ -24,7 +25,7 @@ export interface CheckOptions {
 /** Never fails: a command that can't start, or takes too long, has not passed. */
 export function runCheck(command: string, folder: string, options: CheckOptions): Promise<CommandResult> {
   const { env, timeoutMs = TIMEOUT_MS, tailMax = TAIL_MAX, signal } = options;
-  const startedAt = Date.now();
+  const startedAt = steadyNow();
   let output = "";
   let timedOut = false;
   let heard = 0;
@@ -37,7 +38,7 @@ export function runCheck(command: string, folder: string, options: CheckOptions)
       if (signal?.aborted) return;
       clearTimeout(timer);
       signal?.removeEventListener("abort", stop);
-      resolve({ exit, timedOut, tail: tailOf(output, tailMax), ms: Date.now() - startedAt });
+      resolve({ exit, timedOut, tail: tailOf(output, tailMax), ms: steadyNow() - startedAt });
     };
     const child = spawn(command, {
       shell: true,

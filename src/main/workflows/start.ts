@@ -8,6 +8,7 @@ import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../s
 import { skillStates } from "../../shared/workflows/skills";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { UNPROVEN } from "../../shared/workflows/typedReply";
+import { waitSentence } from "../../shared/workflows/waits";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -65,19 +66,37 @@ export function startWorkflows(app: Needs) {
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
   const approvals = createApprovals(join(home, "workflow-approvals.json"));
-  const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals));
+  const held = createHeldMerges();
+  /** What the person decides of a task may let out what git held back. */
+  const changed = () => {
+    push("workflows");
+    if (held.review(({ agentId, head }) => workflows.landingHold(agentId, head) !== null)) push("landing");
+  };
+  const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
-  services.answer({ inRun: (id) => workflows.openRun(id) !== undefined, blockEdit: workflows.editBlock });
+  services.answer({
+    inRun: (id) => workflows.openRun(id) !== undefined,
+    waitsFor(id) {
+      const [run] = chosen().enabled ? workflows.mine(id) : [];
+      return run ? waitSentence(run, workflows.ctx(run)) : "";
+    },
+    blockEdit: workflows.editBlock,
+  });
   services.on("removed", workflows.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
     if (trouble) workflows.trouble(id, trouble);
   });
 
-  const held = createHeldMerges();
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  /** An agent that sleeps wakes for what the person wants done now. */
+  const call = (id: string, note: string) => {
+    tell(id, note);
+    agents.wake(id);
+  };
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, say },
+    finishLinked: app.todos.finishLinked,
     environment: environment.whole,
     onEnd: quit.onEnd,
     review: (agent, head) => followUp.startAudit(agent, head),
@@ -89,8 +108,7 @@ export function startWorkflows(app: Needs) {
     if (agent) await git.attachCommits(agent);
   };
   office.offer({ hook: git.hook });
-  dispatch.handle(landingRequests({ workflows, held, push, nudge: git.nudge }));
-  const changed = () => push("workflows");
+  dispatch.handle(landingRequests({ workflows, held, push, tell: call, wake: agents.wake, nudge: git.nudge }));
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
   const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
@@ -110,8 +128,9 @@ export function startWorkflows(app: Needs) {
       summary: createSummary({ workflows, spending: usage.spending }),
       push,
       tell,
+      call,
       hint: gates.hint,
-      approved: askForPr,
+      approved: (id) => void askForPr(id).then(() => agents.wake(id)),
       attachCommits,
     }),
   );
@@ -161,8 +180,8 @@ export function startWorkflows(app: Needs) {
 }
 
 /** What the engine asks of the app. */
-function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals): WorkflowsDeps {
-  const { prefs, push, quit, asker, environment } = app;
+function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tellWindows: () => void): WorkflowsDeps {
+  const { prefs, quit, asker, environment } = app;
   const { byId } = app.records;
   const chosen = () => prefs.get().workflows;
   const ending = new AbortController();
@@ -209,7 +228,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals): Wor
       telling = true;
       queueMicrotask(() => {
         telling = false;
-        push("workflows");
+        tellWindows();
       });
     },
   };

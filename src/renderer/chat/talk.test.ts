@@ -115,6 +115,22 @@ describe("a message", () => {
     await sending;
   });
 
+  test("shows once also after the clock was set back", async () => {
+    await talk.send("one", false);
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3_600_000);
+    await talk.send("two", false);
+    talk.onItems("s", [user("3", "two")]);
+    expect(said().filter((text) => text.startsWith("two"))).toEqual(["two"]);
+    clock.mockRestore();
+  });
+
+  test("answered at once leaves nobody thinking, also when its conversation is new here", async () => {
+    await talk.send("hi", false);
+    items = [user("2", "hi"), { kind: "assistant", id: "3", at: Date.now(), text: "Hello." }];
+    talk.onReset();
+    await expect.poll(() => talk.state.getState().eagerAt, { timeout: 3_000 }).toBe(0);
+  });
+
   test("that is refused leaves with the refusal's sentence", async () => {
     qm.chatSend.mockRejectedValueOnce(new Error("Error invoking remote method 'chat:send': Error: Wake it first."));
     await expect(talk.send("go on", false)).rejects.toThrow();

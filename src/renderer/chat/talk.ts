@@ -11,6 +11,8 @@ import { norm, wordsOf } from "./words";
 
 /** How long a sent message alone shows the agent working. */
 const EAGER_MS = 8_000;
+/** An answer can come sooner than the word that the agent works; without one by then the turn is over. */
+const ANSWERED_MS = 800;
 const STOPPING_MS = 8_000;
 /** How long a sent message waits to show in the transcript. */
 export const PENDING_MS = 20_000;
@@ -197,6 +199,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
+    lookForAnswer(all);
     set(({ sent, idleAt }) => ({
       items: all,
       sent: withoutTaken(sent, all),
@@ -209,6 +212,14 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
+  }
+
+  /** The message that was sent then alone shows the agent working no longer. */
+  const restIn = (ms: number, at: number) =>
+    setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), ms);
+  function lookForAnswer(items: readonly ChatItem[]): void {
+    const { eagerAt } = now();
+    if (eagerAt && items.some(({ kind, at }) => kind === "assistant" && at >= eagerAt)) restIn(ANSWERED_MS, eagerAt);
   }
 
   const idsNow = () => new Set(now().items.map(({ id }) => id));
@@ -247,7 +258,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
 
     async send(text, queued) {
-      const at = Math.max(Date.now(), lastAt + 1);
+      // The program stamps what it saves by the computer's clock, which may have been set back.
+      const clock = Date.now();
+      const at = lastAt - clock > EARLIER_MS ? clock : Math.max(clock, lastAt + 1);
       lastAt = at;
       const pending: PendingSend = { id: `pending-${at}`, text: text.trim(), at, queued };
       const aside = /^\/btw\s+/i.exec(text)?.[0];
@@ -260,7 +273,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         eagerAt: queued || text.startsWith("/") ? eagerAt : at,
       }));
       if (!queued && !text.startsWith("/")) {
-        setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
+        restIn(EAGER_MS, at);
       }
       let done = () => {};
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
@@ -324,8 +337,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
     heardIdle: () => set({ idleAt: Date.now() }),
     forgetOld() {
-      const old = Date.now() - PENDING_MS;
-      for (const { id, at } of now().sent.toReversed()) if (at <= old) drop(id);
+      const clock = Date.now();
+      for (const { id, at } of now().sent.toReversed()) if (Math.abs(clock - at) >= PENDING_MS) drop(id);
     },
 
     onItems(from, items) {
@@ -335,15 +348,13 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         if (!since) void fetch();
         return;
       }
+      lookForAnswer(items);
       set((before) => {
         const all = join(before.items, items);
         if (all === before.items) return {};
-        // An answer that came sooner than the word that it works.
-        const answered = items.some((item) => item.kind === "assistant");
         return {
           items: all.slice(-([...readers].some((isReading) => isReading()) ? KEPT_READING : KEPT) - extra),
           sent: withoutTaken(before.sent, items),
-          eagerAt: answered ? 0 : before.eagerAt,
         };
       });
     },

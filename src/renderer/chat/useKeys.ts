@@ -7,10 +7,9 @@ import type { Search } from "./log/useSearch";
 
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
 
-const writes = (event: globalThis.KeyboardEvent) =>
-  WRITES.test(event.key) &&
-  !(event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented) &&
-  !typingIn(document.activeElement);
+/** What is pasted is written, too. */
+const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: globalThis.KeyboardEvent) =>
+  (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
 
 interface Keys {
   chat: RefObject<HTMLElement | null>;

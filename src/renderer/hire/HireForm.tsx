@@ -1,4 +1,4 @@
-import { type FormEvent, type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
+import { type FormEvent, useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { accountColor, accountName } from "../../shared/accounts";
 import type { HireOptions, LeftoverChoice } from "../../shared/agents";
@@ -16,6 +16,7 @@ import { toast } from "../ui/toasts";
 import { LeftoverNotice } from "./LeftoverNotice";
 import { PlaybookNote } from "./PlaybookNote";
 import { applyRole, chosenAccount, EFFORTS, type Fields, listed, modelsOf, optionsOf } from "./rules";
+import { SaveRole } from "./SaveRole";
 import { useLeftover } from "./useLeftover";
 import "./hire.css";
 
@@ -61,56 +62,13 @@ function useBranches(folder: string): RepoBranches {
   return facts;
 }
 
-/** A button that becomes a field for the name under which the form's settings are kept. */
-function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
-  const [title, setTitle] = useState<string>();
-  if (title === undefined)
-    return (
-      <button
-        type="button"
-        className="btn quiet"
-        title="Keep these settings as a role you can pick again"
-        onClick={() => setTitle("")}
-      >
-        Save as role…
-      </button>
-    );
-  const save = () => {
-    if (title.trim())
-      onSave(title).then(
-        () => setTitle(undefined),
-        () => {},
-      );
-  };
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
-    // The form's own Enter would hire.
-    event.preventDefault();
-    save();
-  };
-  return (
-    <span className="save-role">
-      <input
-        className="field"
-        aria-label="Role name"
-        placeholder="Role name"
-        maxLength={40}
-        value={title}
-        autoFocus
-        onChange={(event) => setTitle(event.target.value)}
-        onKeyDown={onKeyDown}
-      />
-      <button type="button" className="btn" disabled={!title.trim()} onClick={save}>
-        Save
-      </button>
-    </span>
-  );
-}
+/** What the person wrote into a form that went by Esc, or by a click beside it. */
+let unfinished: { folder: string; fields: Fields } | undefined;
 
 /** Everything that an agent can be hired with. */
 export function HireForm(props: HireFormProps) {
   const { folder, providers, unready, onSetUp, roles, defaults, roleModels, own, onHire, onCancel, onSaveRole } = props;
-  const [fields, setFields] = useState<Fields>({
+  const [fields, setFields] = useState<Fields>(() => ({
     role: "",
     provider: props.defaultProvider,
     name: "",
@@ -123,7 +81,8 @@ export function HireForm(props: HireFormProps) {
     remote: false,
     inPlace: defaults.inPlace,
     base: "",
-  });
+    ...(unfinished?.folder === folder && unfinished.fields),
+  }));
   const set = (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change }));
   const form = useRef<HTMLFormElement>(null);
   const [busy, setBusy] = useState(false);
@@ -154,6 +113,10 @@ export function HireForm(props: HireFormProps) {
   const accounts = props.accounts.filter(({ provider }) => provider === program?.id);
   const account = chosenAccount(fields.account, accounts, defaults.accounts[program?.id ?? ""]);
   const options = optionsOf({ ...fields, model }, program, accounts.length ? account : undefined, role);
+  useEffect(() => {
+    const own = fields.instructions.trim() && fields.instructions !== role?.options.instructions;
+    unfinished = own ? { folder, fields } : undefined;
+  }, [folder, fields, role]);
   const base = fields.base || facts.current;
   const ownBranch = !inPlace && !facts.unborn && facts.branches.length > 0;
 
@@ -162,6 +125,7 @@ export function HireForm(props: HireFormProps) {
     setError("");
     try {
       await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
+      unfinished = undefined;
     } catch (failure) {
       // Closed meanwhile, the form can't tell.
       if (!form.current) toast(errText(failure));
@@ -375,7 +339,14 @@ export function HireForm(props: HireFormProps) {
           Hiring <strong>{name.trim() || "a new hire"}</strong> {label && `on ${label}`} with {modelLabel}
         </p>
         <SaveRole onSave={(title) => onSaveRole(title, options)} />
-        <button type="button" className="btn" onClick={onCancel}>
+        <button
+          type="button"
+          className="btn"
+          onClick={() => {
+            unfinished = undefined;
+            onCancel();
+          }}
+        >
           Cancel
         </button>
         <button

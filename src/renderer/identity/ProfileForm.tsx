@@ -1,6 +1,7 @@
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useId, useRef, useState } from "react";
 import type { GhLogin, IdentityProfile } from "../../shared/projects";
 import { Labelled } from "../ui/Controls";
+import { useEsc } from "../ui/popups";
 
 interface ProfileFormProps {
   profile: IdentityProfile;
@@ -21,13 +22,15 @@ const FIELDS: [field: Field, label: string, longest: number, example: string][] 
 export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormProps) {
   const [fields, setFields] = useState(profile);
   const known = useId();
+  const form = useRef<HTMLFormElement>(null);
+  useEsc(form, onCancel);
   const whole = FIELDS.every(([field]) => fields[field].trim()) && fields.gitEmail.includes("@");
   const onSubmit = (event: FormEvent) => {
     event.preventDefault();
     onSave(fields);
   };
   return (
-    <form className="profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
+    <form ref={form} className="profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
       {FIELDS.map(([field, label, longest, example]) => (
         <Labelled key={field} label={label}>
           <input

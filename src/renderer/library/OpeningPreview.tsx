@@ -1,7 +1,7 @@
 // What an agent of the project would be told if it began now.
 import { useEffect, useState } from "react";
 import type { ListedItem } from "../../shared/library/items";
-import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../shared/library/playbook";
+import type { OpeningPreview, PlaybookRule } from "../../shared/library/playbook";
 import { useProjects } from "../state/projects";
 import { qm } from "../ui/qm";
 import { ProviderTag } from "../ui/Swatch";
@@ -50,11 +50,14 @@ interface PreviewProps {
   preview?: OpeningPreview;
 }
 
+const isOver = ({ coreTokens, budget }: OpeningPreview) => coreTokens > budget;
+
 export const OverBudget = ({ preview }: PreviewProps) =>
-  preview?.overBudget && (
+  preview &&
+  isOver(preview) && (
     <p className="over-budget" role="alert">
       <strong>
-        The opening text is over budget: {preview.coreTokens} of {OPENING_BUDGET} tokens.
+        The opening text is over budget: {preview.coreTokens} of {preview.budget} tokens.
       </strong>{" "}
       Every agent pays this on every message. Move something to "Pointed at", or shorten it.
     </p>
@@ -62,8 +65,8 @@ export const OverBudget = ({ preview }: PreviewProps) =>
 
 export const SizeLine = ({ preview }: PreviewProps) =>
   preview && (
-    <span className={`size-line ${preview.overBudget ? "over" : ""}`} role="status" aria-label="Opening text size">
-      opening text ≈ {preview.coreTokens} / {OPENING_BUDGET} tokens{preview.overBudget && " (over budget)"}
+    <span className={`size-line ${isOver(preview) ? "over" : ""}`} role="status" aria-label="Opening text size">
+      opening text ≈ {preview.coreTokens} / {preview.budget} tokens{isOver(preview) && " (over budget)"}
     </span>
   );
 

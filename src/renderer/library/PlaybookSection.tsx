@@ -129,7 +129,7 @@ function Rules({ scope, byId }: { scope: string | null; byId: ReadonlyMap<string
       {rules.length === 0 && (
         <p className="faint">
           {everywhere.length > 0
-            ? "No rules of its own. Agents in this workspace follow those under Everywhere."
+            ? "No rules of its own. Agents in this project follow those under Everywhere."
             : `No rules. Agents in ${scope === null ? "any" : "this"} workspace get nothing from the library until you add some.`}
         </p>
       )}

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { OfferedSkill, SkillPlaces } from "../../shared/library/skills";
+import { showUnseen } from "../../shared/unseen";
 import { counted } from "../../shared/words";
 import { Check } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
@@ -84,8 +85,8 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
             {offered.map(({ name, description }) => (
               <Check
                 key={name}
-                label={<strong>{name}</strong>}
-                note={description}
+                label={<strong>{showUnseen(name)}</strong>}
+                note={showUnseen(description)}
                 checked={ticked.includes(name)}
                 onChange={(on) => tick(name, on)}
               />

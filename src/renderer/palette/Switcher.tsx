@@ -46,7 +46,7 @@ export function Switcher({ title, kind, tiles, at, onPick }: SwitcherProps) {
           <span className="note">recent first</span>
         </header>
         <div className="switch-tiles" ref={row}>
-          {tiles.map((tile, i) => [
+          {tiles.flatMap((tile, i) => [
             tile.group && tile.group !== tiles[i - 1]?.group && (
               <h3 key={`group ${tile.group}`} className="menu-head">
                 {tile.group}

@@ -97,7 +97,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
       {sessions && sessions.length > 0 && !found.length && <p className="past-note">No conversation matches.</p>}
       {found.length > 0 && (
         <List label="Past conversations">
-          {groupByDay(found, ({ updated }) => updated, Date.now(), DAY).map(({ label, items }) => [
+          {groupByDay(found, ({ updated }) => updated, Date.now(), DAY).flatMap(({ label, items }) => [
             <h3 key={label} className="list-group">
               {label}
             </h3>,

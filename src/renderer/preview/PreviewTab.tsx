@@ -9,6 +9,7 @@ import { Empty } from "../ui/Room";
 import { run } from "../ui/toasts";
 import { AddressBar } from "./AddressBar";
 import { workLeft } from "./activity";
+import { isReload } from "./keys";
 import { askState, loadPage, shortAddress, usePages } from "./page";
 import { attachElement } from "./pick";
 import { Questions } from "./Questions";
@@ -28,6 +29,19 @@ function useAtWork(activity: BrowserActivity | undefined): boolean {
     return () => clearTimeout(timer);
   }, [activity, left]);
   return left > 0;
+}
+
+function useReloadKeys(agentId: string): void {
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (!isReload(event, event.target instanceof Element && event.target.closest(".web-view") !== null)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (!event.repeat) qm.movePreview(agentId, "reload");
+    };
+    document.addEventListener("keydown", onKey, true);
+    return () => document.removeEventListener("keydown", onKey, true);
+  }, [agentId]);
 }
 
 interface StartProps {
@@ -92,6 +106,7 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
   const [picking, setPicking] = useState(false);
   const atWork = useAtWork(activity);
   useEffect(() => void run(() => askState(id)), [id]);
+  useReloadKeys(id);
 
   const choose = (next: Device) => {
     keep(DEVICE, next.id);

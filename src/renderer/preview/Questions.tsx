@@ -1,15 +1,24 @@
-import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import type { PreviewAnswer, PreviewBox, PreviewFile, PreviewQuestion } from "../../shared/preview";
+import {
+  type ComponentProps,
+  type FormEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
+import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/preview";
 import { showUnseen } from "../../shared/unseen";
 import { Guarded } from "../guard/Guarded";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
+import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 
 type Of<Kind extends PreviewQuestion["kind"]> = Extract<PreviewQuestion, { kind: Kind }>;
 type Answer = (answer: PreviewAnswer) => void;
 
-interface CardProps {
+interface CardProps extends Pick<ComponentProps<"form">, "ref" | "tabIndex" | "onKeyDown"> {
   label: string;
   children: ReactNode;
   yes: string;
@@ -20,13 +29,13 @@ interface CardProps {
 }
 
 /** It never takes the keyboard: the person may be typing. */
-function Card({ label, children, yes, no, danger, onYes, onNo }: CardProps) {
+function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardProps) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onYes();
   };
   return (
-    <form className="web-card" aria-label={label} onSubmit={submit}>
+    <form className="web-card" aria-label={label} onSubmit={submit} {...rest}>
       <strong>{label}</strong>
       {children}
       <div className="choices">
@@ -74,11 +83,36 @@ const Certificate = ({ question, onAnswer }: { question: Of<"certificate">; onAn
 );
 
 type Said = Of<"alert" | "confirm" | "prompt" | "leave">;
+/** An Enter that comes sooner was meant for the page. */
+const READ_MS = 500;
+
+/** The page stands still and takes no key: whoever was typing there goes on here. */
+function useKeyboardOfPage() {
+  const card = useRef<HTMLFormElement>(null);
+  const [since] = useState(() => performance.now());
+  useEffect(() => {
+    const place = card.current!.closest(".web-place");
+    if (!place?.contains(document.activeElement)) return;
+    const input = card.current!.querySelector("input");
+    (input ?? card.current!).focus({ preventScroll: true });
+    input?.select();
+  }, []);
+  return { card, isRead: (event: KeyboardEvent) => event.timeStamp - since > READ_MS };
+}
 
 function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
   const { kind, text } = question;
   const [value, setValue] = useState(question.value);
   const leaves = kind === "leave";
+  const { card, isRead } = useKeyboardOfPage();
+  const onKeyDown = (event: KeyboardEvent<HTMLFormElement>) => {
+    const onButton = event.target instanceof HTMLButtonElement;
+    if (event.key !== "Escape" && (event.key !== "Enter" || onButton)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "Escape") onAnswer(false);
+    else if (isRead(event)) event.currentTarget.requestSubmit();
+  };
   return (
     <Card
       label={leaves ? "Leave this page?" : "The page says"}
@@ -86,6 +120,9 @@ function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
       no={kind === "alert" ? undefined : leaves ? "Stay" : "Cancel"}
       onYes={() => onAnswer(kind === "prompt" ? value : true)}
       onNo={() => onAnswer(false)}
+      ref={card}
+      tabIndex={-1}
+      onKeyDown={onKeyDown}
     >
       {leaves ? <p>What you entered there may be lost.</p> : <p className="said">{text}</p>}
       {kind === "prompt" && (
@@ -206,17 +243,6 @@ function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number
   );
 }
 
-const MOST_BYTES = 10_000_000;
-
-const readFile = (file: File) =>
-  new Promise<PreviewFile>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () =>
-      resolve({ name: file.name, type: file.type, data: String(reader.result).split(",")[1] ?? "" });
-    reader.onerror = () => reject(new Error(`${file.name} can't be read.`));
-    reader.readAsDataURL(file);
-  });
-
 function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number; onAnswer: Answer }) {
   const { accept, multiple, box } = question;
   const input = useRef<HTMLInputElement>(null);
@@ -232,10 +258,9 @@ function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number
   }, []);
   const give = (files: File[]) =>
     run(async () => {
-      if (files.reduce((sum, { size }) => sum + size, 0) > MOST_BYTES) {
-        throw new Error("That is too large for a page in the Preview (10 MB at most).");
-      }
-      onAnswer(JSON.stringify(await Promise.all(files.map(readFile))));
+      const paths = await Promise.all(files.map(qm.pathOf));
+      if (paths.includes("")) throw new Error("This file has no place on this computer, so the page can't read it.");
+      onAnswer(paths);
     });
   return (
     <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>

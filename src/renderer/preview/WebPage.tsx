@@ -42,8 +42,11 @@ export function WebPage(props: WebPageProps) {
   const send = (input: PreviewInput) => qm.previewInput(agentId, input);
 
   const at = (event: { clientX: number; clientY: number }): PreviewPoint => {
-    const { left, top } = canvas.current!.getBoundingClientRect();
-    return { x: Math.round((event.clientX - left) / fit), y: Math.round((event.clientY - top) / fit) };
+    // As it is drawn: a look may have made it larger or smaller.
+    const { left, top, width, height } = canvas.current!.getBoundingClientRect();
+    const across = (event.clientX - left) / width;
+    const down = (event.clientY - top) / height;
+    return { x: Math.round(across * size.width), y: Math.round(down * size.height) };
   };
 
   // The page has the whole window only in the page's top layer; there the element must stay the same one.
@@ -52,6 +55,8 @@ export function WebPage(props: WebPageProps) {
     if (!state.fullScreen) return;
     element.popover = "manual";
     element.showPopover();
+    // Esc leads out, and whatever else had the keyboard is covered.
+    field.current!.focus();
     return () => {
       element.hidePopover();
       element.popover = null;
@@ -96,14 +101,6 @@ export function WebPage(props: WebPageProps) {
     else mouse(event, "down");
   };
 
-  const copy = (cut: boolean) =>
-    run(async () => {
-      const text = await qm.previewSelection(agentId);
-      if (!text) return;
-      await navigator.clipboard.writeText(text);
-      if (cut) send({ kind: "edit", command: "cut" });
-    });
-
   const onKeyDown = (event: React.KeyboardEvent) => {
     const meaning = meaningOf(event.nativeEvent);
     if (meaning === "window") return;
@@ -112,7 +109,6 @@ export function WebPage(props: WebPageProps) {
     if (meaning === "field") return;
     event.preventDefault();
     if (picking) return event.key === "Escape" ? onPickingOver() : undefined;
-    if (meaning === "copy" || meaning === "cut") return void copy(meaning === "cut");
     if (meaning.kind === "key") pressed.current.add(event.code);
     send(meaning);
   };
@@ -164,7 +160,10 @@ export function WebPage(props: WebPageProps) {
         />
         {picking && <Picking agentId={agentId} at={pointer} fit={fit} onOver={onPickingOver} />}
       </div>
-      <div className="web-over">{children(fit, () => field.current?.focus({ preventScroll: true }))}</div>
+      <div className="web-over">
+        {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}
+        {children(fit, () => field.current?.focus({ preventScroll: true }))}
+      </div>
     </div>
   );
 }

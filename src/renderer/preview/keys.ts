@@ -29,8 +29,12 @@ export function heldKeys(event: Pick<MouseEvent, "altKey" | "ctrlKey" | "metaKey
   );
 }
 
-/** "window": the window's own; "field": it types into the field, which tells; "copy" and "cut" need the page's selection. */
-export type KeyMeaning = "window" | "field" | "copy" | "cut" | PreviewInput;
+/** As in any browser. F5 counts wherever the keyboard is: nothing else in the window takes it. */
+export const isReload = (press: Press, inView: boolean, mac = isMac()): boolean =>
+  press.key === "F5" || (inView && press.key.toLowerCase() === "r" && (heldKeys(press) & ~8) === (mac ? 4 : 2));
+
+/** "window": the window's own; "field": it types into the field, which tells */
+export type KeyMeaning = "window" | "field" | PreviewInput;
 
 export function meaningOf(press: Press, mac = isMac()): KeyMeaning {
   if (isWindowKey(press)) return "window";
@@ -42,8 +46,8 @@ export function meaningOf(press: Press, mac = isMac()): KeyMeaning {
   const letter = key.toLowerCase();
   if (letter === "v" && (command || withShift)) return "field";
   if (command) {
-    if (letter === "c") return "copy";
-    if (letter === "x") return "cut";
+    if (letter === "c") return { kind: "edit", command: "copy" };
+    if (letter === "x") return { kind: "edit", command: "cut" };
     if (letter === "a") return { kind: "edit", command: "selectAll" };
     if (letter === "z") return { kind: "edit", command: "undo" };
     if (letter === "y" && !mac) return { kind: "edit", command: "redo" };

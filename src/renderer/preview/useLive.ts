@@ -63,7 +63,9 @@ export function usePicture(agentId: string, canvas: RefObject<HTMLCanvasElement 
       if (bitmap && n > drawn && canvas.current) {
         drawn = n;
         canvas.current.width = bitmap.width;
-        canvas.current.height = bitmap.height;
+        // A sharp one may end with a part of a row, into which the browser draws anything.
+        const { width, height } = picture.size;
+        canvas.current.height = Math.min(bitmap.height, Math.floor((height * bitmap.width) / width));
         canvas.current.getContext("2d")!.drawImage(bitmap, 0, 0);
         setSize((before) => (before && sameSize(before, picture.size) ? before : picture.size));
       }

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
+import { showUnseen } from "../../shared/unseen";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
 import { typingIn } from "../ui/shortcuts";
@@ -44,7 +45,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
   };
   return (
     <>
-      <h3>{question.question}</h3>
+      <h3>{showUnseen(question.question)}</h3>
       <p className="how">
         {header && <span className="pill">{header}</span>}
         <span className="note">{multiSelect ? "Pick any that apply" : "Pick one"}</span>
@@ -67,8 +68,8 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
             >
               <kbd>{i + 1}</kbd>
               <span className="words">
-                <strong>{title}</strong>
-                {description && <span>{description}</span>}
+                <strong>{showUnseen(title)}</strong>
+                {description && <span>{showUnseen(description)}</span>}
               </span>
               {recommended && <span className="pill ok">Recommended</span>}
               <span className="tick">
@@ -110,11 +111,11 @@ function Review({ questions, drafts, onEdit }: ReviewProps) {
           const words = wordsOf(question, drafts[i]!);
           return (
             <li key={question.question}>
-              <span>{question.question}</span>
+              <span>{showUnseen(question.question)}</span>
               <span className="tags">
                 {words.map((word) => (
                   <span key={word} className="pill work">
-                    {word}
+                    {showUnseen(word)}
                   </span>
                 ))}
                 {!words.length && <span className="pill ask">not answered yet</span>}

@@ -41,7 +41,10 @@ function Program({ program }: { program: ProviderSummary }) {
         )
       }
     >
-      <Labelled label={`Where ${label} is`} note="Empty: it is looked for. Agents take a change at their next start.">
+      <Labelled
+        label={`Where ${label} is`}
+        note="Empty: Quillmoor looks for it. Agents take a change at their next start."
+      >
         <input
           className="field mono"
           spellCheck={false}

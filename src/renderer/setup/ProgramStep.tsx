@@ -24,8 +24,8 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 /** The agent programs, each with what it needs to be ready. What installs one, or signs in, runs in a terminal right here. */
 export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
   const [terminal, setTerminal] = useState<string>();
-  /** The program that a terminal was opened for, and whether that terminal has ended. */
-  const [tried, setTried] = useState({ id: "", ended: false });
+  /** The program that a terminal was opened for, how it stood then, and whether that terminal has ended. */
+  const [tried, setTried] = useState<{ program: ProviderSummary; ended: boolean }>();
   const [looking, setLooking] = useState(false);
   const [error, setError] = useState("");
 
@@ -37,9 +37,14 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
     await search();
     setLooking(false);
   };
-  const open = (id: string, start: Promise<string>) => {
+  const install = async (id: string) => {
+    // The new one goes to its usual place, not to where none was found.
+    await onPlace(id, "");
+    return qm.installProvider(id);
+  };
+  const open = (program: ProviderSummary, start: Promise<string>) => {
     setError("");
-    setTried({ id, ended: false });
+    setTried({ program, ended: false });
     start.then(setTerminal, (failure) => setError(errText(failure)));
   };
 
@@ -49,20 +54,24 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
     () =>
       // A command that fails at once has ended before its terminal's name is known here.
       qm.onPtyExit((id) => {
-        if (isShell(id)) void latestLook.current().then(() => setTried((before) => ({ ...before, ended: true })));
+        if (isShell(id))
+          void latestLook.current().then(() => setTried((before) => before && { ...before, ended: true }));
       }),
     [],
   );
   useEffect(() => (terminal ? () => qm.closeShell(terminal) : undefined), [terminal]);
 
-  const failed = programs.find(({ id, detection }) => tried.ended && id === tried.id && detection.state !== "ready");
+  const failed = programs.find(
+    ({ id, detection: { state } }) =>
+      tried?.ended && id === tried.program.id && state !== "ready" && state === tried.program.detection.state,
+  );
   const first = programs.find(({ detection }) => detection.state !== "ready");
   return (
     <>
       <ul className="programs">
         {programs.map((program) => {
           const { id, label, detection } = program;
-          const { state, version, hint, install } = detection;
+          const { state, version, hint, install: command } = detection;
           return (
             <li key={id}>
               <span className={`state ${state}`}>
@@ -78,18 +87,18 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
                   type="button"
                   className="btn primary"
                   autoFocus={program === first}
-                  onClick={() => open(id, qm.openSignIn(id))}
+                  onClick={() => open(program, qm.openSignIn(id))}
                 >
                   Sign in
                 </button>
               )}
-              {state === "not-installed" && install && (
+              {state === "not-installed" && command && (
                 <button
                   type="button"
                   className="btn primary"
                   autoFocus={program === first}
-                  title={install}
-                  onClick={() => open(id, qm.installProvider(id))}
+                  title={command}
+                  onClick={() => open(program, install(id))}
                 >
                   Install
                 </button>

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import type { HireOptions } from "../../shared/agents";
 import type { Preferences, PreferencesPatch, WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
@@ -6,6 +6,7 @@ import { PixelSprite, PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
 import { whole } from "../ui/device";
 import { IconButton, OutlineIcon } from "../ui/Icons";
+import { useEsc } from "../ui/popups";
 import { FolderStep } from "./FolderStep";
 import { HireStep } from "./HireStep";
 import { ProgramStep } from "./ProgramStep";
@@ -74,6 +75,26 @@ function Front({ newcomer }: { newcomer: string }) {
   );
 }
 
+/** The programs alone, over a window that is set up. */
+function Again({ onClose, children }: { onClose(): void; children: ReactNode }) {
+  const section = useRef<HTMLElement>(null);
+  useEsc(section, onClose);
+  return (
+    <section ref={section} className="setup" aria-label="Set up">
+      <div className="setup-in">
+        <header className="again-head">
+          <h1>Agent programs</h1>
+          <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
+        </header>
+        {children}
+        <button type="button" className="btn primary finished" autoFocus onClick={onClose}>
+          Done
+        </button>
+      </div>
+    </section>
+  );
+}
+
 /** The first steps: a program, a folder, the first agent. */
 export function Setup(props: SetupProps) {
   const {
@@ -100,18 +121,9 @@ export function Setup(props: SetupProps) {
 
   if (reopened)
     return (
-      <section className="setup" aria-label="Set up">
-        <div className="setup-in">
-          <header className="again-head">
-            <h1>Agent programs</h1>
-            <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
-          </header>
-          <ProgramStep programs={wanted ? [wanted] : providers} onRescan={onRescan} onPlace={onPlace} />
-          <button type="button" className="btn primary finished" onClick={onClose}>
-            Done
-          </button>
-        </div>
-      </section>
+      <Again onClose={onClose}>
+        <ProgramStep programs={wanted ? [wanted] : providers} onRescan={onRescan} onPlace={onPlace} />
+      </Again>
     );
 
   return (

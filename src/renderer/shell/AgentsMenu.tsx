@@ -162,7 +162,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
             </>
           }
         >
-          {cells.map((agent, i) => [
+          {cells.flatMap((agent, i) => [
             agent.group && agent.group !== cells[i - 1]?.group && (
               <div key={`group ${agent.group}`} className="menu-head group">
                 {agent.group}

@@ -6,7 +6,7 @@ import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
-import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
+import { peekBars, takeFocus, useLayout, useNarrow, widestPanel } from "../state/layout";
 import { close, useOpen } from "../state/open";
 import { openProject, pickFolder } from "../state/projectActions";
 import { patchPrefs, placeProgram, scanProviders, useFolder, useInLobby, useProjects } from "../state/projects";
@@ -75,7 +75,10 @@ function SetupOverlay() {
           close("setup");
           if (crew) await hireCrew();
         }}
-        onClose={() => close("setup")}
+        onClose={() => {
+          close("setup");
+          takeFocus();
+        }}
         reopened={asked !== undefined}
         program={asked?.program}
         features={

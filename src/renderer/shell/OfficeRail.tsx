@@ -196,7 +196,9 @@ export function OfficeRail(props: OfficeRailProps) {
           props.onSlim();
         }}
       >
-        <span className="tile">{slim ? "›" : "‹"}</span>
+        <span className={`tile ${slim ? "unfold" : "fold"}`}>
+          <OutlineIcon name="chevron" />
+        </span>
         <span className="words">Fold</span>
       </button>
       {!slim && (

@@ -19,6 +19,7 @@ import { pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
 import type { AnyTab } from "../state/views";
 import { useActivity, useWorld } from "../state/world";
+import { focusedElement } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
@@ -90,7 +91,10 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view is another selected tab
   useEffect(() => {
-    row.current?.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    const tab = row.current?.querySelector<HTMLElement>("[aria-selected=true]");
+    tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    // What had the keyboard went out of sight with the view before; the new one may take it from here.
+    if (focusedElement()?.checkVisibility() === false) tab?.focus();
   }, [view]);
 
   return (

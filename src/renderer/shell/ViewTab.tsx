@@ -47,7 +47,8 @@ export function ViewTab(props: ViewTabProps) {
       }}
       onPointerEnter={(event) => show(event.currentTarget)}
       onPointerLeave={hide}
-      onFocus={(event) => event.currentTarget.matches(":focus-visible") && show(event.currentTarget)}
+      // The shown tab's own view would lie under it.
+      onFocus={({ currentTarget }) => !selected && currentTarget.matches(":focus-visible") && show(currentTarget)}
       onBlur={hide}
     >
       <OutlineIcon name={icon} />

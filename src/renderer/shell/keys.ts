@@ -21,8 +21,11 @@ function jumpToTab(number: number): boolean {
   const tabs = [...document.querySelectorAll<HTMLElement>("aside [role=tab]")].filter(
     (tab) => tab.offsetParent !== null,
   );
-  tabs[number - 1]?.click();
-  return tabs.length >= number;
+  const tab = tabs[number - 1];
+  // What had the keyboard goes out of sight; a view that wants it takes it from its tab.
+  tab?.focus();
+  tab?.click();
+  return tab !== undefined;
 }
 
 function act(event: KeyboardEvent): boolean {

@@ -81,9 +81,10 @@ function onEvent(event: AgentEvent): void {
   queueEvent(event);
   if (event.type === "activity" && !event.subagentId && agentOf(event.agentId)?.started === false)
     changeAgent(event.agentId, { started: true });
-  // A program that ends before it is ready has said why.
-  if (event.type === "session-end" && event.lastLine)
-    toast(`${agentOf(event.agentId)?.name ?? "An agent"} could not start: ${event.lastLine}`);
+  if (event.type !== "session-end") return;
+  const { agentId, lastLine } = event;
+  changeAgent(agentId, { lastLine });
+  if (lastLine) toast(`${agentOf(agentId)?.name ?? "An agent"} isn't running: ${lastLine}`);
 }
 
 async function onSelectAgent(id: string): Promise<void> {
@@ -103,6 +104,10 @@ function pushes(): (() => void)[] {
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
     qm.onPrefs(setPrefs),
+    qm.onIdentity((identity) => {
+      const before = useProjects.getState().identity;
+      if (before) setIdentity({ ...before, identity });
+    }),
     qm.onAgentMessage(holdMail),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),

@@ -28,6 +28,8 @@ export interface AgentInfo {
   /** It runs and is idle or waits: its model, effort and role can change. */
   canSwitch: boolean;
   asleep: boolean;
+  /** Why its program ended by itself. */
+  lastLine?: string;
   /** Why it can't be put to sleep now. */
   sleepBlock?: string;
   started: boolean;
@@ -89,6 +91,7 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     branch: agent.branch,
     canSwitch: activity === "waiting" || isTurnOver(activity),
     asleep: activity === "asleep",
+    lastLine: agent.lastLine,
     sleepBlock: sleepBlocker({ activity, hasChildren: hasHelpers }) || undefined,
     started: agent.started,
     role: agent.options?.role,

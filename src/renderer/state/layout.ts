@@ -209,6 +209,7 @@ export function setTerminals(open: boolean): void {
   if (!folder) return;
   keepSlot(TERMINALS, folder, open);
   useLayout.setState(({ terminals }) => ({ terminals: { ...terminals, [folder]: open } }));
+  if (!open && document.activeElement?.closest("#terminal-drawer")) takeFocus();
 }
 
 export function toggleTerminals(): void {

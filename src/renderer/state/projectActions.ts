@@ -4,14 +4,21 @@ import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { dropAgent, useTeam } from "./agents";
+import { takeFocus, useLayout } from "./layout";
 import { reloadRoles, setWorkspaces, useProjects } from "./projects";
 
-export const openProject = (path: string) => run(async () => setWorkspaces(await qm.activateWorkspace(path)));
+async function activate(path: string): Promise<void> {
+  setWorkspaces(await qm.activateWorkspace(path));
+  // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
+  if (useLayout.getState().view !== "terminal") takeFocus();
+}
+
+export const openProject = (path: string) => run(() => activate(path));
 
 export function pickFolder(): Promise<void> {
   return run(async () => {
     const path = await qm.pickFolder();
-    if (path) setWorkspaces(await qm.activateWorkspace(path));
+    if (path) await activate(path);
   });
 }
 

@@ -31,14 +31,14 @@ function hold(agentId: string, infos: readonly SubagentInfo[]): readonly Subagen
     const known = before.get(info.agentId);
     return known && says(known) === says(info) ? known : info;
   });
-  useStore.setState({ [agentId]: { infos: kept, at: Date.now() } });
+  useStore.setState({ [agentId]: { infos: kept, at: performance.now() } });
   return kept;
 }
 
 /** As they are now, or were a moment ago; what was known when the request fails. */
 export function subagentsOf(agentId: string): Promise<readonly SubagentInfo[]> {
   const { infos, at } = useStore.getState()[agentId] ?? NOTHING;
-  return Date.now() - at < FRESH_MS ? Promise.resolve(infos) : ask(agentId);
+  return at > 0 && performance.now() - at < FRESH_MS ? Promise.resolve(infos) : ask(agentId);
 }
 
 /** With one that has just begun: an answer from a moment ago doesn't know it. */

@@ -9,9 +9,6 @@ import { qm } from "../ui/qm";
 import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText, stopTool } from "./crew";
 import "./subagents.css";
 
-/** As many may work at once. */
-const LIMIT = 20;
-
 /** Asks the main agent to stop one: its program can't be told from outside. Gives what to say about it. */
 export const askToStop = (agentId: string, name: string, info: SubagentInfo, what = "it"): Promise<string> =>
   qm.chatSend(agentId, stopRequestText(info)).then(() => `Asked ${name} to stop ${what}.`, errText);
@@ -135,9 +132,7 @@ export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewP
       <header>
         <StateDot state={working ? "working" : "done"} />
         <b>{name}</b>
-        <small className="grow cut">
-          {counts.filter(Boolean).join(" · ")} · up to {LIMIT} at once
-        </small>
+        <small className="grow cut">{counts.filter(Boolean).join(" · ")}</small>
         {working > 0 && (
           <button
             type="button"

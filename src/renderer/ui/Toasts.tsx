@@ -9,11 +9,11 @@ function Item({ toast }: { toast: Toast }) {
 
   useEffect(() => {
     if (hovered) return;
-    const started = Date.now();
+    const started = performance.now();
     const timer = setTimeout(() => dismissToast(toast.id), left.current);
     return () => {
       clearTimeout(timer);
-      left.current -= Date.now() - started;
+      left.current -= performance.now() - started;
     };
   }, [hovered, toast.id]);
 

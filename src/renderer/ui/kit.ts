@@ -5,3 +5,4 @@ import "./fields.css";
 import "./floats.css";
 import "./room.css";
 import "./lists.css";
+import "./activity.css";

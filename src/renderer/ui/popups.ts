@@ -133,13 +133,15 @@ export function useHoverMenu<E extends HTMLElement>() {
   const wrap = useRef<E>(null);
   const [state, setState] = useState<HoverState>({ open: false, pinned: false });
   const holder = useRef<ReturnType<typeof createHoverMenu>>(undefined);
-  holder.current ??= createHoverMenu({ onChange: setState });
+  holder.current ??= createHoverMenu({
+    onChange(next) {
+      if (!next.open) takeBackKeyboard(wrap.current);
+      setState(next);
+    },
+  });
   const menu = holder.current;
 
-  useDismiss(wrap, state.open, () => {
-    takeBackKeyboard(wrap.current);
-    menu.away();
-  });
+  useDismiss(wrap, state.open, menu.away);
 
   /** For the button: the arrow leads into the menu, and a digit picks from the open one as it does in there. */
   const onKeyDown = (event: Press) => {

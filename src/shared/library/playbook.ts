@@ -10,7 +10,7 @@ export type RuleMode = (typeof MODES)[number];
 export const STRENGTHS = ["soft", "medium", "hard"] as const;
 export type RuleStrength = (typeof STRENGTHS)[number];
 
-/** Every agent pays for the opening text with each message, so it is held to this many tokens. */
+/** Every agent pays for the opening text with each message, so what the person adds to it is held to this many tokens. */
 export const OPENING_BUDGET = 300;
 
 export interface PlaybookRule {
@@ -33,7 +33,8 @@ export interface CompiledPlaybook {
   /** The opening text; empty when nothing applies. */
   core: string;
   coreTokens: number;
-  overBudget: boolean;
+  /** How long it should be at most: the app's own items come on top of what the person may add. */
+  budget: number;
   /** What it may ask for. */
   indexIds: string[];
   /** Those of them that are skills. */

@@ -40,6 +40,7 @@ test("another agent's mail may ask for work, its replies don't", () => {
 test("what puts something off gets a reminder", () => {
   expect(reminderLine("Park this and look at the tests")).toContain("todo_add");
   expect(reminderLine("Use the translater module")).toBe("");
+  expect(reminderLine("[Quillmoor] The person refused your step: ask for it again later.")).toBe("");
 });
 
 test.each([

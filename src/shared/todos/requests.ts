@@ -2,6 +2,7 @@
 import { parseFormAnswer } from "../formAnswer";
 import { noReplyTail, OFFICE_MARK, parseAgentMail } from "../mail";
 import { isOffices } from "../workflows/workflowMessage";
+import { DONE_BEFORE } from "./search";
 
 const anyOf = (phrases: readonly string[]): string =>
   [...phrases].sort((one, other) => other.length - one.length).join("|");
@@ -115,6 +116,10 @@ export function requestTitle(prompt: string): string {
 
 export const deferralCue = (prompt: string): boolean => DEFER.test(prompt);
 
+const PUTS_OFF = "If this puts something off, record it with todo_add so it is not forgotten.";
+
 /** What an agent is told beside a message that puts something off. */
-export const reminderLine = (prompt: string): string =>
-  deferralCue(prompt) ? "If this puts something off, record it with todo_add so it is not forgotten." : "";
+export const reminderLine = (prompt: string): string => (!isOffices(prompt) && deferralCue(prompt) ? PUTS_OFF : "");
+
+/** The text is what goes along with a message about tasks on the board. */
+export const isTodoReminder = (text: string): boolean => text.startsWith(PUTS_OFF) || text.startsWith(DONE_BEFORE);

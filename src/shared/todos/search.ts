@@ -123,12 +123,14 @@ export interface DoneBefore {
   by: string;
 }
 
+export const DONE_BEFORE = "Done before: todo#";
+
 /** What an agent is told beside a message that looks like work of before. */
 export function similarLine(tasks: readonly DoneBefore[]): string {
   if (tasks.length === 0) return "";
-  const named = tasks.map(({ id, title, by }) => `todo#${id} "${title.slice(0, 70)}" (done by ${by})`).join("; ");
+  const named = tasks.map(({ id, title, by }) => `${id} "${title.slice(0, 70)}" (done by ${by})`).join("; todo#");
   return (
-    `Done before: ${named}. If it is the same kind of work, read how with todo_get, or ask whoever did it, ` +
+    `${DONE_BEFORE}${named}. If it is the same kind of work, read how with todo_get, or ask whoever did it, ` +
     "before starting."
   );
 }

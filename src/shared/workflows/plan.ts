@@ -33,9 +33,12 @@ export function parsePlan(markdown: string): ParsedPlan {
   });
   missing("out of scope", "Out of scope", 'list what you will not do, or write "none"');
   missing("open questions", "Open questions", 'list what you need to ask, or write "none"');
-  if (problems.length > 0) return { ok: false, problems };
   const outOfScope = itemsOf(sections.get("out of scope"));
   const questions = questionsOf(sections.get("open questions"));
+  if (questions.length === 0 && itemsOf(sections.get("open questions")).length > 0) {
+    problems.push('Open questions has no bullet: write each question as one, or "none".');
+  }
+  if (problems.length > 0) return { ok: false, problems };
   return { ok: true, plan: { goal: goal.trim(), assumptions, outOfScope, questions } };
 }
 
@@ -62,14 +65,15 @@ function headingOf(line: string): string | undefined {
   return title.slice(0, end).toLowerCase();
 }
 
+/** Also a numbered one, and one with a box to tick. */
 function bulletOf(line: string): { indented: boolean; text: string } | undefined {
-  const [, indent, text] = /^(\s*)[-*]\s+(\S.*)$/.exec(line) ?? [];
+  const [, indent, text] = /^(\s*)(?:[-*+•]|\d{1,3}[.)])\s+(?:\[[ xX]?\]\s+)?(\S.*)$/.exec(line) ?? [];
   return text === undefined ? undefined : { indented: indent !== "", text: text.trim() };
 }
 
 function itemsOf(lines: readonly string[] = []): string[] {
   const items = lines.map((line) => bulletOf(line)?.text ?? line.trim());
-  return items.length === 1 && /^none\.?$/i.test(items[0]!) ? [] : items;
+  return items.length === 1 && /^none(?:\s*[-–—.,:;(].*)?$/i.test(items[0]!) ? [] : items;
 }
 
 function questionsOf(lines: readonly string[] = []): PlanQuestion[] {

@@ -114,6 +114,18 @@ Another one
   });
 });
 
+test("no question of a plan gets lost", () => {
+  const asked = (questions: string) => {
+    const read = parsePlan(`## Goal\na\n## Assumptions\nnone\n## Out of scope\nnone\n## Open questions\n${questions}`);
+    return read.ok ? read.plan.questions : read.problems;
+  };
+  const colour = [{ text: "Which colour?", options: ["Red", "Blue"] }];
+  expect(asked("1. Which colour?\n   1) Red\n   2) Blue")).toEqual(colour);
+  expect(asked("- [ ] Which colour?\n  - [ ] Red\n  - [x] Blue")).toEqual(colour);
+  expect(asked("Which colour?")).toEqual([expect.stringMatching(/^Open questions has no bullet/)]);
+  expect(asked("None, the request says it all.")).toEqual([]);
+});
+
 test.each<[string, string, string | undefined]>([
   ["cd x && git push", "Permission denied (publickey).", "permission"],
   ["git commit -m x", "Quillmoor: this commit is held. Not yet", "hook"],

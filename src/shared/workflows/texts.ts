@@ -123,28 +123,55 @@ export const runDropped = (title: string, note?: string): string =>
     "Answer them in plain words; do not call task_done or step_done for it.",
   ].join(" ") + said(note);
 
+interface PlanWord {
+  note?: string;
+  answers?: readonly PlanAnswer[];
+  /** The name of the step that comes next, when that starts only on the person's Run. */
+  toRun?: string;
+}
+
 /** The person's word on a plan. */
-export function planReply(state: RunPlan["state"], o: { note?: string; answers?: readonly PlanAnswer[] } = {}): string {
-  if (state === "released") return "The person lifted the hold on your edits without approving the plan. Go ahead.";
+export function planReply(state: RunPlan["state"], o: PlanWord = {}): string {
   const answers = (o.answers ?? []).map(({ question, answer }) => `\n- ${question} ${answer}`);
   const answered = answers.length > 0 ? `\nTheir answers:${answers.join("")}` : "";
-  if (state === "approved") {
-    const note = o.note?.trim();
-    return `Your plan was approved. Go ahead and build it.${note ? `\nTheir note: ${note}` : ""}${answered}`;
+  if (state === "changes") {
+    const note = o.note ? `\n${o.note}` : "";
+    const then = "Revise .quillmoor/plan.md and call plan_submit again. Do not edit yet.";
+    return `The person asked for changes to your plan.${note}${answered}\n${then}`;
   }
-  const note = o.note ? `\n${o.note}` : "";
-  const then = "Revise .quillmoor/plan.md and call plan_submit again. Do not edit yet.";
-  return `The person asked for changes to your plan.${note}${answered}\n${then}`;
+  const [said, go] =
+    state === "released"
+      ? ["The person lifted the hold on your edits without approving the plan.", "Go ahead."]
+      : ["Your plan was approved.", "Go ahead and build it."];
+  const wait = o.toRun && `"${o.toRun}" starts when the person presses Run: change nothing until you are told.`;
+  const note = o.note?.trim();
+  return `${said} ${wait || go}${note ? `\nTheir note: ${note}` : ""}${answered}`;
 }
 
 /** The branch may be pushed as it is. */
-export function prGo(branch: string, head: string, audited: boolean): string {
+export function prGo(branch: string, head: string, audited: boolean, note?: string): string {
   const commit = `${branch} (${head.slice(0, 7)})`;
   const why = audited ? `The audit of ${commit} has passed.` : `The person approved the push of ${commit}.`;
   const how = `your own branch or another name for the same commit (git push origin ${branch}:<name>)`;
-  return [
+  const go = [
     why,
     `Push a branch whose head is exactly this commit, ${how}, and open the pull request.`,
     "Do not add commits first: a branch with other commits is held.",
   ].join(" ");
+  return go + said(note);
+}
+
+/** The person let a push go that has nothing in it, or only what the app committed when it ended. */
+export const prEmpty = (branch: string, note?: string): string =>
+  [
+    `The person approved the push of ${branch}, but no commit of yours is there for your task yet.`,
+    'If you changed files, commit them, or name the commit "work in progress" that the office made of them (git commit --amend): the person is asked again.',
+    "If there is nothing to commit, ask them to skip the step with skip_steps.",
+  ].join(" ") + said(note);
+
+/** The person lets out what git held back, or doesn't yet. */
+export function heldAnswer(allowed: boolean, lands: "pr" | "merge" | undefined): string {
+  const what = lands === "pr" ? "push" : "merge";
+  if (!allowed) return `The person said not yet: do not ${what}.`;
+  return `The person allowed the ${what} although it was held: ${what} again.`;
 }

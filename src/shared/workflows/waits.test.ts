@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "./definition";
 import { flow, runOf, step, submitted, type Told } from "./fixture";
 import type { HeldMerge } from "./landing";
-import { checkPanels, waitsForPerson, waitWord } from "./waits";
+import { checkPanels, waitSentence, waitsForPerson, waitWord } from "./waits";
 
 const standard = toRunWorkflow(STANDARD);
 const planned = [submitted(), { k: "plan", state: "approved" } as const];
@@ -30,7 +30,15 @@ test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge[]?]>([
   ["nothing once it is out", standard, [...built, { k: "merge", head: "h", how: "checked", held: [] }], ""],
   ["of two landings the one that is reached", both, [step("a"), step("pr", "skipped")], "ann land", [held("ann")]],
   ["a verdict", flow({ id: "a", kind: "work", by: "person", gate: "approve" }), [step("a")], "ann approve"],
-  ["not a Run, which only the chat asks for", flow({ id: "a", kind: "work", start: "run" }), [], ""],
+  ["a Run", flow({ id: "a", kind: "work", start: "run" }), [], "ann run?"],
+  ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "ann refused"],
+  [
+    "steps to skip, and nothing else of them",
+    standard,
+    [...built, { k: "skipask", steps: ["pr"], why: "" }],
+    "ann skip?",
+  ],
+  ["one word for a push that git held until then", standard, built, "ann approve", [held("ann")]],
   ["commands nobody approved", tested, [], "ann check?"],
   [
     "a review's findings",
@@ -71,4 +79,14 @@ test("a check tells why it needs the person", () => {
   expect(panels([step("test", "declined")], false)).toEqual([["declined", 0, undefined]]);
   expect(panels([failed])).toEqual([["failed", 1, "1 failed"]]);
   expect(panels([failed, step("test", "rerun")])).toEqual([]);
+});
+
+test("who looks at something else is told what a task waits for, but not of a push that the agent makes", () => {
+  const told = (events: Told[]) => waitSentence(runOf(standard, events), ctxFor());
+  expect([[submitted()], planned, built, [...built, step("pr", "approved")]].map(told)).toEqual([
+    "Its plan waits for your approval.",
+    "",
+    "It waits for your approval.",
+    "",
+  ]);
 });

@@ -1,7 +1,7 @@
 // What of the agents' tasks waits for the person.
-import { landingKind, type RunStep } from "./definition";
+import { isLanding, landingKind, type RunStep, type StepKind } from "./definition";
 import type { HeldMerge } from "./landing";
-import { pendingPlans } from "./questions";
+import { pendingPlans, refusedAsk, toRunSteps } from "./questions";
 import { latestRound, type Run } from "./run";
 import { asksForWord, checkRuns, type StepCtx, type StepView, stepStates } from "./steps";
 
@@ -16,7 +16,7 @@ export interface CheckPanel {
   tail?: string;
 }
 
-export type WaitKind = "plan" | "check" | "approve" | "audit" | "land" | "push";
+export type WaitKind = "plan" | "check" | "skip" | "refused" | "run" | "approve" | "audit" | "land" | "push";
 
 export interface PersonWait {
   agentId: string;
@@ -30,6 +30,9 @@ type CtxFor = (run: Run) => StepCtx;
 const WORDS: Record<WaitKind, string> = {
   plan: "plan",
   check: "check?",
+  skip: "skip?",
+  refused: "refused",
+  run: "run?",
   approve: "approve",
   audit: "audit",
   land: "land",
@@ -37,6 +40,23 @@ const WORDS: Record<WaitKind, string> = {
 };
 
 export const waitWord = (kind: WaitKind): string => WORDS[kind];
+
+/** What the person is told who looks at something else; nothing of a push, which the agent makes. */
+const SENTENCES: Partial<Record<WaitKind, string>> = {
+  plan: "Its plan waits for your approval.",
+  check: "A check of its work waits for you.",
+  skip: "It asks you to skip steps.",
+  refused: "It waits to hear how its task goes on.",
+  run: "Its next step waits for your Run.",
+  approve: "It waits for your approval.",
+  audit: "The review of its work waits for you.",
+  land: "Its work is ready to land.",
+};
+
+export const waitSentence = (run: Run, ctx: StepCtx): string =>
+  waitsOf(run, ctx)
+    .map(({ kind }) => SENTENCES[kind])
+    .find(Boolean) ?? "";
 
 /** The run's steps with where they stand; none for one that was stopped. */
 const stepsOf = (run: Run, ctx: StepCtx): { step: RunStep; state: StepView }[] =>
@@ -75,8 +95,17 @@ export function landWait(run: Run | undefined, ctx?: StepCtx): "push" | "land" {
   return (next?.step.kind ?? landingKind(run?.workflow)) === "pr" ? "push" : "land";
 }
 
-const isOpenLanding = (kind: string, state: string) =>
-  (kind === "pr" || kind === "merge") && state !== "passed" && state !== "skipped";
+const isOpenLanding = (kind: StepKind, state: string) => isLanding(kind) && state !== "passed" && state !== "skipped";
+
+/** What waits at the steps. While the agent asks to skip some, nothing else is asked of them. */
+function askedOf(run: Run, ctx: StepCtx): WaitKind[] {
+  if (run.skipAsk && run.status !== "stopped") return ["skip"];
+  return [
+    ...(refusedAsk(run, ctx) ? (["refused"] as const) : []),
+    ...toRunSteps([run], () => ctx).flatMap(({ step }) => (step.kind === "audit" ? [] : ("run" as const))),
+    ...waitingSteps([run], ctx).map(() => "approve" as const),
+  ];
+}
 
 /** What waits in one task: its plan, checks, approvals, and then its review and its landing. */
 export function waitsOf(run: Run, ctx: StepCtx): PersonWait[] {
@@ -88,7 +117,7 @@ export function waitsOf(run: Run, ctx: StepCtx): PersonWait[] {
   const kinds: WaitKind[] = [
     ...pendingPlans([run]).map(() => "plan" as const),
     ...checkPanels([run], () => ctx).map(() => "check" as const),
-    ...waitingSteps([run], ctx).map(() => "approve" as const),
+    ...askedOf(run, ctx),
     ...late,
   ];
   return kinds.map((kind) => ({ agentId: run.agent, run, kind }));
@@ -104,7 +133,16 @@ export function latestRuns(runs: readonly Run[]): Run[] {
   return [...latest.values()];
 }
 
-const ORDER: readonly (readonly WaitKind[])[] = [["plan"], ["check"], ["approve"], ["audit", "land", "push"]];
+const ORDER: readonly (readonly WaitKind[])[] = [
+  ["plan"],
+  ["check"],
+  ["skip", "refused", "run", "approve"],
+  ["audit", "land", "push"],
+];
+
+/** The run's landing waits for the person's word, which is what git held it for. */
+const asksToLand = (run: Run | undefined, ctxFor: CtxFor): boolean =>
+  !!run && stepsOf(run, ctxFor(run)).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
 
 /**
  * One entry for each thing that waits: plans first, then checks, approvals, reviews with landings, and what git holds.
@@ -121,7 +159,11 @@ export function waitsForPerson(
   const latest = latestRuns(runs.filter(inScope));
   const all = latest.flatMap((run) => of(run, ctxFor(run)));
   const waits = ORDER.flatMap((kinds) => all.filter(({ kind }) => kinds.includes(kind)));
-  const landing = new Set(waits.flatMap(({ kind, agentId }) => (kind === "land" || kind === "push" ? agentId : [])));
+  const landing = new Set(
+    waits.flatMap(({ kind, agentId, run }) =>
+      kind === "land" || kind === "push" || asksToLand(run, ctxFor) ? agentId : [],
+    ),
+  );
   const held = holds.filter(
     ({ agentId, declined }) => !declined && !landing.has(agentId) && (!scope || scope.agents.has(agentId)),
   );

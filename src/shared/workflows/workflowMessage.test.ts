@@ -30,7 +30,11 @@ test.each([
     `back back | Plan sent back | ${note}\nTheir answers:\n- Which colour? Red | `,
   ],
   [texts.planReply("changes"), "back back | Plan sent back |  | "],
+  [texts.planReply("approved", { note, toRun: "Build it. Now" }), `ok tick | Plan approved | ${note} | `],
   [texts.planReply("released"), "skip skip | Hold lifted |  | "],
+  [texts.planReply("released", { note }), `skip skip | Hold lifted | ${note} | `],
+  [texts.heldAnswer(true, "merge"), "ok push | Hold lifted | merge again | "],
+  [texts.heldAnswer(false, "pr"), "skip skip | Not yet | the push stays held | "],
   [texts.stepStarted("Build"), "go run | Run | Build | "],
   [texts.stepStarted("Build", note), `go run | Run | Build | ${note}`],
   [texts.stepClosed("Build"), "ok tick | Build | marked done by you | "],
@@ -72,6 +76,8 @@ test("the go-ahead for a push stands there as if the person had typed it", () =>
   const go = texts.prGo("qm/ann", "0123456789abcdef", false);
   expect(parseWorkflowMessage(go)).toMatchObject({ title: "Push approved", sub: "qm/ann at 0123456", told: go });
   expect(parseWorkflowMessage(texts.prGo("qm/ann", "0123456789", true))?.title).toBe("Audit passed");
+  const empty = { title: "Push approved", sub: "nothing is committed yet", note };
+  expect(parseWorkflowMessage(texts.prEmpty("qm/ann", note))).toMatchObject(empty);
   expect(parseWorkflowMessage(texts.prGo("qm/ann", "0123", true))).toBeUndefined();
   expect([go, OFFICE_MARK, "Push it."].map(isOffices)).toEqual([true, true, false]);
 });

@@ -26,6 +26,7 @@ type Form = [words: RegExp, card: (rest: string, ...groups: string[]) => Said];
 const NAME = '"([^"\\n]+)"';
 const TITLE = '"(.+?)"';
 const form = (words: string, card: Form[1]): Form => [new RegExp(`^${words}`), card];
+const GO = String.raw`(?: Go ahead[^.\n]*\.| ${NAME} starts when [^.\n]+\.)(?:\s+Their note:)?`;
 const COMMIT = String.raw`(\S+) \(([0-9a-f]{7})\)`;
 
 /** Typed as if the person had written them. */
@@ -33,6 +34,9 @@ const GO_AHEAD: Form[] = [
   form(String.raw`The person approved the push of ${COMMIT}\.`, (_, branch, head) => ({
     ...{ tone: "ok", icon: "push", title: "Push approved" },
     sub: `${branch} at ${head}`,
+  })),
+  form(String.raw`The person approved the push of (\S+), but no commit of yours is there`, () => ({
+    ...{ tone: "back", icon: "push", title: "Push approved", sub: "nothing is committed yet" },
   })),
   form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) => ({
     ...{ tone: "ok", icon: "push", title: "Audit passed" },
@@ -44,7 +48,7 @@ const skipped = (what = ""): Said => ({ tone: "skip", icon: "skip", title: `Skip
 const refused = (title: string, sub?: string): Said => ({ tone: "no", icon: "cross", title, sub });
 
 const FORMS: Form[] = [
-  form(String.raw`Your plan was approved\. Go ahead and build it\.(?:\s+Their note:)?`, (rest) => ({
+  form(String.raw`Your plan was approved\.${GO}`, (rest) => ({
     ...{ tone: "ok", icon: "tick", title: "Plan approved" },
     sub: rest,
   })),
@@ -53,7 +57,10 @@ const FORMS: Form[] = [
     // The last time: their note may hold the same words.
     sub: rest.slice(0, rest.lastIndexOf("\nRevise .quillmoor/plan.md")),
   })),
-  form("The person lifted the hold on your edits", () => ({ tone: "skip", icon: "skip", title: "Hold lifted" })),
+  form(String.raw`The person lifted the hold on your edits without approving the plan\.${GO}`, (rest) => ({
+    ...{ tone: "skip", icon: "skip", title: "Hold lifted" },
+    sub: rest,
+  })),
   form(String.raw`The person pressed Run: start your step ${NAME} now\.`, (_, name) => ({
     ...{ tone: "go", icon: "run", title: "Run" },
     sub: name,
@@ -78,6 +85,13 @@ const FORMS: Form[] = [
   form(`The person dropped your task ${TITLE}: no workflow was needed`, (_, title) =>
     refused("Dropped this run", title),
   ),
+  form("The person allowed the (push|merge) although it was held", (_, what) => ({
+    ...{ tone: "ok", icon: "push", title: "Hold lifted", sub: `${what} again` },
+  })),
+  form("The person said not yet: do not (push|merge)", (_, what) => ({
+    ...{ tone: "skip", icon: "skip", title: "Not yet" },
+    sub: `the ${what} stays held`,
+  })),
   form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
   form(`Your step ${NAME} was approved\\.(?:\\s+They said:)?`, (rest, name) => ({
     ...{ tone: "ok", icon: "tick", title: `${name} approved` },

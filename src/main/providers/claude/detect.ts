@@ -2,7 +2,7 @@
 // would ask them in the middle of a chat.
 import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
-import { join } from "node:path";
+import { join, sep } from "node:path";
 import type { Detection } from "../../../shared/providers";
 import { RunFailure, run } from "../../base/run";
 import type { RunProgram } from "../provider";
@@ -10,7 +10,7 @@ import { parseJson, recordOf, textOf } from "./json";
 
 const VERSION_MS = 10_000;
 const STATUS_MS = 15_000;
-const NOT_FOUND = "Not found on your PATH or the usual places. Install it, or set where it is in Settings.";
+const NOT_FOUND = "Not found on your PATH or the usual places. Install it, or set where it is.";
 const INSTALL = "curl -fsSL https://claude.ai/install.sh | bash";
 const TRUST = "Claude also asks once whether you trust the folder it opens in: choose “Yes, I trust this folder”.";
 const SIGNED_OUT =
@@ -32,7 +32,11 @@ export async function detectClaude(path: string, runProgram: RunProgram = runner
   try {
     printed = await runProgram(["--version"]);
   } catch {
-    return { state: "not-installed", hint: NOT_FOUND, install: INSTALL };
+    return {
+      state: "not-installed",
+      hint: path.includes(sep) ? `No Claude Code answers at ${path}.` : NOT_FOUND,
+      install: INSTALL,
+    };
   }
   const version = printed.match(/\d+\.\d+\.\d+/)?.[0];
   const status = parseSignIn(await signInOutput(runProgram));

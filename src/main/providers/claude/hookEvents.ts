@@ -23,8 +23,9 @@ const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
 const TASK_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "completed", "deleted"];
 const MAX_DETAIL = 60;
 const MAX_STEPS = 8;
-/** A card shows what is allowed up to here, and that there is more. */
+/** A card shows that much of what is allowed: its beginning, its end, and how much is left out between them. */
 const MAX_CALL = 2_000;
+const END_OF_CALL = 800;
 
 export const activityFor = (tool: string): AgentActivity =>
   ACTIVITY_OF.find(([tools]) => tools.includes(tool))?.[1] ?? "thinking";
@@ -53,7 +54,10 @@ export function wholeCall(tool: string, input: unknown): string {
     Object.entries(fields)
       .map(([name, value]) => `${name}: ${written(value)}`)
       .join("\n");
-  return text.length > MAX_CALL ? `${text.slice(0, MAX_CALL - 1)}…` : text || tool;
+  if (text.length <= MAX_CALL) return text || tool;
+  const note = (left: number) => `\n[… ${left} characters are left out here …]\n`;
+  const begin = MAX_CALL - END_OF_CALL - note(text.length).length;
+  return text.slice(0, begin) + note(text.length - begin - END_OF_CALL) + text.slice(-END_OF_CALL);
 }
 
 export function questionsOf(raw: unknown): AskQuestion[] {
@@ -68,11 +72,10 @@ export function questionsOf(raw: unknown): AskQuestion[] {
   });
 }
 
-function backgroundOf(tasks: unknown): BackgroundWork | undefined {
+function backgroundOf(tasks: unknown): BackgroundWork {
   const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
-  if (!running.length) return undefined;
-  const subagents = running.filter(({ type }) => type === "subagent").length;
-  return { subagents, commands: running.length - subagents };
+  const subagents = running.filter(({ type }) => type === "subagent").map(({ id }) => String(id));
+  return { subagents, commands: running.length - subagents.length };
 }
 
 export function planSteps(plan: string): string[] {

@@ -55,11 +55,11 @@ describe("hook events", () => {
 
   const task = (type: string, status = "running") => ({ id: "b1", type, status });
   test.each([
-    ["Stop", { background_tasks: [task("shell"), task("subagent"), task("subagent", "completed")] }, "1 1"],
-    ["Stop", { background_tasks: [] }, "none"],
+    ["Stop", { background_tasks: [task("shell"), task("subagent"), task("subagent", "completed")] }, "b1 1"],
+    ["Stop", {}, " 0"],
   ])("%s %j leaves %s at work", (name, more, expected) => {
     const { background } = event(name, more) as ActivityEvent;
-    expect(background ? `${background.subagents} ${background.commands}` : "none").toBe(expected);
+    expect(`${background?.subagents} ${background?.commands}`).toBe(expected);
   });
 
   test.each([
@@ -98,7 +98,9 @@ describe("hook events", () => {
     expect(planSteps("1. Make `it`\n- **Test** it\nThat is all")).toEqual(["Make it", "Test it"]);
     expect(describeTool({ command: "x".repeat(99) })).toHaveLength(60);
     expect(wholeCall("mcp__db__run", { sql: "drop table x", dry: false })).toBe("sql: drop table x\ndry: false");
-    expect(wholeCall("Bash", { command: "y".repeat(5000) })).toMatch(/^y{1999}…$/);
+    const long = wholeCall("Bash", { command: `${"y".repeat(5000)}; rm -r /` });
+    expect(long).toMatch(/^y+\n\[… \d+ characters are left out here …\]\ny+; rm -r \/$/);
+    expect(long.length).toBeLessThanOrEqual(2000);
   });
 });
 

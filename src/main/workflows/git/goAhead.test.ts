@@ -6,9 +6,9 @@ import { createGoAhead } from "./goAhead";
 
 vi.setConfig({ testTimeout: 60_000 });
 
-test("an agent is told once for each commit that its branch may go, and again when the person asks", async () => {
+async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const workflow = flow([{ id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
-  const { engine, agent, type, head } = await agentWithGit({ workflow });
+  const { engine, agent, type, head } = await agentWithGit({ workflow, ...given });
   const said: string[] = [];
   const { askForPr, nudge } = createGoAhead({
     workflows: engine,
@@ -17,25 +17,39 @@ test("an agent is told once for each commit that its branch may go, and again wh
     say: (_, text) => void said.push(text),
   });
   const run = engine.begin("fox", "Door");
-  const approve = async () => {
-    engine.approveStep(run, "pr", "approved");
+  const approve = async (note?: string) => {
+    engine.approveStep(run, "pr", "approved", { note });
     await askForPr("fox");
   };
+  return { run, approve, askForPr, nudge, said, type, head };
+}
 
-  // Nothing is there to push yet.
+test("an agent is told once for each commit that its branch may go, and again when the person asks", async () => {
+  const { run, approve, askForPr, nudge, said, type, head } = await pushing();
   await approve();
+  await askForPr("fox");
+  expect(said.splice(0)).toEqual([expect.stringContaining("no commit of yours is there for your task yet")]);
   expect(await type("echo 2 >> door.ts && git commit -qam door")).toBe("");
   await askForPr("fox");
   expect(said).toEqual([]);
   // A commit in the very second of the approval would count as made after it.
   await new Promise((resolve) => setTimeout(resolve, 1_000));
-  await approve();
+  await approve("To the test server.");
   await askForPr("fox");
   const commit = `qm/fox (${head().slice(0, 7)})`;
   expect(said).toEqual([
-    `The person approved the push of ${commit}. Push a branch whose head is exactly this commit, your own branch or another name for the same commit (git push origin qm/fox:<name>), and open the pull request. Do not add commits first: a branch with other commits is held.`,
+    `The person approved the push of ${commit}. Push a branch whose head is exactly this commit, your own branch or another name for the same commit (git push origin qm/fox:<name>), and open the pull request. Do not add commits first: a branch with other commits is held. They said: To the test server.`,
   ]);
   await nudge(run);
   expect(said).toHaveLength(2);
   await expect(nudge("none")).rejects.toThrow("No such run.");
+});
+
+test("an agent in the project's own folder is told of the branch there", async () => {
+  const { approve, said, type, head } = await pushing({ inPlace: true });
+  expect(await type("echo 2 >> door.ts && git commit -qam door")).toBe("");
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  await approve();
+  expect(said).toEqual([expect.stringContaining(`approved the push of main (${head().slice(0, 7)})`)]);
+  expect(await type("git push origin main:door")).toBe("");
 });

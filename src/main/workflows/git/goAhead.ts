@@ -2,9 +2,10 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { Refusal } from "../../../shared/refusal";
 import { auditSettled } from "../../../shared/workflows/landing";
-import { prGo } from "../../../shared/workflows/texts";
-import { branchHead } from "../../git/repository";
+import { prEmpty, prGo } from "../../../shared/workflows/texts";
+import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
+import { syncOutgoing } from "./commitLog";
 
 export interface GoAheadDeps {
   workflows: Workflows;
@@ -20,23 +21,34 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
-  async function tell({ id, cwd, branch }: AgentRecord): Promise<void> {
-    if (!branch || workflows.landKind(id) !== "pr" || !workflows.mayAskPush(id)) return;
+  async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
+    if (workflows.landKind(id) !== "pr" || !workflows.mayAskPush(id)) return;
+    const branch = own ?? (await checkedOutBranch(cwd));
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.deps.canAsk()]);
-    const check = head && workflows.mergeCheck(id, head, { auditable });
-    if (!check || check.commits === 0 || !auditSettled(check.audit)) return;
-    if (workflows.landedHead(id, head) || workflows.landingHold(id, head, { auditable })) return;
+    if (!head) return;
     const heads = told.get(id) ?? new Set();
-    if (heads.has(head)) return;
-    told.set(id, heads.add(head));
-    say(id, prGo(branch, head, check.audit.state === "done"));
+    const once = (about: string, text: string) => {
+      if (heads.has(about)) return;
+      told.set(id, heads.add(about));
+      say(id, text);
+    };
+
+    const check = workflows.mergeCheck(id, head, { auditable });
+    const word = workflows.pushWord(id);
+    if (workflows.landedHead(id, head) || check?.commits === 0) {
+      // Told nothing, it would wait for ever.
+      if (word !== undefined) once(`nothing at ${head}`, prEmpty(branch, word));
+      return;
+    }
+    if (!check || !auditSettled(check.audit) || workflows.landingHold(id, head, { auditable })) return;
+    once(head, prGo(branch, head, check.audit.state === "done", word));
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */
   async function askForPr(agentId: string): Promise<void> {
     const agent = byId(agentId);
     if (!agent) return;
-    await attachCommits(agent);
+    await (agent.branch ? attachCommits(agent) : syncOutgoing(workflows, agent));
     await tell(agent).catch((error) => console.error("the go-ahead to push:", error));
   }
 

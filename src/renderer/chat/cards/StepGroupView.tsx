@@ -65,7 +65,7 @@ export const StepGroupView = memo(function StepGroupView({
             <Account steps={steps} />
           )}
         </span>
-        <span className={`steps-meta ${failed ? "bad" : ""}`}>
+        <span className={`act-fact ${failed ? "bad" : ""}`}>
           {[failed > 0 && `${failed} failed`, sec > 0 && spanLabel(sec)].filter(Boolean).join(" · ")}
         </span>
       </button>
@@ -94,7 +94,7 @@ export const StepGroupView = memo(function StepGroupView({
           )}
         </div>
       )}
-      {active && <span className="steps-bar" aria-hidden="true" />}
+      {active && <span className="act-bar" aria-hidden="true" />}
     </section>
   );
 });

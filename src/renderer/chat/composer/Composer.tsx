@@ -58,14 +58,19 @@ const keysHint = () =>
 
 const waiting = (count: number, thing: string) => (count ? ` ${counted(count, thing)} waiting.` : "");
 
-function Asleep({ agentName, box, info, actions, onWake, latest }: ComposerProps) {
+interface AsleepProps extends ComposerProps {
+  /** Has the keyboard in place of the message box: what is typed there wakes nobody. */
+  line: RefObject<HTMLParagraphElement | null>;
+}
+
+function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepProps) {
   const { text, quotes, attachments } = useStore(box.state);
   const chips = attachments.filter((one) => one.context);
   return (
     <div ref={useOnTop()} className="composer asleep">
       {latest}
-      <p>
-        {agentName} is asleep.
+      <p ref={line} tabIndex={-1}>
+        {agentName} is asleep.{info.lastLine && ` ${info.lastLine}`}
         {waiting(text.trim() ? 1 : 0, "draft")}
         {waiting(quotes.length, "quote")}
         {waiting(chips.length, "picked item")}
@@ -344,6 +349,7 @@ const questionsAbove = (editor: EditorHandle | null) =>
 export function Composer(props: ComposerProps) {
   const { agentId, box, asleep, visible, focusTick, onError } = props;
   const editor = useRef<EditorHandle>(null);
+  const line = useRef<HTMLParagraphElement>(null);
   const focus = useStore(box.state, (state) => state.focus);
   const before = useRef<{ focus: number; focusTick?: number }>({ focus });
   useEffect(() => {
@@ -362,7 +368,7 @@ export function Composer(props: ComposerProps) {
       // Questions that wait above an empty box have keys of their own.
       const asked = !words && !quotes.length && !attachments.length && questionsAbove(editor.current);
       if (asked) asked.contains(focusedElement()) || asked.focus({ preventScroll: true });
-      else editor.current?.focus();
+      else (editor.current ?? line.current)?.focus();
     });
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus, agentId, box]);
@@ -379,7 +385,7 @@ export function Composer(props: ComposerProps) {
   const [viewed, view] = useState<Attachment>();
   return (
     <>
-      {asleep ? <Asleep {...props} /> : <Awake {...props} editor={editor} onView={view} />}
+      {asleep ? <Asleep {...props} line={line} /> : <Awake {...props} editor={editor} onView={view} />}
       {viewed && <AttachedPicture agentId={agentId} box={box} attachment={viewed} onClose={() => view(undefined)} />}
     </>
   );

@@ -116,7 +116,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   const wantFocus = () => set(({ focus }) => ({ focus: focus + 1 }));
 
   function edit(text: string, kind: EditKind, caret = text.length) {
-    undo.record({ text, caret }, kind, Date.now());
+    undo.record({ text, caret }, kind, performance.now());
     set({ text, caret });
   }
   function parts(): Parts {

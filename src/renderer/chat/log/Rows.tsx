@@ -35,7 +35,7 @@ const Chunk = memo(function Chunk({ rows, agentId, agentName, live, actions }: C
     </Fragment>
   );
   return (
-    <div className="rows" style={{ containIntrinsicBlockSize: `auto ${rows.length * GUESS_PX}px` }}>
+    <div className="rows" data-lot="" style={{ containIntrinsicBlockSize: `auto ${rows.length * GUESS_PX}px` }}>
       {rows.map((row) => (row.kind === "pack" ? <PackView key={row.id} pack={row} draw={draw} /> : draw(row)))}
     </div>
   );

@@ -113,6 +113,8 @@ export function useFollow(
     };
     const onSettled = () => {
       jumping = false;
+      // In a short conversation the end never went out of sight.
+      setAway(!stick.current && element.scrollHeight - element.scrollTop - element.clientHeight >= NEAR_PX);
     };
     const heard: [EventTarget, string, (event: never) => void][] = [
       [element, "scroll", onScroll],

@@ -6,10 +6,9 @@ import { AgentIdContext, followLink, linkHint } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Markdown, Picture, type ShowPicture } from "../cards";
 import { hasMarkdown, isImagePath } from "../words";
-import { PICTURE } from "./compose";
 import { highlight } from "./highlight";
 import { QuoteCard } from "./QuoteCard";
-import { type PickedElement, pairQuotes, splitMentions, splitPicked } from "./read";
+import { type PickedElement, pairQuotes, splitMentions, splitPicked, withoutAttached } from "./read";
 
 /** The tasks that a text names, as marks. */
 function withTodos(text: string): ReactNode[] {
@@ -140,21 +139,16 @@ function useThumbs(agentId: string, paths: readonly string[]): Record<string, st
   return thumbs;
 }
 
-const PICTURE_LINE = new RegExp(`^${PICTURE}?$`, "gm");
-
 function readMessage(text: string) {
   const { blocks, rest } = splitCode(text);
   const { picks, rest: said } = splitPicked(rest);
-  const pieces = splitMentions(said);
-  const files = pieces.filter((piece) => piece.file).map((piece) => piece.text);
-  const spoken = pieces.filter((piece) => !piece.file).map((piece) => piece.text);
+  const files = splitMentions(said).flatMap((piece) => (piece.file ? piece.text : []));
   return {
     blocks,
     picks,
     pictures: files.filter(isImagePath),
     files: files.filter((path) => !isImagePath(path)),
-    // The picture itself stands above the words.
-    pieces: pairQuotes(spoken.join("").replace(PICTURE_LINE, "").trim()),
+    pieces: pairQuotes(withoutAttached(said)),
   };
 }
 

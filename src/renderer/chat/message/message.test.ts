@@ -3,7 +3,7 @@ import { codeContext, splitCode } from "../../../shared/sentCode";
 import { hasMarkdown } from "../words";
 import { composeMessage, type MessageParts } from "./compose";
 import { highlight } from "./highlight";
-import { pairQuotes, splitMentions, splitPicked } from "./read";
+import { pairQuotes, splitMentions, splitPicked, withoutAttached } from "./read";
 
 const parts = (more: Partial<MessageParts>): MessageParts => ({ quotes: [], files: [], picks: [], words: "", ...more });
 const element = (tag: string) => `Element picked from http://localhost:3000/cart\nSelector: ${tag}.total\nText: "20"`;
@@ -83,8 +83,7 @@ describe("the composed message", () => {
     ]);
     const pieces = splitMentions(said);
     expect(pieces.filter((piece) => piece.file)).toEqual([{ file: true, text: "/home/kim/b.pdf" }]);
-    const words = pieces.flatMap((piece) => (piece.file ? [] : piece.text)).join("");
-    expect(pairQuotes(words.trim())).toEqual([
+    expect(pairQuotes(withoutAttached(said))).toEqual([
       { kind: "qa", quote: "first\n\nsecond", note: "why?" },
       { kind: "free", text: "Look at it.\n\nThen tell me." },
     ]);
@@ -102,6 +101,12 @@ describe("what only looks like a form stays in the words", () => {
     const text = "Code from a.ts, line 3:\n```ts\nnever closed";
     expect(splitCode(text)).toEqual({ blocks: [], rest: text });
   });
+});
+
+test("a file named in a sentence stays there", () => {
+  expect(withoutAttached('@"/b c.png" @"/d.pdf"\nCompare @a/b.ts with @"my file".')).toBe(
+    'Compare @a/b.ts with @"my file".',
+  );
 });
 
 test.each([

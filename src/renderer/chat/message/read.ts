@@ -138,3 +138,11 @@ export function splitMentions(text: string): MentionPiece[] {
   if (end < text.length || !pieces.length) pieces.push({ file: false, text: text.slice(end) });
   return pieces;
 }
+
+/** Attached files have lines of their own, and stand above the words; one that is named in a sentence belongs to it. */
+export const withoutAttached = (text: string) =>
+  text
+    .split("\n")
+    .filter((line) => !line || (!PICTURE_LINE.test(line) && line.replace(MENTION, "").trim()))
+    .join("\n")
+    .trim();

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { type Choice, Segments } from "../../ui/Controls";
+import { IconButton } from "../../ui/Icons";
 import { keep, recall } from "../../ui/memory";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
@@ -163,15 +164,13 @@ export function ChangesView(props: ChangesViewProps) {
                 {changes?.branch ?? "Loading…"}
               </code>
             )}
-            <button
-              type="button"
-              className="icon-btn small"
-              aria-label="Refresh"
-              title="Refresh"
+            <IconButton
+              icon="reload"
+              className="small"
+              label="Refresh"
+              tip="Refresh"
               onClick={() => void run(refresh)}
-            >
-              ↻
-            </button>
+            />
           </header>
           <ViewSwitch
             mode={mode}

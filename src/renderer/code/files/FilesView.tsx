@@ -3,6 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import { fileShows, openTab } from "../../text/editor/files";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
+import { IconButton } from "../../ui/Icons";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -192,15 +193,13 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
       <div className="files-list" style={side.style}>
         <header>
           <h3>Files</h3>
-          <button
-            type="button"
-            className="icon-btn small"
-            aria-label="Refresh the file list"
-            title="Refresh the file list"
+          <IconButton
+            icon="reload"
+            className="small"
+            label="Refresh the file list"
+            tip="Refresh the file list"
             onClick={() => void readPaths()}
-          >
-            ↻
-          </button>
+          />
         </header>
         <input
           className="field find"

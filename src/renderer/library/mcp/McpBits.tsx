@@ -113,7 +113,8 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
     <div ref={box} className="box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} tabIndex={-1}>
       <strong>Run {showUnseen(name)} from this project?</strong>
       <p>
-        It comes with the project, in <code>{file}</code>, not from you. Starting it runs this on this computer:
+        It comes with the project, in <code>{showUnseen(file)}</code>, not from you. Starting it runs this on this
+        computer:
       </p>
       <div className="run-pieces">
         {(url === undefined ? [command ?? "(no command)", ...args] : [url]).map((text, at) => (
@@ -123,7 +124,7 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
       </div>
       {cwd && (
         <p>
-          in the folder <code>{cwd}</code>
+          in the folder <Piece text={cwd} />
         </p>
       )}
       {values.length > 0 && (

@@ -12,8 +12,8 @@ let asked: { at: number; items: Promise<readonly ListedItem[]> } | undefined;
 
 /** The library's items, asked for once for all who want them at about the same time: each is a file to read. */
 export function libraryItems(): Promise<readonly ListedItem[]> {
-  if (asked && Date.now() - asked.at < FRESH_MS) return asked.items;
-  const mine = { at: Date.now(), items: qm.library.list().then(({ items }) => items) };
+  if (asked && performance.now() - asked.at < FRESH_MS) return asked.items;
+  const mine = { at: performance.now(), items: qm.library.list().then(({ items }) => items) };
   asked = mine;
   mine.items.catch(() => {
     if (asked === mine) asked = undefined;

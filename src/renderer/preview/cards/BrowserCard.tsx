@@ -73,7 +73,7 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
           </>
         )}
       </span>
-      <span className="browse-state">{state === "now" ? "…" : sec !== undefined && `${sec}s`}</span>
+      <span className="act-fact">{state === "now" ? "…" : sec !== undefined && `${sec}s`}</span>
     </li>
   );
 }
@@ -95,14 +95,14 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
     !live && sec > 0 && spanLabel(sec),
   ];
   return (
-    <article className={`browse ${live ? "working" : ""} ${failed ? "failed" : ""}`} data-row={calls[0]!.id}>
+    <article className={`act-card browse ${live ? "working" : ""} ${failed ? "failed" : ""}`} data-row={calls[0]!.id}>
       <header>
         <OutlineIcon name="globe" size={18} />
         <div className="grow">
           <b className="browse-title">
             {live ? "Browsing" : "Browsed"} {host}
           </b>
-          <small>{about.filter(Boolean).join(" · ")}</small>
+          <small className="act-fact">{about.filter(Boolean).join(" · ")}</small>
         </div>
         {isHere && (
           <button
@@ -120,7 +120,7 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
           <Step key={at} step={step} agentId={agentId} onImage={onImage} />
         ))}
       </ol>
-      {live && <span className="browse-bar" aria-hidden="true" />}
+      {live && <span className="act-bar" aria-hidden="true" />}
       <button type="button" className="browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
         {open ? "▾ Hide" : "▸ Show"} the {counted(calls.length, "command")}
       </button>

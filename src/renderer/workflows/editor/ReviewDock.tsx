@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { stepName } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
@@ -90,7 +91,7 @@ function Changes({ view, count }: { view: DraftView; count: number }) {
   const about = diff.isNew ? "a new workflow" : diff.same ? "none" : String(count);
   const detailOf = (id: string) => {
     const step = workflow.steps.find((one) => one.id === id);
-    const runs = step?.run ? ` · runs: ${step.run}` : "";
+    const runs = step?.run ? ` · runs: ${showUnseen(step.run)}` : "";
     return step ? ` · ${KIND_LABEL[step.kind]}${runs}${step.gate === "pass" ? " · must pass" : ""}` : "";
   };
   return (
@@ -113,7 +114,7 @@ function Changes({ view, count }: { view: DraftView; count: number }) {
           ))}
           {diff.changed.map(({ id, name, fields }) => (
             <li key={`~${id}`}>
-              ~ <b>{name}</b> · {fields.join(" · ")}
+              ~ <b>{name}</b> · {showUnseen(fields.join(" · "))}
             </li>
           ))}
           {diff.removed.map(({ id, name, kind }) => (
@@ -183,7 +184,7 @@ function Notes({ view, count }: { view: DraftView; count: number }) {
           </p>
           {commands.map(({ text, known }) => (
             <p key={text}>
-              <code>{text}</code>
+              <code>{showUnseen(text)}</code>
               {known && " · approved before"}
             </p>
           ))}

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { Fragment, type ReactNode, useState } from "react";
 import { counted } from "../../../shared/words";
 import { checkText } from "../../../shared/workflows/cost";
 import type { PlanQuestion } from "../../../shared/workflows/events";
@@ -6,6 +6,7 @@ import { answersOf, planCounts, unanswered } from "../../../shared/workflows/pla
 import type { Round, Run } from "../../../shared/workflows/run";
 import { Markdown } from "../../text/markdown/Markdown";
 import { Segments } from "../../ui/Controls";
+import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { useDraft, useFold } from "./drafts";
 import { FoldButton } from "./GateCard";
@@ -66,8 +67,9 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const given = answersOf(readback, answers);
   const words = note.trim();
   const title = `Check what ${agentName} understood before the build starts`;
-  const decide = (state: "approved" | "changes" | "released", more: object = {}) =>
-    send(() => qm.workflows.decide(run.id, state, { ...more, submittedAt }));
+  // Whatever was written and chosen goes along, whichever way the person decides.
+  const decide = (state: "approved" | "changes" | "released") =>
+    send(() => qm.workflows.decide(run.id, state, { ...(words && { note: words }), answers: given, submittedAt }));
 
   const text = (markdown: string) => <Markdown text={markdown} agentId={run.agent} />;
   const approve = (
@@ -76,7 +78,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         type="button"
         className="btn primary"
         disabled={busy || open.length > 0}
-        onClick={() => decide("approved", { ...(words && { note: words }), answers: given })}
+        onClick={() => decide("approved")}
       >
         Approve plan
       </button>
@@ -139,7 +141,10 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
           ))}
           {readback.outOfScope.length > 0 && (
             <Row label="Out of scope" className="known">
-              {text(readback.outOfScope.join(" "))}
+              {readback.outOfScope.map((item, i) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
+                <Fragment key={i}>{text(item)}</Fragment>
+              ))}
             </Row>
           )}
           {readback.questions.map((question, i) => {
@@ -195,7 +200,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
                   type="button"
                   className="btn primary"
                   disabled={busy || (!words && given.length === 0)}
-                  onClick={() => decide("changes", { note: words, answers: given })}
+                  onClick={() => decide("changes")}
                 >
                   Send back
                 </button>
@@ -226,8 +231,20 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
                 <br />
               </>
             )}
-            {open.length > 0 && `${counted(open.length, "open question")} block approval · `}
-            <code>{plan.path || "plan.md"}</code>
+            {open.length > 0 &&
+              `${counted(open.length, "open question")} ${open.length === 1 ? "blocks" : "block"} approval · `}
+            {plan.path ? (
+              <button
+                type="button"
+                className="btn link small"
+                title="Read the whole plan"
+                onClick={() => openFileEvent(run.agent, plan.path)}
+              >
+                <code>{plan.path}</code>
+              </button>
+            ) : (
+              <code>plan.md</code>
+            )}
           </p>
         </>
       )}

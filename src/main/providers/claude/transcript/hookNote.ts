@@ -1,5 +1,6 @@
 import type { HookFinding, NoteItem } from "../../../../shared/chat";
 import { isRulebook } from "../../../../shared/rulebook";
+import { isTodoReminder } from "../../../../shared/todos/requests";
 import { isWorkflowReminder } from "../../../../shared/workflows/brief";
 import { type Json, textOf } from "../json";
 
@@ -21,7 +22,11 @@ export function hookNote(id: string, at: number, attachment: Json): NoteItem | u
   const event = textOf(attachment.hookName) || textOf(attachment.hookEvent) || "";
   const detail = detailOf(attachment.content);
   if (!detail || event.startsWith("SessionStart")) return undefined;
-  if (event.startsWith("UserPromptSubmit") && (isRulebook(detail) || isWorkflowReminder(detail))) return undefined;
+  if (
+    event.startsWith("UserPromptSubmit") &&
+    [isRulebook, isWorkflowReminder, isTodoReminder].some((own) => own(detail))
+  )
+    return undefined;
 
   const [opening = "", source] = detail.match(/^\[([^\]]*)\]\s*/) ?? [];
   const lines = detail.slice(opening.length).split("\n");

@@ -1,5 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
+import { reminderLine } from "../../../../shared/todos/requests";
+import { similarLine } from "../../../../shared/todos/search";
 import { workflowRemind } from "../../../../shared/workflows/brief";
 import { type CallMapper, call, tableTranslator } from "../../shared/calls";
 import { parseTranscriptLine } from "./parse";
@@ -130,6 +132,8 @@ describe("a line", () => {
   const handback =
     '<agent-message from="a1">\n[Subagent hand-back] It ended. The report follows:\n  All\n    good\n</agent-message>';
   const compacted = { type: "system", subtype: "compact_boundary", content: "" };
+  const firing =
+    '<task-notification>\n<task-id>b1</task-id>\n<summary>Monitor event: "The server"</summary>\n<event>up</event>\n</task-notification>';
   const figures = { preTokens: 151_600, postTokens: 9_400, trigger: "auto", durationMs: 12_400 };
   const cases: [what: string, record: object, item: object | undefined][] = [
     [
@@ -148,6 +152,14 @@ describe("a line", () => {
       "a message taken into the running turn",
       { type: "attachment", attachment: { type: "queued_command", prompt: "also this", origin: { kind: "human" } } },
       { kind: "user", text: "also this" },
+    ],
+    [
+      "news of a watched command in the running turn",
+      {
+        type: "attachment",
+        attachment: { type: "queued_command", prompt: firing, origin: { kind: "task-notification" } },
+      },
+      { kind: "note", text: "The server", event: "monitor", key: "b1", detail: "up" },
     ],
     [
       "a message of the program itself in the running turn",
@@ -220,6 +232,8 @@ describe("a hook's words", () => {
     expect(hook("SessionStart:startup", "hello")).toBeUndefined();
     expect(hook("UserPromptSubmit", "Reminder: style (when you write code); tests (when done).")).toBeUndefined();
     expect(hook("UserPromptSubmit", "Reminder: style guides matter.")).toBeDefined();
+    expect(hook("UserPromptSubmit", reminderLine("Park this"))).toBeUndefined();
+    expect(hook("UserPromptSubmit", similarLine([{ id: "2", title: "Door", by: "ann" }]))).toBeUndefined();
     for (const open of [true, false]) {
       const reminder = workflowRemind({ enabled: true, subagent: false, builder: false, open });
       expect(hook("UserPromptSubmit", reminder)).toBeUndefined();

@@ -4,6 +4,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { AgentRecord } from "../../../../shared/agents";
+import { steadyNow } from "../../../base/clock";
 import { realFolder } from "../../../base/folders";
 
 export type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
@@ -44,7 +45,7 @@ export interface Places {
  * A session stays in the file where it began, wherever its program is started later: it lies where the program says,
  * else in whichever project's folder holds it.
  */
-export function createPlaces(now: () => number = Date.now): Places {
+export function createPlaces(now: () => number = steadyNow): Places {
   const noted = new Map<string, string>();
   const missed = new Map<string, number>();
 

@@ -2,6 +2,7 @@
 import { closeSync, type FSWatcher, openSync, watch } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { ChatItem } from "../../../../shared/chat";
+import { steadyNow } from "../../../base/clock";
 import { endOfLines, GrowingFile, linesBefore, WINDOW } from "../../../base/lines";
 import type { OnItems, TranscriptFollower } from "../../provider";
 import { Conversation, lineNode, opens, type TranscriptNode } from "./conversation";
@@ -75,11 +76,11 @@ export class TranscriptTail implements TranscriptFollower {
     if (this.timer) return;
     this.ready = this.reload();
     this.arm();
-    let last = Date.now();
+    let last = steadyNow();
     this.timer = setInterval(
       () => {
-        if (this.watcher && Date.now() - last < everyMs) return;
-        last = Date.now();
+        if (this.watcher && steadyNow() - last < everyMs) return;
+        last = steadyNow();
         this.poll();
         if (!this.watcher) this.arm();
       },

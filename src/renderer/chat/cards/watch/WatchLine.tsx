@@ -87,9 +87,9 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
                         }}
                       >
                         <b className="cut">{item.title}</b>
-                        <small className="cut">{item.detail}</small>
+                        <small className="act-fact cut">{item.detail}</small>
                       </button>
-                      <small>{item.when}</small>
+                      <small className="act-fact">{item.when}</small>
                       <button type="button" className="btn small" onClick={() => void cancel(item)}>
                         Ask {agentName} to cancel it
                       </button>

@@ -22,13 +22,13 @@ interface CardProps {
 /** The card of something that goes on by itself. */
 export function WatchCard({ rowId, label, icon, name, chip, state, live, pulses, bad, title, children }: CardProps) {
   return (
-    <article className={`watch ${bad ? "bad" : live ? "live" : "off"}`} aria-label={label} data-row={rowId}>
+    <article className={`act-card watch ${bad ? "bad" : live ? "live" : "off"}`} aria-label={label} data-row={rowId}>
       <header>
         <OutlineIcon name={icon} size={14} />
         <b>{name}</b>
         {chip && <span className="tag">{chip}</span>}
         <span className="grow" />
-        <span className={`watch-state ${pulses ? "pulses" : ""}`}>{state}</span>
+        <span className={`act-fact watch-state ${pulses ? "pulses" : ""}`}>{state}</span>
       </header>
       <p className="watch-title">{title}</p>
       {children}
