@@ -53,7 +53,7 @@ export async function startPreviews(app: Needs): Promise<void> {
   quit.onEnd(endpoint.close);
 
   services.addToLaunch(({ id }) =>
-    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env(id) } } : undefined,
+    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env() } } : undefined,
   );
   services.answer({
     unasked(id, command, folder) {
