@@ -15,6 +15,7 @@ export interface World {
 /** What runs beside a page and all frames in it, where their scripts can't change what comes out. */
 export interface Beside {
   start(): Promise<void>;
+  /** Gives what comes out when that is a text or a number. */
   run(expression: string): Promise<unknown>;
   element(at: PreviewPoint): Promise<FoundElement | null>;
 }
@@ -98,7 +99,7 @@ export function createBeside({ browser, session: outermost, page, onTold, enter 
 
   return {
     start: () => join({ session: outermost, toWindow: async (point) => point }),
-    run: (expression) => evaluate(outermost, page, expression),
+    run: async (expression) => (await evaluate(outermost, page, expression)).value,
     element: (at) => elementIn(outermost, page, at),
   };
 }

@@ -32,7 +32,7 @@ interface PageDeps {
 export async function createWebPage({ browser, session, target, rules, userAgent }: PageDeps): Promise<OwnWebPage> {
   const events = createEmitter<{ changed: []; gone: []; download: [name: string]; copy: [text: string] }>();
   let facts: WebPageFacts = {
-    ...{ url: "", title: "", loading: false, broken: false, canGoBack: false, canGoForward: false, fullScreen: false },
+    ...{ url: "", title: "", loading: false, broken: null, canGoBack: false, canGoForward: false, fullScreen: false },
     ...{ size: { width: FIRST_SIGHT.width, height: FIRST_SIGHT.height }, cursor: "default", tooltip: "" },
     questions: [],
   };
@@ -113,14 +113,21 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   session.on("Page.frameNavigated", ({ frame }) => {
     if (frame.id !== target) return;
     isFull = false;
-    change({ broken: !!frame.unreachableUrl, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
+    const broken = frame.unreachableUrl ? "" : null;
+    change({ broken, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
     cameTo(target, frame.unreachableUrl ?? frame.url);
   });
   session.on("Page.navigatedWithinDocument", ({ frameId, url }) => cameTo(frameId, url));
   session.on("Page.frameStartedLoading", ({ frameId }) => frameId === target && change({ loading: true }));
+  /** The browser tells only whoever asked for an address why it failed. For all others it stands on its own page. */
+  async function readReason(): Promise<void> {
+    const reason = await beside.run("document.querySelector('.error-code')?.textContent");
+    if (facts.broken === "" && reason) change({ broken: String(reason) });
+  }
   session.on("Page.frameStoppedLoading", ({ frameId }) => {
     if (frameId !== target) return;
     change({ loading: false });
+    if (facts.broken === "") readReason().catch(() => {});
     void lookAtHistory().catch(() => {});
   });
   // There are no other windows: what wants one opens here.

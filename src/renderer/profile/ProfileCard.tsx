@@ -23,7 +23,7 @@ import { WordBox } from "../ui/WordBox";
 import { levelOf } from "./level";
 import { Portrait } from "./Portrait";
 import type { CardForm } from "./place";
-import { useCardEnd } from "./useCardEnd";
+import { useCardEnd, useCardKeyboard } from "./useCardEnd";
 import { useProfile } from "./useProfile";
 import "./profile.css";
 
@@ -217,13 +217,20 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
   const { id, branch, cwd } = agent;
   const card = useRef<HTMLElement>(null);
   useCardEnd(card, onClose);
+  useCardKeyboard(card);
   const activity = useActivity(id);
   const role = useWorld(({ world }) => (world.has(id) ? roleOf(world.get(id)!) : "senior"));
   const info = useInfoOf(agent);
   const profile = useProfile(id);
   const { level, percent } = levelOf(info.linesAdded + info.linesRemoved);
   return (
-    <section ref={card} className={`profile-card ${variant}`} role="dialog" aria-label={`${agent.name}'s profile`}>
+    <section
+      ref={card}
+      className={`profile-card ${variant}`}
+      role="dialog"
+      aria-label={`${agent.name}'s profile`}
+      tabIndex={-1}
+    >
       <header>
         <Portrait id={id} figure={role} activity={activity} scale={SCALE[variant]} />
         <div className="card-who">

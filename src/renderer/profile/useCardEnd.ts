@@ -1,10 +1,24 @@
-import { type RefObject, useEffect, useRef } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { focusedElement } from "../ui/focus";
 import { CONFIRM } from "../ui/Modal";
 
 /** What opens a card, or closes it by itself, has this attribute. */
 const OPENERS = "[data-opens-card]";
 /** An open menu of the card. */
 const MENU = "[aria-expanded=true]";
+
+/** A card that was opened by a key has the keyboard, and gives it back. */
+export function useCardKeyboard(card: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const element = card.current!;
+    const opener = focusedElement();
+    if (!(opener instanceof HTMLElement) || !opener.matches(`${OPENERS}:focus-visible`)) return;
+    element.focus();
+    return () => {
+      if (element.contains(focusedElement())) opener.focus();
+    };
+  }, [card]);
+}
 
 /** Esc and a press elsewhere close the card. */
 export function useCardEnd(card: RefObject<HTMLElement | null>, onClose: () => void): void {

@@ -12,7 +12,7 @@ import { createHookAnswers } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createLanded } from "./landed";
-import { writeGitHooks } from "./scripts";
+import { mendGitHooks } from "./scripts";
 
 const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
 const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example.org" };
@@ -92,7 +92,7 @@ export async function agentWithGit({
   });
 
   const hooks = join(home, "git-hooks");
-  writeGitHooks(hooks);
+  await mendGitHooks(hooks);
   const env = {
     ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
     ...(await launchEnv({}, hooks, agent.cwd)),

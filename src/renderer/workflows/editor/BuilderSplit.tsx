@@ -89,9 +89,9 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
         <strong className="cut">{editing ? `Editing ${editing.name}` : "New workflow"}</strong>
         {saved && <span className="tag">{SCOPE_LABEL[saved.scope]}</span>}
         <span className="faint">{statusOf(!!editing, draft)}</span>
-        <code className="end faint" title="What this conversation has cost so far">
+        <span className="end faint num" title="What this conversation has cost so far">
           {formatCost(cost)} this chat
-        </code>
+        </span>
       </div>
       <div className="builder-body">
         <div className="builder-chat" hidden={!chat}>
