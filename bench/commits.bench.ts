@@ -9,7 +9,7 @@ import { createWorkflows } from "../src/main/workflows";
 import { createHookAnswers } from "../src/main/workflows/git/answers";
 import { launchEnv } from "../src/main/workflows/git/environment";
 import { createLanded } from "../src/main/workflows/git/landed";
-import { writeGitHooks } from "../src/main/workflows/git/scripts";
+import { mendGitHooks } from "../src/main/workflows/git/scripts";
 import { createHeldMerges } from "../src/main/workflows/heldMerges";
 import type { AgentRecord } from "../src/shared/agents";
 import { STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
@@ -46,7 +46,7 @@ export default async function measure(): Promise<Figure[]> {
     const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
       ...shared,
-      landed: createLanded(shared),
+      landed: createLanded({ ...shared, finishLinked: async () => {} }),
       byId,
       review: async () => {},
       hint: () => "",
@@ -66,7 +66,7 @@ export default async function measure(): Promise<Figure[]> {
     const [office, empty] = await Promise.all([serve(hook), serve(() => null)]);
 
     const hooks = join(folder, "git-hooks");
-    writeGitHooks(hooks);
+    await mendGitHooks(hooks);
     const environments = await Promise.all(agents.map(({ cwd }) => launchEnv({}, hooks, cwd)));
     let text = 0;
     /** All of them commit at once; one program starts them, so that this process only answers. */

@@ -317,6 +317,11 @@ test("a message that is begun when a question has just come answers nothing", as
   await page.keyboard.type("/fix it 2 ");
   await soon(box).toBe("/fix it 2 ");
   expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
+  // What is pasted while nothing takes text belongs there, too.
+  for (const keys of ["Control+a", "Control+x"]) await page.keyboard.press(keys);
+  await page.locator(".chat-log").focus();
+  await page.keyboard.press("Control+v");
+  await soon(box).toBe("/fix it 2 ");
 });
 
 test("what was refused because of a prompt isn't held against the message once that is answered", async () => {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { coloursIn } from "./support/picture";
 import { type Standin, type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -52,21 +53,7 @@ const paste = () =>
     box.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
   });
 
-/** How many pixels of each colour a picture file has, and its size. */
-const look = (file: string) =>
-  page.evaluate(async (base64) => {
-    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
-    const picture = await createImageBitmap(new Blob([bytes]));
-    const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
-    context.drawImage(picture, 0, 0);
-    const { data } = context.getImageData(0, 0, picture.width, picture.height);
-    const colors: Record<string, number> = {};
-    for (let i = 0; i < data.length; i += 4) {
-      const color = [...data.slice(i, i + 3)].join();
-      colors[color] = (colors[color] ?? 0) + 1;
-    }
-    return { size: [picture.width, picture.height], colors };
-  }, readFileSync(file).toString("base64"));
+const look = (file: string) => coloursIn(page, readFileSync(file).toString("base64"));
 
 const canvas = () => page.getByRole("img", { name: "Picture being edited" });
 /** Where a spot of the picture is on the screen. */

@@ -1,6 +1,7 @@
 // Agents' Previews against the real browser: what their tools reach, and what the person keeps.
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
+import { createServer as createSafeServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -153,8 +154,7 @@ test("a tool reaches no other page, file, window or sign-in", async () => {
   // It is the one tab that goes there.
   await expect.poll(() => previews.of("one").state().url).toBe(at("/window"));
   await evaluate(`location = "file:///etc/passwd"`);
-  await evaluate(`location = "${at("/file")}"`);
-  await expect.poll(() => cookies.has("/file")).toBe(true);
+  expect((await tool.page("Page.navigate", { url: at("/file") })).error?.message).toContain("nothing is downloaded");
   expect(previews.of("one").state().url).toBe(at("/window"));
   tool.close();
   other.close();
@@ -211,6 +211,53 @@ test("a site outside is asked about once; the page stands still meanwhile", asyn
   tool.close();
 });
 
+/** Made for this test: nobody vouches for it. */
+const OWN_KEY = `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgsjAwW1gx/IPD+vDN
+q8rkpxHDkG+M8Gk+T4gx0vEjJ2uhRANCAASI+4Y1CzgY6KzQ3u5OxTJjE5r0Anhq
+w/4lRJoEWzztdgAjAlm4wY8/0HWPgBD3DSLS8MYdHAqf/JOKGzp/mQ92
+-----END PRIVATE KEY-----`;
+const OWN_CERTIFICATE = `-----BEGIN CERTIFICATE-----
+MIIBcDCCARWgAwIBAgIUbQzlaPsePvAkkAs0P5ilRDOQRb0wCgYIKoZIzj0EAwIw
+DDEKMAgGA1UEAwwBYTAgFw0yNjEyMzEwMjQxMDNaGA8yMTI2MTIwNzAyNDEwM1ow
+DDEKMAgGA1UEAwwBYTBZMBMGByqGSM49AgEGCCqGSM49AwEHA0IABIj7hjULOBjo
+rNDe7k7FMmMTmvQCeGrD/iVEmgRbPO12ACMCWbjBjz/QdY+AEPcNItLwxh0cCp/8
+k4obOn+ZD3ajUzBRMB0GA1UdDgQWBBRBgFaOW26OIKloPOxBHoZ8JB2P8DAfBgNV
+HSMEGDAWgBRBgFaOW26OIKloPOxBHoZ8JB2P8DAPBgNVHRMBAf8EBTADAQH/MAoG
+CCqGSM49BAMCA0kAMEYCIQCLWW0/Zq/sHA09MZbZSmhEYErhjGMSJLRnPTZNbZ+x
+6QIhAJx9kINQ1I8eeqIYfPgdYy5c2iryINnCUfJTKyuw6GZT
+-----END CERTIFICATE-----`;
+
+test("a certificate that nobody vouches for is asked about once, refused, and trusted later, also after a restart", async () => {
+  const server = createSafeServer({ key: OWN_KEY, cert: OWN_CERTIFICATE }, (_request, response) =>
+    response.end("safe"),
+  );
+  await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
+  const url = `https://localhost:${(server.address() as AddressInfo).port}/`;
+  const preview = previews.of("safe");
+  const tool = await rawTool("safe");
+  const open = async () => (await tool.page("Page.navigate", { url })).error?.message;
+  expect(await open()).toContain("unless the person says so");
+  expect(await open()).toContain("unless the person says so");
+  expect(preview.state().questions).toMatchObject([{ kind: "certificate" }]);
+  await preview.answer(preview.state().questions[0]!.id, false);
+  expect(await open()).toContain("doesn't trust");
+  expect(preview.state().questions).toEqual([]);
+
+  await preview.load(url);
+  expect(preview.state()).toMatchObject({ questions: [{ kind: "certificate" }], failure: null });
+  await preview.answer(preview.state().questions[0]!.id, true);
+  await expect.poll(() => preview.state()).toMatchObject({ url, failure: null });
+  tool.close();
+
+  await end();
+  await start();
+  await previews.of("safe").load(url);
+  await expect.poll(() => previews.of("safe").state()).toMatchObject({ url, failure: null, questions: [] });
+  server.close();
+  server.closeAllConnections();
+});
+
 test("what failed before is no news of the page that the tool opened since", async () => {
   const preview = previews.of("late");
   await preview.load("http://localhost:1/");
@@ -219,6 +266,19 @@ test("what failed before is no news of the page that the tool opened since", asy
   await tool.page("Page.navigate", { url: at("/here") });
   await expect.poll(() => preview.state()).toMatchObject({ url: at("/here"), failure: null });
   tool.close();
+});
+
+test("a page says why it can't be loaded again once its server is gone", async () => {
+  const server = createServer((_request, response) => response.end("here")).listen(0, "127.0.0.1");
+  await new Promise((done) => server.once("listening", done));
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const preview = previews.of("left");
+  await preview.load(`http://${host}/`);
+  await expect.poll(() => preview.state().loading).toBe(false);
+  server.closeAllConnections();
+  await new Promise((done) => server.close(done));
+  await preview.move("reload");
+  await expect.poll(() => preview.state().failure, { timeout: 10_000 }).toBe(`Nothing answers at ${host}.`);
 });
 
 test("a page whose script never ends can be left", async () => {
@@ -233,6 +293,42 @@ test("a page whose script never ends can be left", async () => {
   await expect.poll(() => preview.state()).toMatchObject({ url: at("/next"), failure: null });
   tool.close();
 });
+
+test("a picked element is pictured where the page was scrolled to, and found on a page too wide for a phone", async () => {
+  const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
+  await page.load(at("/tall"));
+  await expect.poll(() => page.facts().title).toBe("/tall");
+  await expect.poll(() => page.facts().loading).toBe(false);
+  const visit = await page.visit();
+  const evaluate = async (expression: string) =>
+    (await visit.session.send("Runtime.evaluate", { expression, returnByValue: true, awaitPromise: true })).result
+      .value;
+  await evaluate(`document.body.innerHTML = '<b style="position:absolute;left:500px;top:2000px;width:300px;height:200px;background:lime">';
+    document.body.style.height = '5000px'; scrollTo(0, 1800)`);
+  const found = await page.element({ x: 600, y: 300 }, true);
+  expect(found).toMatchObject({ tag: "b", box: { x: 500, y: 200 } });
+  const url = `data:image/png;base64,${Buffer.from(found!.picture!).toString("base64")}`;
+  const colour = await evaluate(`(async () => {
+    const image = await createImageBitmap(await (await fetch("${url}")).blob());
+    const canvas = new OffscreenCanvas(300, 200).getContext("2d");
+    canvas.drawImage(image, 0, 0);
+    return [...canvas.getImageData(150, 100, 1, 1).data].join();
+  })()`);
+  expect(colour).toBe("0,255,0,255");
+
+  await page.resize({ width: 390, height: 600, scale: 1, touch: true });
+  const sizes: number[] = [];
+  const stop = page.watch(async ({ size }) => void sizes.push(size.width));
+  await page.load(at("/wide"));
+  // It is drawn smaller there, and places are told in its own pixels.
+  await expect.poll(() => sizes.at(-1)).toBeCloseTo(980, 0);
+  await evaluate("addEventListener('mousedown', (event) => { globalThis.at = event.clientX; })");
+  await page.input({ kind: "mouse", does: "down", x: 700, y: 200, button: "left", clicks: 1, held: 0 });
+  await expect.poll(() => evaluate("globalThis.at")).toBeGreaterThan(690);
+  stop();
+  visit.end();
+  await page.close();
+}, 40_000);
 
 test("a page that leaves while its picture is taken is seen at once, and clicks still land in their place", async () => {
   const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });

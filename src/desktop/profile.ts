@@ -1,12 +1,13 @@
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { promisify } from "node:util";
 import { isRecord } from "../shared/clean";
 import { isSnap } from "./find";
+import { replaceFile } from "./replaceFile";
 
 const SINGLETONS = ["SingletonLock", "SingletonSocket", "SingletonCookie"];
 
@@ -25,7 +26,7 @@ export async function prepareProfile(folder: string, settings: Settings): Promis
   const place = join(folder, "Default");
   mkdirSync(place, { recursive: true, mode: 0o700 });
   const file = join(place, "Preferences");
-  writeFileSync(file, JSON.stringify(merge(read(file), settings)));
+  replaceFile(file, JSON.stringify(merge(read(file), settings)));
 }
 
 export type Settings = { [name: string]: unknown };

@@ -93,6 +93,14 @@ export interface AgentRecord {
   queueFrom?: { sessionId: string; bytes: number };
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
   unheard?: string[];
+  /** What it is to be told as soon as it is free. */
+  owed?: Owed[];
+}
+
+/** The person's words go first. */
+export interface Owed {
+  from: "person" | "office";
+  text: string;
 }
 
 /** An agent as the windows list it. */

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
@@ -107,6 +107,7 @@ describe("removing", () => {
     const clicks = [1, 2].map(() => office.ask("remove-agent", bob.id, "discard"));
     expect(await Promise.all(clicks)).toEqual([{ ok: true }, { ok: true }]);
     expect([existsSync(bob.cwd), branches()]).toEqual([false, ["main"]]);
+    expect(readdirSync(join(office.home, "agents"))).toEqual([]);
     expect(await office.ask("list-agents")).toEqual([]);
   });
 

@@ -1,13 +1,13 @@
 // Agents that move from one login to another and back, with the real program.
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { SwitchReport } from "../../src/shared/accounts";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, type ModelRequest, startModel } from "../support/model";
-import { API_KEY, claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model, ModelRequest } from "../support/model";
+import { API_KEY } from "./program";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let project: string;
@@ -17,13 +17,7 @@ let app: RunningApp;
 const ids: Record<string, string> = {};
 
 beforeAll(async () => {
-  home = freshHome();
-  project = join(home, "shop");
-  mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
-  model = await startModel();
-  const env = claudeHome(join(home, "person"), model.url, [project], { skipDangerousModePermissionPrompt: true });
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  ({ home, project, model, app } = await openShop({ settings: { skipDangerousModePermissionPrompt: true } }));
   await app.page.evaluate(`
     window.asked = [];
     window.reports = [];
@@ -35,12 +29,7 @@ beforeAll(async () => {
     });
   `);
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const LONG = { timeout: 60_000 };
 const send = (name: string, text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), ids[name]!, text);

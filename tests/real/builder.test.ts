@@ -2,13 +2,13 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
+import type { TestRepo } from "../../src/main/git/fixture";
 import type { AgentRecord } from "../../src/shared/agents";
 import type { WorkflowDef } from "../../src/shared/workflows/definition";
 import { setStep } from "../../src/shared/workflows/stepEdit";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { exitOf, type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -57,29 +57,15 @@ const tidy: WorkflowDef = {
 };
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  project = newRepo(join(home, "shop"));
-  project.commit("first", { "door.ts": "1\n" });
   const settings = { permissions: { allow: ["Bash", "Write", "Edit"] } };
-  env = {
-    ...claudeHome(join(home, "person"), model.url, [], settings),
-    QM_CLAUDE_BIN: await installClaude(),
-    QM_NO_SETUP: "1",
-  };
-  app = await startApp(home, env);
+  ({ home, repo: project, model, env, app } = await openShop({ settings, trusted: false }));
   await app.ask((qm) => qm.setPrefs({ workflows: { enabled: true } } as never));
   await app.page.evaluate(`
     window.heard = {};
     for (const name of ["onTrustPrompt", "onQuestionMenu"]) qm[name]((id, what) => { window.heard[name] = what; });
   `);
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 const hears = (name: string, what: unknown) =>
   expect
     .poll(() => app.page.evaluate((name) => (window as never as { heard: object }).heard[name as never], name), SOON)

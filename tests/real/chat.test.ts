@@ -2,10 +2,9 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openChat, openShop } from "./shop";
 
 const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
@@ -37,27 +36,13 @@ async function say(text: string) {
 }
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const project = join(home, "shop");
-  newRepo(project).commit("first", { "total.ts": "export const total = (a, b) => a - b;\n", "notes.md": "# Notes\n" });
-  const env = claudeHome(join(home, "person"), model.url, [project]);
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
-  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"), project);
-  cwd = agent.cwd;
-  await page().reload();
-  await page().locator(".roster-row, .face-btn, [data-agent]").first().waitFor();
-  if (!(await box().count())) await page().getByText("ann", { exact: true }).first().click();
-  await box().waitFor();
+  const files = { "total.ts": "export const total = (a, b) => a - b;\n", "notes.md": "# Notes\n" };
+  const shop = await openShop({ files });
+  ({ home, model, app } = shop);
+  ({ cwd } = await openChat(app, shop.project));
   await page().setViewportSize({ width: 1200, height: 750 });
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 afterEach(async ({ task }) => {
   if (task.result?.state === "fail") await shoot("failed");

@@ -1,11 +1,8 @@
 // Agents work together through the office's tools, each with the real agent program.
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let app: RunningApp;
 let model: Model;
@@ -13,24 +10,13 @@ let home: string;
 let project: string;
 
 beforeAll(async () => {
-  home = freshHome();
-  project = join(home, "shop");
-  mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
-  model = await startModel();
   // For the others the office itself sees to it that nobody is asked.
   const settings = { permissions: { allow: ["send_message", "remember"].map((name) => `mcp__quillmoor__${name}`) } };
-  const env = claudeHome(join(home, "person"), model.url, [project], settings);
   // A web proxy that gets the office's calls would lose them.
   const proxy = { HTTP_PROXY: "http://127.0.0.1:9", NO_PROXY: "localhost", no_proxy: "localhost" };
-  app = await startApp(home, { ...env, ...proxy, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  ({ home, project, model, app } = await openShop({ settings, env: proxy }));
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const LONG = { timeout: 60_000 };
 const hire = (name: string, permissionMode = "manual") =>
@@ -72,6 +58,6 @@ test("a reviewer hired for a branch reads it and tells its author what it found"
   await expect.poll(() => asked("asks you to review their work"), LONG).toBeTruthy();
   // Who only reads has to ask before it speaks.
   await app.page.evaluate("qm.onPermission((card) => qm.decide(card.id, 'allow'))");
-  await send(reviewer!.id, call("send_message", { to: "anna", message: "a.txt misses its last line." }));
-  await expect.poll(() => asked(`Message from ${reviewer!.name}: a.txt misses its last line.`), LONG).toBeTruthy();
+  await send(reviewer!.id, call("send_message", { to: "anna", message: "door.ts misses its last line." }));
+  await expect.poll(() => asked(`Message from ${reviewer!.name}: door.ts misses its last line.`), LONG).toBeTruthy();
 });

@@ -2,10 +2,9 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openChat, openShop } from "./shop";
 
 const SOURCE = "flowchart LR\n  A[Cart] --> B[Checkout]\n  B --> C[Stock]\n  B --> D[Mail]";
 
@@ -20,26 +19,12 @@ const shoot = (name: string) =>
   process.env.SHOTS ? page().screenshot({ path: join(process.env.SHOTS, `real-diagram-${name}.png`) }) : undefined;
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const project = join(home, "shop");
-  newRepo(project).commit("first", { "way.md": `So it goes:\n\n\`\`\`mermaid\n${SOURCE}\n\`\`\`\n` });
-  const env = claudeHome(join(home, "person"), model.url, [project], { permissions: { allow: ["Bash"] } });
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
-  id = (await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"), project)).id;
-  await page().reload();
-  const box = page().locator(".chat:visible .cm-content");
-  await page().locator(".roster-row, .face-btn, [data-agent]").first().waitFor();
-  if (!(await box.count())) await page().getByText("ann", { exact: true }).first().click();
-  await box.waitFor();
+  const files = { "way.md": `So it goes:\n\n\`\`\`mermaid\n${SOURCE}\n\`\`\`\n` };
+  const shop = await openShop({ files, settings: { permissions: { allow: ["Bash"] } } });
+  ({ home, model, app } = shop);
+  ({ id } = await openChat(app, shop.project));
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("boxes of a diagram are asked about, and the agent hears which", async () => {
   const ask = 'call Bash {"command":"cat way.md","description":"Read it"}\nthen\nsay RESULT';

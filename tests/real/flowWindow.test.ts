@@ -3,10 +3,10 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { TestRepo } from "../../src/main/git/fixture";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -14,27 +14,13 @@ let app: RunningApp;
 let project: TestRepo;
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  project = newRepo(join(home, "shop"));
-  project.commit("first", { "door.ts": "1\n" });
-  const env = {
-    ...claudeHome(join(home, "person"), model.url),
-    QM_CLAUDE_BIN: await installClaude(),
-    QM_NO_SETUP: "1",
-  };
-  app = await startApp(home, env);
+  ({ home, repo: project, model, app } = await openShop({ trusted: false }));
   await app.ask((qm) => qm.setPrefs({ workflows: { enabled: true } } as never));
   await app.ask((qm, folder) => qm.activateWorkspace(folder), project.dir);
   await app.page.reload();
   await app.page.setViewportSize({ width: 1440, height: 900 });
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const SOON = { timeout: 60_000 };
 const TIDY = {

@@ -1,10 +1,9 @@
 // A form in a reply of the real program: refused, answered, and read again after a restart.
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let app: RunningApp;
 let model: Model;
@@ -43,7 +42,6 @@ const messages = [{ createSurface: { surfaceId: "db" } }, { updateComponents: { 
 const FORM = `I need two things:\n\n\`\`\`a2ui\n${JSON.stringify(messages)}\n\`\`\`\n`;
 
 async function open(): Promise<void> {
-  app = await startApp(home, env);
   await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
   const known = await app.ask((qm) => qm.listAgents());
   id = known[0]?.id ?? (await app.ask((qm, folder) => qm.addAgent(folder, {}, "ann"), project)).id;
@@ -56,20 +54,10 @@ async function open(): Promise<void> {
 }
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  project = join(home, "shop");
-  newRepo(project).commit("first", { "form.md": FORM });
-  env = { ...claudeHome(join(home, "person"), model.url, [project]), QM_CLAUDE_BIN: await installClaude() };
-  env.QM_NO_SETUP = "1";
+  ({ home, project, model, env, app } = await openShop({ files: { "form.md": FORM } }));
   await open();
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("a refused answer can be sent again as it was filled in; then it locks, also after a restart", async () => {
   await say('call Bash {"command":"cat form.md","description":"Read the form"}\nthen\nsay RESULT');
@@ -103,6 +91,7 @@ test("a refused answer can be sent again as it was filled in; then it locks, als
   await answered();
   await shoot("answered");
   await app.quit();
+  app = await startApp(home, env);
   await open();
   await card().waitFor({ timeout: 40_000 });
   await answered();

@@ -1,11 +1,10 @@
 // A task's way through the window, with the real agent program: its plan, a refused push, and its end.
-import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { gitIn, newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { gitIn } from "../../src/main/git/fixture";
+import { type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let app: RunningApp;
 let model: Model;
@@ -16,26 +15,13 @@ let env: Record<string, string>;
 let ann: { id: string; cwd: string };
 
 beforeAll(async () => {
-  home = freshHome();
-  project = join(home, "shop");
-  mkdirSync(project);
-  const repo = newRepo(project);
-  repo.commit("first", { "a.txt": "a" });
+  const shop = await openShop({ settings: { permissions: { allow: ["Bash"] } } });
+  ({ home, project, model, env, app } = shop);
   origin = join(home, "origin.git");
   gitIn(home, "clone", "-q", "--bare", project, origin);
-  repo.git("remote", "add", "origin", origin);
-  model = await startModel();
-  const allowed = { permissions: { allow: ["Bash"] } };
-  env = { ...claudeHome(join(home, "person"), model.url, [project], allowed), QM_CLAUDE_BIN: await installClaude() };
-  env.QM_NO_SETUP = "1";
-  app = await startApp(home, env);
+  shop.repo.git("remote", "add", "origin", origin);
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const LONG = { timeout: 60_000 };
 const call = (tool: string, input: object = {}) => `call mcp__quillmoor__${tool} ${JSON.stringify(input)}`;
@@ -147,7 +133,7 @@ test("a push waits for Run, which the run bar leads to by keyboard, and a follow
   await heard("Your plan was approved.");
 
   const push = shell("git push -q origin HEAD");
-  const work = shell("echo b > a.txt; git commit -qam 'Refund onto the card'");
+  const work = shell("echo b > door.ts; git commit -qam 'Refund onto the card'");
   await say(work, call("step_done"), call("step_done"), push);
   await card("Step from ann");
   const bar = app.page.getByRole("region", { name: "Refunds: where ann is" });

@@ -2,11 +2,10 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { PlaybookRule } from "../../src/shared/library/playbook";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -45,23 +44,14 @@ async function news() {
 }
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const repo = newRepo(join(home, "shop"));
-  repo.commit("first", { "door.ts": "1\n" });
-  project = repo.dir;
-  const person = join(home, "person");
-  const linked = join(person, ".agents", "skills", "Migrations [old]");
+  ({ home, project, model, app } = await openShop());
+  const linked = join(home, "person", ".agents", "skills", "Migrations [old]");
   mkdirSync(join(linked, "docs"), { recursive: true });
   writeFileSync(
     join(linked, "SKILL.md"),
     "---\nname: Migrations\ndescription: Move tables\n---\n\nNever drop a column.\n",
   );
   writeFileSync(join(linked, "docs", "steps.md"), "Step one: look.\n");
-  app = await startApp(home, {
-    ...claudeHome(person, model.url, [project]),
-    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
-  });
   await app.ask(async (qm, linked) => {
     const tests = { kind: "instruction", name: "Tests first", description: "", body: "Write the failing test first." };
     const notes = {
@@ -76,12 +66,7 @@ beforeAll(async () => {
   await setPlaybook(rules);
   ({ id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }, "fox"), project));
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("an agent begins with the playbook, reads one item, passes another over, and is told again what it forgot", async () => {
   const [first, read, passed] = await does(

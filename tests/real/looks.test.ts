@@ -1,10 +1,9 @@
 // An agent changes how the window looks, through the real agent program.
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -35,24 +34,12 @@ async function openChat(): Promise<void> {
 }
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const project = newRepo(join(home, "shop"));
-  project.commit("first", { "door.ts": "1\n" });
-  const allowed = { permissions: { allow: ["mcp__quillmoor"] } };
-  app = await startApp(home, {
-    ...claudeHome(join(home, "person"), model.url, [project.dir], allowed),
-    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
-  });
-  const hired = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }, "fox"), project.dir);
+  const shop = await openShop({ settings: { permissions: { allow: ["mcp__quillmoor"] } } });
+  ({ home, model, app } = shop);
+  const hired = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }, "fox"), shop.project);
   agent = hired.id;
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("a look is read about, drafted, kept by the person, and only then built upon", async () => {
   const css = ":root { --accent: #ff9d5c }";

@@ -1,34 +1,21 @@
 // What the office shows while the real agent program works: who is there, who comes by car, and what they do.
-import { mkdirSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
 let app: RunningApp;
 
 beforeAll(async () => {
-  home = freshHome();
-  const project = join(home, "shop");
-  mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
-  model = await startModel();
-  const env = claudeHome(join(home, "person"), model.url, [project]);
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
-  await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
+  const shop = await openShop();
+  ({ home, model, app } = shop);
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), shop.project);
+  await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), shop.project);
   await app.page.reload();
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const LONG = { timeout: 60_000 };
 

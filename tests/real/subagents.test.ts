@@ -1,38 +1,25 @@
 // Agents that work for others, with the real program: side by side, one below the other, each on its own branch.
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { PermissionCard } from "../../src/shared/events";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let project: string;
 let model: Model;
+let env: Record<string, string>;
 let app: RunningApp;
 let id: string;
 
-async function start() {
-  const env = claudeHome(join(home, "person"), model.url, [project]);
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.page.evaluate("window.cards = []; qm.onPermission((card) => window.cards.push(card));");
-}
+const collectCards = () => app.page.evaluate("window.cards = []; qm.onPermission((card) => window.cards.push(card));");
 beforeAll(async () => {
-  home = freshHome();
-  project = join(home, "shop");
-  mkdirSync(project);
-  newRepo(project).commit("first", { "a.txt": "a" });
-  model = await startModel();
-  await start();
+  ({ home, project, model, env, app } = await openShop());
+  await collectCards();
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const LONG = { timeout: 100_000 };
 const spawn = (request: object) =>
@@ -104,7 +91,8 @@ test("a restarted app knows who answered, who failed, and who was still at work"
   await say(`${background("fail 400 no such model")}\n${background("wait 200000")}`);
   await expect.poll(async () => (await subagents()).filter(({ stopped }) => stopped).length, LONG).toBe(1);
   await app.quit();
-  await start();
+  app = await startApp(home, env);
+  await collectCards();
   const infos = await subagents();
   expect(infos.map(({ done, stopped }) => (done ? "done" : stopped && "stopped"))).toEqual([
     "done",

@@ -1,11 +1,9 @@
 // What agents do on the todo board, through the real agent program.
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { Todo } from "../../src/shared/todos/board";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { exitOf, type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -36,25 +34,11 @@ async function does(id: string, ...steps: string[]): Promise<string> {
 }
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel((question) =>
-    question.includes("todo board") ? '{"action": "new", "title": "Mend the cart", "list": "Cart"}' : undefined,
-  );
-  const project = newRepo(join(home, "shop"));
-  project.commit("first", { "door.ts": "1\n" });
-  folder = project.dir;
-  env = {
-    ...claudeHome(join(home, "person"), model.url, [folder]),
-    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
-  };
-  app = await startApp(home, env);
+  const answer = (question: string) =>
+    question.includes("todo board") ? '{"action": "new", "title": "Mend the cart", "list": "Cart"}' : undefined;
+  ({ home, project: folder, model, env, app } = await openShop({ answer }));
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("one agent writes down how a task was done, and another is pointed to it and reads that", async () => {
   const fox = await hire("fox");

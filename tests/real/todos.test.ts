@@ -2,11 +2,10 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { Todo } from "../../src/shared/todos/board";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -34,30 +33,18 @@ const untilTold = (turn: string) => shell(`until [ -e ${join(home, turn)} ]; do 
 const goOn = (turn: string) => writeFileSync(join(home, turn), "");
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel((question) => {
+  const answer = (question: string) => {
     if (!question.includes("todo board")) return undefined;
     asked.push(question);
     return `Here it is: ${JSON.stringify(says(question))}`;
-  });
-  const project = newRepo(join(home, "shop"));
-  project.commit("first", { "door.ts": "1\n" });
-  folder = project.dir;
-  const env = {
-    ...claudeHome(join(home, "person"), model.url, [folder], { permissions: { allow: ["Bash", "Write"] } }),
-    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
   };
-  app = await startApp(home, env);
+  const settings = { permissions: { allow: ["Bash", "Write"] } };
+  ({ home, project: folder, model, app } = await openShop({ settings, answer }));
   await app.ask((qm) => qm.setPrefs({ todoTracking: "full" } as never));
   const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "fox"), folder);
   ({ id, cwd } = agent);
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("a request becomes a task, and is named for what was done; a follow-up goes under it", async () => {
   says = (question) =>

@@ -2,10 +2,10 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { API_KEY, claudeHome, installClaude } from "./program";
+import { exitOf, type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { API_KEY } from "./program";
+import { closeShop, openShop } from "./shop";
 
 let app: RunningApp;
 let model: Model;
@@ -14,22 +14,11 @@ let project: string;
 let start: () => Promise<RunningApp>;
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const shop = newRepo(join(home, "shop"));
-  shop.commit("first", { "a.txt": "a" });
-  project = shop.dir;
-  const person = claudeHome(join(home, "person"), model.url, [project]);
-  const env = { ...person, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" };
-  start = () => startApp(home, env);
-  app = await start();
+  const shop = await openShop();
+  ({ home, project, model, app } = shop);
+  start = () => startApp(home, shop.env);
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 const activity = (id: string) =>
   app.ask(async (qm, id) => (await qm.listAgents()).find((agent) => agent.id === id)?.activity, id);

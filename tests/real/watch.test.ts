@@ -2,10 +2,9 @@
 // wake-up, is asked to cancel them from the status row, and is put to sleep.
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openChat, openShop } from "./shop";
 
 let app: RunningApp;
 let model: Model;
@@ -21,28 +20,12 @@ const shoot = (name: string) =>
   process.env.SHOTS ? page().screenshot({ path: join(process.env.SHOTS, `real-watch-${name}.png`) }) : undefined;
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const project = join(home, "shop");
-  newRepo(project).commit("first", { "notes.md": "# Notes\n" });
   const allow = ["Monitor", "Bash", "TaskStop", "CronCreate", "CronDelete", "ScheduleWakeup"];
-  const env = claudeHome(join(home, "person"), model.url, [project], { permissions: { allow } });
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), project);
-  const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "ann"), project);
-  id = agent.id;
-  await page().reload();
-  const box = page().locator(".chat:visible .cm-content");
-  await page().locator(".roster-row, .face-btn, [data-agent]").first().waitFor();
-  if (!(await box.count())) await page().getByText("ann", { exact: true }).first().click();
-  await box.waitFor();
+  const shop = await openShop({ settings: { permissions: { allow } } });
+  ({ home, model, app } = shop);
+  ({ id } = await openChat(app, shop.project));
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("cards count down, and what is cancelled, over or lost says so", async () => {
   await say(
@@ -85,7 +68,9 @@ test("cards count down, and what is cancelled, over or lost says so", async () =
   await shoot("cancelled");
 
   await soon(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity)).toBe("idle");
-  await app.ask((qm, agent) => qm.sleepAgent(agent), id);
+  // The stopped command takes its moment to end, and nobody sleeps over one that runs.
+  const sleeps = () => app.ask((qm, agent) => qm.sleepAgent(agent), id);
+  await soon(() => sleeps().then(String, String)).not.toContain("would stop");
   await soon(() => stateOf("Scheduled: The import")).toContain("Lost");
   await app.ask((qm, agent) => qm.wakeAgent(agent), id);
   await page().getByText("is asleep").waitFor({ state: "detached" });

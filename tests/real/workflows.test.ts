@@ -2,13 +2,13 @@
 import { appendFileSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { gitIn, newRepo, removeTempFolders } from "../../src/main/git/fixture";
+import { gitIn } from "../../src/main/git/fixture";
 import type { ChatSnapshot } from "../../src/shared/chat";
 import { latestRound, type Run } from "../../src/shared/workflows/run";
 import { codeOf } from "../../src/shared/workflows/typedReply";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "../support/app";
-import { type Model, startModel } from "../support/model";
-import { claudeHome, installClaude } from "./program";
+import { exitOf, type RunningApp, startApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openShop } from "./shop";
 
 let home: string;
 let model: Model;
@@ -63,32 +63,19 @@ const isAsked = async (prompt: RegExp | string) => {
 };
 
 beforeAll(async () => {
-  home = freshHome();
-  model = await startModel();
-  const project = newRepo(join(home, "shop"));
-  project.commit("first", { "door.ts": "1\n" });
+  const shop = await openShop({ settings: { permissions: { allow: ["Bash", "Write", "Edit"] } } });
+  ({ home, model, env, app } = shop);
   origin = join(home, "origin.git");
-  gitIn(home, "clone", "-q", "--bare", project.dir, origin);
-  project.git("remote", "add", "origin", origin);
-  const allow = ["Bash", "Write", "Edit"];
-  env = {
-    ...claudeHome(join(home, "person"), model.url, [project.dir], { permissions: { allow } }),
-    ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" },
-  };
-  app = await startApp(home, env);
+  gitIn(home, "clone", "-q", "--bare", shop.project, origin);
+  shop.repo.git("remote", "add", "origin", origin);
   await app.ask((qm) => qm.setPrefs({ workflows: { enabled: true } } as never));
   const agent = await app.ask(
     (qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, "fox"),
-    project.dir,
+    shop.project,
   );
   ({ id, cwd } = agent);
 });
-afterAll(async () => {
-  await app?.quit();
-  await model?.close();
-  await removeHome(home);
-  removeTempFolders();
-});
+afterAll(() => closeShop({ app, model, home }));
 
 test("a task goes through Standard, and nothing leaves before the person lets it", async () => {
   const begun = await does([

@@ -21,7 +21,7 @@ export function boardAnswers(first: TodoBoard, agents: readonly Actor[]): Answer
       return result;
     },
   };
-  const todos = createPersonsTodos(boards as never, actors as never);
+  const todos = createPersonsTodos(boards as never, actors as never, () => false);
   return {
     hear(on: Stage) {
       stage = on;
@@ -48,7 +48,7 @@ export function boardAnswers(first: TodoBoard, agents: readonly Actor[]): Answer
     "todos:remove-label": todos.removeLabelByPerson,
     "todos:bulk": todos.bulkByPerson,
     "todos:pad-get": () => "- [ ] Ask the printer about labels\n- [ ] A gift box for the winter",
-    "todos:pad-set": () => {},
+    "todos:pad-set": (_folder, text) => text,
   };
 }
 

@@ -16,6 +16,7 @@ interface Block {
   type: string;
   text?: string;
   content?: string | Block[];
+  source?: { data: string };
 }
 
 interface Message {
@@ -29,6 +30,10 @@ export interface ModelRequest {
   prompt: string;
   /** What the tools answered since the model last spoke. */
   results: string;
+  /** The pictures among those, in Base64. */
+  pictures: string[];
+  /** How often the model has answered since the person spoke. */
+  answers: number;
   /** The whole request, for what a test looks for in it. */
   body: string;
 }
@@ -65,6 +70,11 @@ function resultsIn(message: Message): string {
     .flatMap((block) => texts(block.content))
     .join("\n");
 }
+
+const picturesIn = (message: Message): string[] =>
+  blocksOf(message).flatMap(({ content }) =>
+    Array.isArray(content) ? content.flatMap(({ source }) => source?.data ?? []) : [],
+  );
 
 /** The person's newest message, and how often the model has answered since. */
 function lastPrompt(messages: Message[]): { prompt: string; answers: number } {
@@ -110,8 +120,14 @@ function* events(message: object, output: Output[], stopReason: string) {
   yield { type: "message_stop" };
 }
 
-/** `aside` answers what is asked without tools, such as the app's own questions. */
-export async function startModel(aside?: (question: string) => string | undefined): Promise<Model> {
+/**
+ * `aside` answers what is asked without tools, such as the app's own questions; `think` gives the lines of the next step
+ * where the message holds none, by what the tools answered.
+ */
+export async function startModel(
+  aside?: (question: string) => string | undefined,
+  think?: (request: ModelRequest) => string | undefined | Promise<string | undefined>,
+): Promise<Model> {
   const requests: ModelRequest[] = [];
   let count = 0;
 
@@ -132,10 +148,13 @@ export async function startModel(aside?: (question: string) => string | undefine
     const talk = Boolean(ask.tools?.length);
     const { prompt, answers } = talk ? lastPrompt(ask.messages) : { prompt: "", answers: 0 };
     // A note of the program's own may stand behind them.
-    const results = resultsIn(ask.messages.findLast(({ role }) => role === "user")!);
-    if (talk) requests.push({ prompt, results, body });
+    const newest = ask.messages.findLast(({ role }) => role === "user")!;
+    const results = resultsIn(newest);
+    const request = { prompt, results, pictures: picturesIn(newest), answers, body };
+    if (talk) requests.push(request);
 
-    const step = prompt.replaceAll("PLANFILE", planFile).split(/^then$/m)[answers] ?? "";
+    const thought = talk ? await think?.(request) : undefined;
+    const step = thought ?? prompt.replaceAll("PLANFILE", planFile).split(/^then$/m)[answers] ?? "";
     const word = (name: string) => step.match(new RegExp(`^${name} (\\d+) ?(.*)$`, "m"));
     await pause(Number(word("wait")?.[1] ?? 0));
     const failure = word("fail");

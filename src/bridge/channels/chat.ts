@@ -2,6 +2,7 @@ import type { AgentProc } from "../../shared/agents";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { PermissionDecision, PtyBuffer, QuestionAnswer } from "../../shared/events";
 import type { DevServer } from "../../shared/servers";
+import type { Unsent } from "../../shared/unsent";
 import { ask, tell, type } from "../kinds";
 
 // An agent's conversation, prompts and terminal.
@@ -14,6 +15,9 @@ export const chat = {
     "saveAttachment",
     type<(id: string, name: string, bytes: Uint8Array, mime?: string, instead?: string) => string>,
   ),
+  // What waits in an agent's message box: kept for the window, and given to it, or to another one, when it begins anew.
+  "unsent:keep": tell("keepUnsent", type<(id: string, unsent: Unsent) => void>),
+  "unsent:take": ask("takeUnsent", type<() => { agent: string; boxed: unknown[] }[]>),
   "read-image": ask("readImage", type<(id: string, path: string) => string>),
   "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),

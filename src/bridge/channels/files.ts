@@ -1,4 +1,5 @@
 import type { MemoryNote } from "../../shared/chat";
+import type { KeptFile } from "../../shared/keptFile";
 import type { FileInfo } from "../../shared/projects";
 import { ask, type } from "../kinds";
 
@@ -15,6 +16,8 @@ export const files = {
   "reveal:show": ask("revealShow", type<(id: string, path: string) => boolean>),
   "reveal:menu": ask("revealMenu", type<(id: string, path: string) => boolean>),
   "open-external": ask("openExternal", type<(url: string) => void>),
+  // Damaged files of the app's own, found since its start.
+  "damaged:list": ask("damagedFiles", type<() => readonly KeptFile[]>),
   "memory:list": ask("memoryList", type<(id: string) => MemoryNote[]>),
   "memory:add": ask("memoryAdd", type<(id: string, text: string) => MemoryNote>),
   "memory:forget": ask("memoryForget", type<(id: string, entryId: string) => void>),

@@ -16,7 +16,7 @@ import type { PlaybookRule } from "../../shared/library/playbook";
 import type { UseHow } from "../../shared/library/uses";
 import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state";
 import type { BrowserActivity, PreviewPicture, PreviewState } from "../../shared/preview";
-import type { Preferences } from "../../shared/projects";
+import type { Identity, Preferences } from "../../shared/projects";
 import type { DevServer } from "../../shared/servers";
 import { push, type } from "../kinds";
 
@@ -53,8 +53,10 @@ export const pushes = {
   "app-key": push("onAppKey", type<(press: KeyPress) => void>),
   // The whole record, whichever window changed it.
   prefs: push("onPrefs", type<(prefs: Preferences) => void>),
+  identity: push("onIdentity", type<(identity: Identity) => void>),
   // The page's own line tells it.
   reconnected: push("onReconnected", type<() => void>),
+  "damaged-file": push("onDamagedFile", type<() => void>),
   storage: push("onStorage", type<() => void>),
   workflows: push("onWorkflows", type<() => void>),
   landing: push("onLanding", type<() => void>),

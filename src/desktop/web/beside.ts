@@ -15,6 +15,7 @@ export interface World {
 /** What runs beside a page and all frames in it, where their scripts can't change what comes out. */
 export interface Beside {
   start(): Promise<void>;
+  /** Gives what comes out when that is a text or a number. */
   run(expression: string): Promise<unknown>;
   element(at: PreviewPoint): Promise<FoundElement | null>;
 }
@@ -98,7 +99,13 @@ export function createBeside({ browser, session: outermost, page, onTold, enter 
 
   return {
     start: () => join({ session: outermost, toWindow: async (point) => point }),
-    run: (expression) => evaluate(outermost, page, expression),
-    element: (at) => elementIn(outermost, page, at),
+    run: async (expression) => (await evaluate(outermost, page, expression)).value,
+    async element({ x, y }) {
+      const { value } = await evaluate(outermost, page, "visualViewport.offsetLeft + ' ' + visualViewport.offsetTop");
+      // A phone's window moves over a page that is wider than it.
+      const [left = 0, top = 0] = String(value).split(" ").map(Number);
+      const found = await elementIn(outermost, page, { x: x + left, y: y + top });
+      return found && { ...found, box: { ...found.box, x: found.box.x - left, y: found.box.y - top } };
+    },
   };
 }

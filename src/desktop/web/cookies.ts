@@ -1,5 +1,6 @@
-import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import type { Connection } from "../protocol";
+import { replaceFile } from "../replaceFile";
 
 const LOOK_MS = 5_000;
 
@@ -30,8 +31,7 @@ export async function keepSessionCookies(browser: Connection, file: string): Pro
     const lasting = cookies.filter(({ session }) => session).map(({ size, session, expires, ...cookie }) => cookie);
     const text = JSON.stringify(lasting);
     if (text === noted) return;
-    writeFileSync(`${file}.new`, text, { mode: 0o600 });
-    renameSync(`${file}.new`, file);
+    replaceFile(file, text);
     noted = text;
   }
 

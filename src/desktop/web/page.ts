@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
-import type { PreviewPoint, PreviewSight } from "../../shared/preview";
+import type { Protocol } from "devtools-protocol";
+import type { PreviewBox, PreviewPoint, PreviewSight } from "../../shared/preview";
 import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
 import { createBeside, type World } from "./beside";
@@ -13,7 +14,8 @@ import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types"
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** What opens so soon after the person did something is theirs; the rest is a tool's, which needs no list and no full window. */
 const PERSON_MS = 3_000;
-const STUCK_MS = 6_000;
+/** With all processors busy an answer may take seconds. */
+const STUCK_MS = 10_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -28,10 +30,19 @@ interface PageDeps {
   userAgent: string;
 }
 
+/** What of a box is in sight, as a part of the whole page. */
+function seenPart(box: PreviewBox, seen: Protocol.Page.VisualViewport): Protocol.Page.Viewport {
+  const x = Math.max(0, box.x);
+  const y = Math.max(0, box.y);
+  const width = Math.min(seen.clientWidth, box.x + box.width) - x;
+  const height = Math.min(seen.clientHeight, box.y + box.height) - y;
+  return { x: x + seen.pageX, y: y + seen.pageY, width, height, scale: 1 };
+}
+
 export async function createWebPage({ browser, session, target, rules, userAgent }: PageDeps): Promise<OwnWebPage> {
   const events = createEmitter<{ changed: []; gone: []; download: [name: string]; copy: [text: string] }>();
   let facts: WebPageFacts = {
-    ...{ url: "", title: "", loading: false, broken: false, canGoBack: false, canGoForward: false, fullScreen: false },
+    ...{ url: "", title: "", loading: false, broken: null, canGoBack: false, canGoForward: false, fullScreen: false },
     ...{ size: { width: FIRST_SIGHT.width, height: FIRST_SIGHT.height }, cursor: "default", tooltip: "" },
     questions: [],
   };
@@ -112,14 +123,21 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   session.on("Page.frameNavigated", ({ frame }) => {
     if (frame.id !== target) return;
     isFull = false;
-    change({ broken: !!frame.unreachableUrl, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
+    const broken = frame.unreachableUrl ? "" : null;
+    change({ broken, questions: [], fullScreen: false, cursor: "default", tooltip: "" });
     cameTo(target, frame.unreachableUrl ?? frame.url);
   });
   session.on("Page.navigatedWithinDocument", ({ frameId, url }) => cameTo(frameId, url));
   session.on("Page.frameStartedLoading", ({ frameId }) => frameId === target && change({ loading: true }));
+  /** The browser tells only whoever asked for an address why it failed. For all others it stands on its own page. */
+  async function readReason(): Promise<void> {
+    const reason = await beside.run("document.querySelector('.error-code')?.textContent");
+    if (facts.broken === "" && reason) change({ broken: String(reason) });
+  }
   session.on("Page.frameStoppedLoading", ({ frameId }) => {
     if (frameId !== target) return;
     change({ loading: false });
+    if (facts.broken === "") readReason().catch(() => {});
     void lookAtHistory().catch(() => {});
   });
   // There are no other windows: what wants one opens here.
@@ -151,6 +169,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
 
   /** A page whose script never ends can't even be left: it is closed, so that the next address finds a new one. */
   async function closeIfStuck(): Promise<void> {
+    if (!facts.url) return;
     const answers = session.send("Runtime.evaluate", { expression: "0" }).then(
       () => true,
       () => true,
@@ -226,8 +245,11 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     async element(at, picked) {
       const within = await beside.element(at);
       const found = within && { ...within, view: facts.size };
-      if (!found || !picked || found.box.width < 1 || found.box.height < 1) return found;
-      const params = { format: "png", clip: { ...found.box, scale: 1 } } as const;
+      if (!found || !picked) return found;
+      const { cssVisualViewport: seen } = await session.send("Page.getLayoutMetrics");
+      const clip = seenPart(found.box, seen);
+      if (clip.width < 1 || clip.height < 1) return found;
+      const params = { format: "png", clip } as const;
       const { data } = await pictures.behind(() => session.send("Page.captureScreenshot", params));
       return { ...found, picture: new Uint8Array(Buffer.from(data, "base64")) };
     },

@@ -1,6 +1,6 @@
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+import { readFileSync } from "node:fs";
 import type { Session } from "../protocol";
+import { replaceFile } from "../replaceFile";
 
 /** The sites that were opened. A browser doesn't tell whose data it keeps, so they are noted. */
 export interface VisitedSites {
@@ -19,10 +19,7 @@ export function createVisitedSites(file: string): VisitedSites {
   } catch {
     // None yet.
   }
-  const save = () => {
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, JSON.stringify([...origins]), { mode: 0o600 });
-  };
+  const save = () => replaceFile(file, JSON.stringify([...origins]));
   return {
     note(url) {
       const origin = /^https?:/.test(url) && URL.canParse(url) ? new URL(url).origin : undefined;

@@ -38,8 +38,8 @@ export interface WebPageFacts {
   url: string;
   title: string;
   loading: boolean;
-  /** The browser shows its own page in its place: the address couldn't be loaded. */
-  broken: boolean;
+  /** Why the address couldn't be loaded, as far as the browser says, which shows its own page in its place; else null. */
+  broken: string | null;
   canGoBack: boolean;
   canGoForward: boolean;
   size: PreviewSize;

@@ -7,7 +7,7 @@ import type { AgentsParts } from "./deps";
 import { topOf } from "./family";
 import type { Roster } from "./roster";
 
-export type NoticeKind = "finished" | "permission" | "trust" | "budget";
+export type NoticeKind = "finished" | "decision" | "permission" | "trust" | "budget";
 
 const NOTICE_FRESH_MS = 600_000;
 

@@ -68,6 +68,8 @@ export interface Agents {
   sleepBlocker(id: string): Promise<string>;
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
+  /** The same for the person, where nobody waits for it; one that is awake stays as it is. */
+  wake(id: string): void;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
   /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
@@ -101,6 +103,14 @@ export function createAgents(given: AgentsDeps): Agents {
   const mailbox = createMailbox({
     agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    owed: (id) => roster.byId(id)?.record.owed ?? [],
+    keep: (id, owed) =>
+      withAgent(id, ({ record }) => {
+        if (owed.length > 0) record.owed = [...owed];
+        else if (record.owed) delete record.owed;
+        else return;
+        roster.persistNews();
+      }),
     notify(message) {
       const two = [roster.byId(message.fromId)?.record, roster.byId(message.toId)?.record];
       const subagents = two.flatMap((record) => (record?.parent ? [[record.id, record.name]] : []));
@@ -198,11 +208,11 @@ export function createAgents(given: AgentsDeps): Agents {
       fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };
 
+  const lifecycle = createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher);
   return {
     requests: agentRequests(
       {
         roster,
-        launcher,
         hiring,
         moving: createMoving(deps, roster, launcher, control, unheard),
         remove,
@@ -211,7 +221,7 @@ export function createAgents(given: AgentsDeps): Agents {
         menus,
         permissions,
         watch,
-        lifecycle: createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher),
+        lifecycle,
         rewind: createRewind(deps, roster, turns),
         terminals: createAgentTerminals(roster),
         processes,
@@ -242,7 +252,8 @@ export function createAgents(given: AgentsDeps): Agents {
     modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
-    launch: async (id) => withAgent(id, launcher.launch),
+    launch: async (id) => withAgent(id, (agent) => launcher.launch(agent)),
+    wake: (id) => void withAgent(id, (agent) => lifecycle.wake(agent, true)),
     relaunch: (id) => withAgent(id, launcher.relaunch),
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),

@@ -28,9 +28,12 @@ const LOOK_MS = 25;
 const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
 
+/** Where an agent's program finds what its launches give it. */
+export const launchFolder = (home: string, id: string): string => join(home, "agents", id);
+
 export interface Launcher {
-  /** Starts the agent's program; one that runs stays as it is. */
-  launch(agent: Agent): Promise<void>;
+  /** Starts the agent's program; one that runs stays as it is. With `alone` the windows are told why it failed. */
+  launch(agent: Agent, alone?: boolean): Promise<void>;
   /** Ends the program and starts it again from the agent's record as it then stands. */
   relaunch(agent: Agent): void;
   /** Does it while no program of the agent runs; one that ran is started again after it. */
@@ -78,9 +81,9 @@ export function createLauncher(
   const forgetting = inTurn();
   let closed = false;
 
-  async function launch(agent: Agent): Promise<void> {
+  async function launch(agent: Agent, alone?: boolean): Promise<void> {
     if (closed || agent.leaving || agent.starting?.stopped === false) return;
-    if (!agent.stint) await start(agent);
+    if (!agent.stint) await start(agent, alone);
     // Woken while it still goes to sleep.
     else if (agent.stint.stopping) again(agent);
   }
@@ -148,7 +151,7 @@ export function createLauncher(
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
   async function renewOpening(record: AgentRecord, provider: AgentProvider, text: string): Promise<void> {
-    const file = join(home, "agents", record.id, "opening.txt");
+    const file = join(launchFolder(home, record.id), "opening.txt");
     const isNew = !record.started && !record.forkOf;
     if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
     const forgot = record.started && (await forgetting(() => forget(record, provider)));
@@ -164,7 +167,7 @@ export function createLauncher(
     if (!source) throw new Refusal("Local servers are not running yet.");
     return provider
       .prepare({
-        dir: join(home, "agents", agent.record.id),
+        dir: launchFolder(home, agent.record.id),
         hookUrl: source.url,
         mcpUrl,
         agentToken: token,

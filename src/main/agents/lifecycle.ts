@@ -5,7 +5,7 @@ import { fitOptions } from "../../shared/models";
 import type { Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { withRole } from "../../shared/roles";
-import { type Agent, delegates, isAtRest, isAwake } from "./agent";
+import { type Agent, activityEvent, delegates, isAtRest, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import { checkName } from "./names";
@@ -21,6 +21,8 @@ export interface Lifecycle {
   reconfigure(agent: Agent, change: Pick<HireOptions, "model" | "effort">): void;
   setRole(agent: Agent, role: Role | null): HireOptions;
   setRemote(agent: Agent, on: boolean): void;
+  /** With `alone` nobody waits for it: the windows are told why it failed. */
+  wake(agent: Agent, alone?: boolean): Promise<void>;
   restart(agent: Agent): void;
   sleep(agent: Agent): Promise<void>;
   history(folder: string): Promise<ListedSession[]>;
@@ -86,6 +88,11 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       const { remote: _remote, ...options } = agent.record.options ?? {};
       relaunchWith(agent, on ? { ...options, remote: true } : options);
       tellRemote(push, agent, on ? { state: "starting" } : { state: "off" });
+    },
+    async wake(agent, alone) {
+      await launcher.launch(agent, alone);
+      // Its program says nothing before its first turn, and other windows show it, too.
+      if (isAwake(agent) && !agent.turn.activity) push("agent-event", activityEvent(agent, "idle"));
     },
     restart(agent) {
       if (!isAwake(agent)) throw new Refusal("That agent is asleep; click it to wake it.");

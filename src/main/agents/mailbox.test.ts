@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { MailMessage } from "../../shared/agents";
+import type { MailMessage, Owed } from "../../shared/agents";
 import { type Addressee, createMailbox, type Mailbox } from "./mailbox";
 import type { Delivery } from "./typing";
 
@@ -9,6 +9,8 @@ let told: MailMessage[];
 let endings: ((how: Delivery) => void)[];
 let time: number;
 let mailbox: Mailbox;
+/** What outlasts the app, by agent. */
+let kept: Map<string, readonly Owed[]>;
 
 const agent = (id: string, repoPath = "/p", online = true): Addressee => ({
   id,
@@ -29,16 +31,22 @@ beforeEach(() => {
   told = [];
   endings = [];
   time = 0;
-  mailbox = createMailbox({
+  kept = new Map();
+  mailbox = start();
+});
+
+const start = () =>
+  createMailbox({
     agents: () => agents,
     deliver: (id, text) => {
       typed.push([id, text]);
       return new Promise((ended) => endings.push(ended));
     },
     notify: (message) => told.push(message),
+    owed: (id) => kept.get(id) ?? [],
+    keep: (id, owed) => void kept.set(id, owed),
     now: () => time,
   });
-});
 
 test("mail waits for the input box, and then for the end of each turn", async () => {
   expect(mailbox.send("ann", " bob ", "one")).toBe("queued");
@@ -170,4 +178,23 @@ test("two agents can write to each other six times in ten minutes, whoever write
   time++;
   mailbox.send("bob", "ann", "hi");
   expect(() => mailbox.broadcast("far", "hi")).toThrow("There is no other agent in this project to tell.");
+});
+
+test("what the person and the office have to say outlasts the app until it was typed", async () => {
+  mailbox.fromOffice("bob", "Your plan was approved.");
+  mailbox.send("ann", "bob", "hi");
+  mailbox.fromPerson("bob", "Go on.");
+  mailbox = start();
+  mailbox.fromPerson("bob", "Go on.");
+  mailbox.started("bob");
+  await end();
+  mailbox.turnEnded("bob");
+  // It is on its way: nobody knows yet whether it arrives.
+  mailbox = start();
+  mailbox.started("bob");
+  await end();
+  await end();
+  mailbox.turnEnded("bob");
+  expect(typed.map(([, text]) => text)).toEqual(["Go on.", ...Array(2).fill("[Quillmoor] Your plan was approved.")]);
+  expect(kept.get("bob")).toEqual([]);
 });

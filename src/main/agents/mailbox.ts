@@ -1,7 +1,7 @@
 // What reaches an agent from elsewhere than the person's message box: mail, notes of the office, words said for later.
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
-import type { MailMessage } from "../../shared/agents";
+import type { MailMessage, Owed } from "../../shared/agents";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
@@ -24,6 +24,10 @@ export interface MailboxDeps {
   /** Types a text into the agent's program, after a moment and never while a menu shows. */
   deliver(agentId: string, text: string): Promise<Delivery>;
   notify(message: MailMessage): void;
+  /** What waited for the agent when the app ended: it may be what the agent waits for. */
+  owed(agentId: string): readonly Owed[];
+  /** Keeps what waits for it now, until it is typed. */
+  keep(agentId: string, owed: readonly Owed[]): void;
   now?(): number;
 }
 
@@ -44,17 +48,27 @@ interface Box {
   typing?: Letter;
 }
 
-export function createMailbox({ agents, deliver, notify, now = Date.now }: MailboxDeps) {
+export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.now }: MailboxDeps) {
   const boxes = new Map<string, Box>();
   const history: { pair: string; at: number }[] = [];
 
   function boxOf(id: string): Box {
     let box = boxes.get(id);
     if (!box) {
-      box = { state: "starting", waiting: { person: [], office: [], mail: [] } };
+      const left = (kind: Owed["from"]) =>
+        owed(id).flatMap(({ from, text }): Letter[] => (from === kind ? [{ kind, text: () => text }] : []));
+      box = { state: "starting", waiting: { person: left("person"), office: left("office"), mail: [] } };
       boxes.set(id, box);
     }
     return box;
+  }
+
+  function keepOwed(id: string, { typing, waiting: { person, office } }: Box): void {
+    const letters = [...(typing ? [typing] : []), ...person, ...office];
+    keep(
+      id,
+      letters.flatMap(({ kind, text }) => (kind === "mail" ? [] : { from: kind, text: text() })),
+    );
   }
 
   const pairOf = (a: string, b: string) => [a, b].sort().join("|");
@@ -94,6 +108,7 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
+      if (letter.kind !== "mail") keepOwed(id, box);
       return;
     }
     if (how === "gone" && letter.kind !== "mail") {
@@ -115,8 +130,11 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
   /** Puts a text into the agent's queue; whether it is being typed already. */
   function queue(id: string, letter: Letter): boolean {
     const box = boxOf(id);
+    // The office says some things again after each start; an agent that sleeps through them hears them once.
+    if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) tell(letter.message, "queued");
+    else keepOwed(id, box);
     flush(id);
     return box.typing === letter;
   }
@@ -228,7 +246,10 @@ export function createMailbox({ agents, deliver, notify, now = Date.now }: Mailb
       boxOf(id).state = "starting";
     },
     /** Its next program begins a new conversation: what waits was meant for the old one. */
-    renewed: (id: string) => void boxes.delete(id),
+    renewed(id: string): void {
+      boxes.delete(id);
+      keep(id, []);
+    },
     /**
      * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
      * waits for the agent's next start: it may be what the agent waits for.

@@ -1,7 +1,8 @@
 // The agents' records: one ordered list in memory, written whole to agents.json after every change.
 import type { AgentRecord } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { keepCopy, readJson, setAside, writeJson } from "../base/files";
+import { readJson, writeJson } from "../base/files";
+import { keepDamaged, setAside } from "../base/kept";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
@@ -70,7 +71,7 @@ export function quietly(persist: () => void): void {
 export function loadAgents(file: string): AgentRecord[] {
   // A failure here ends the start: better no app than one that writes over the person's agents.
   const damaged = (_file: string, error: unknown) =>
-    console.error(`agent store unreadable, moved to ${setAside(file)}:`, error);
+    console.error(`agent store unreadable, moved to ${setAside(file, error)}:`, error);
   const list = readJson(file, damaged);
   if (list === undefined) return [];
   const agents = Array.isArray(list) ? list.filter(isAgent) : [];
@@ -80,7 +81,7 @@ export function loadAgents(file: string): AgentRecord[] {
   }
   if (agents.length < list.length) {
     // The others go on; the next save leaves these out.
-    keepCopy(file);
+    keepDamaged(file);
     console.error(`agent store: ${list.length - agents.length} damaged, left out; a copy lies beside it`);
   }
   return agents.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));

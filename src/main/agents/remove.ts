@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Removal, RemovalMode } from "../../shared/agents";
 import { shared } from "../base/once";
@@ -6,7 +7,7 @@ import { DirtyWorktreeError, removeWorktree } from "../git/removeWorktree";
 import { branchHead } from "../git/repository";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
-import type { Launcher } from "./launch";
+import { type Launcher, launchFolder } from "./launch";
 import type { Roster } from "./roster";
 
 /**
@@ -54,7 +55,8 @@ export function createRemove({ home, chats, services }: RemoveDeps, roster: Rost
     }
     roster.drop(id);
     chats.forget(id);
-    services.tell("removed", id);
+    services.tell("removed", id, record);
+    await rm(launchFolder(home, id), { recursive: true, force: true }).catch(() => {});
     return { ok: true };
   }
   return remove;

@@ -5,12 +5,11 @@ import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
-import { type Agent, activityEvent, isAwake } from "./agent";
+import type { Agent } from "./agent";
 import type { Chat } from "./chat";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import type { Hiring } from "./hire";
-import type { Launcher } from "./launch";
 import type { Lifecycle } from "./lifecycle";
 import type { Menus } from "./menus";
 import type { Moving } from "./moving";
@@ -26,7 +25,6 @@ import type { Watch } from "./watch";
 
 export interface AgentServices {
   roster: Roster;
-  launcher: Launcher;
   hiring: Hiring;
   lifecycle: Lifecycle;
   moving: Moving;
@@ -47,7 +45,6 @@ type RequestDeps = Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "shells"
 export function agentRequests(services: AgentServices, { push, pushTo, providerOf, shells }: RequestDeps): Handlers {
   const {
     roster,
-    launcher,
     hiring,
     lifecycle,
     moving,
@@ -114,10 +111,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     "accounts:switch-stop": () => moving.stopSwitch(),
     "wake-agent": async (_asker, id) => {
       const agent = roster.byId(id);
-      if (!agent) return;
-      await launcher.launch(agent);
-      // Its program says nothing before its first turn, and other windows show it, too.
-      if (isAwake(agent) && !agent.turn.activity) push("agent-event", activityEvent(agent, "idle"));
+      if (agent) await lifecycle.wake(agent);
     },
     "remove-agent": (_asker, id, mode) => remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"])),
     "list-history": (_asker, folder) => lifecycle.history(String(folder)),

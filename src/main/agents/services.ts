@@ -23,7 +23,7 @@ export interface AgentNews {
   /** Its program has ended, and no new one begins. */
   asleep(agent: AgentRecord): void;
   /** It is gone for good. */
-  removed(id: string): void;
+  removed(id: string, agent: AgentRecord): void;
 }
 
 /** What a service adds to the launch of an agent's program. */
@@ -67,6 +67,8 @@ export type PromptAddition = (
 export interface AgentQuestions {
   /** A workflow run of the agent is open. */
   inRun(id: string): boolean;
+  /** What its task waits for from the person, as a sentence; empty when it waits for nothing. */
+  waitsFor(id: string): string;
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
@@ -101,6 +103,7 @@ export function createServices(): OwnServices {
   const prompts: PromptAddition[] = [];
   const ask: AgentQuestions = {
     inRun: () => false,
+    waitsFor: () => "",
     blockEdit: () => null,
     unasked: () => null,
     officeUrl: () => "",

@@ -27,7 +27,8 @@ import { wrapUp } from "./wrapUp";
 
 export const startRecords = ({ home }: Pick<Frame, "home">) => ({
   records: createRecords(join(home, "agents.json")),
-  recent: recentlyRunning(join(home, "running.json"), Date.now(), RESTART_MS),
+  // Reckoned from when this process began: after an update it builds first.
+  recent: recentlyRunning(join(home, "running.json"), performance.timeOrigin, RESTART_MS),
   services: createServices(),
 });
 

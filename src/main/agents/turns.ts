@@ -98,7 +98,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       roster.persistNews();
     }
     if (finishedTurn(turn.activity, activity)) {
-      attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
+      const waits = deps.services.ask.waitsFor(record.id);
+      if (waits) attention.notify("decision", agent, waits);
+      else attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
     }
     becomes(agent, activity);
     if (background) subagentsGone(agent, agent.stint, background.subagents);

@@ -1,6 +1,7 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next stint, whatever the end was: the app's own, too.
 
+import type { ChatItem } from "../../shared/chat";
 import { unwrapPasted } from "../../shared/pasted";
 import { unspaced } from "../../shared/words";
 import { onTheClock, steadyNow } from "../base/clock";
@@ -29,6 +30,13 @@ export interface Unheard {
   takeBack(agent: Agent): boolean;
 }
 
+/** Whether a conversation has that message, said at that time or later. */
+export function isIn(items: readonly ChatItem[], message: string, at: number): boolean {
+  const words = (text: string) => unspaced(unwrapPasted(text));
+  const its = words(message);
+  return items.some((item) => item.at >= at - CLOCK_MS && "text" in item && words(item.text).includes(its));
+}
+
 export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {
   const looks = shared<void>(0);
 
@@ -43,13 +51,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Stint): Promise<string[]> {
     const last = submitted.at(-1);
     if (stopping || !last || /^[/!]/.test(last) || steadyNow() - submittedAt > RECORD_MS) return [];
-    const words = (text: string) => unspaced(unwrapPasted(text));
     const items = await providerOf(record).transcript.readAll(record);
-    const heard = items.some(
-      (item) =>
-        item.at >= onTheClock(submittedAt) - CLOCK_MS && "text" in item && words(item.text).includes(words(last)),
-    );
-    return heard ? [] : [last];
+    return isIn(items, last, onTheClock(submittedAt)) ? [] : [last];
   }
 
   async function queueOf({ record }: Agent): Promise<string[]> {

@@ -28,8 +28,9 @@ export function createDispatch(): Dispatch {
     try {
       return await handler(asker, ...args);
     } catch (error) {
-      if (!(error instanceof Refusal)) console.error(`${channel}:`, error);
-      throw error;
+      if (error instanceof Refusal) throw error;
+      console.error(`${channel}:`, error);
+      throw unsaved(error) ?? error;
     }
   }
 
@@ -44,6 +45,16 @@ export function createDispatch(): Dispatch {
     answer,
     hear: (asker, channel, args) => void answer(asker, channel, args).catch(() => {}),
   };
+}
+
+/** What the system says of a file that can't be written, in the person's words. */
+function unsaved(error: unknown): Refusal | undefined {
+  const { code, path } = error as NodeJS.ErrnoException;
+  if (code === "ENOSPC" || code === "EDQUOT") return new Refusal("The disk is full, so this was not saved.");
+  if (path && (code === "EACCES" || code === "EPERM" || code === "EROFS")) {
+    return new Refusal(`Quillmoor has no permission to use ${path.replace(/\.tmp$/, "")}.`);
+  }
+  return undefined;
 }
 
 export interface Pushing {

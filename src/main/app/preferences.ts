@@ -1,6 +1,6 @@
 import { cleanPrefs } from "../../shared/preferences";
 import type { Preferences, PreferencesPatch } from "../../shared/projects";
-import { readJson, writeJson } from "../base/files";
+import { readClean, writeJson } from "../base/files";
 import { createNews } from "../base/news";
 import type { Stop } from "../base/timers";
 
@@ -17,7 +17,7 @@ export interface PreferencesStore {
 }
 
 export function createPreferences(file: string): PreferencesStore {
-  let current = cleanPrefs(readJson(file));
+  let current = readClean(file, cleanPrefs);
   const news = createNews<{ changed(prefs: Preferences): void }>();
   return {
     get: () => current,

@@ -1,6 +1,7 @@
 import type { Asker, Handlers } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import { Refusal } from "../../shared/refusal";
+import { keptFiles } from "../base/kept";
 import { aboutApp } from "./home";
 import type { Windows } from "./windows";
 
@@ -31,6 +32,7 @@ export function windowRequests({ windows, all, chooseFolder, openExternal }: Win
     },
     "open-external": (_asker, url) => openExternal(outsideAddress(url)),
     "app:info": () => about,
+    "damaged:list": keptFiles,
   };
 }
 

@@ -3,6 +3,7 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Asker } from "../../bridge/table";
 import { createDesktop, type InstanceLock } from "../../desktop";
+import { keptNews } from "../base/kept";
 import { createFolderChooser } from "./chooser";
 import { createDispatch, createPushing } from "./dispatch";
 import { embeddedRules } from "./embedded";
@@ -87,12 +88,14 @@ export function startWindows(app: DesktopUp & { workspaces: Shown }) {
   firstWindow.catch(() => {});
   const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
   dispatch.handle(windowRequests({ windows, all: desktop.windows, chooseFolder, openExternal: desktop.openExternal }));
+  const pushing = createPushing(windows.live);
+  quit.onEnd(keptNews.on("kept", () => pushing.push("damaged-file")));
   return {
     windows,
     firstWindow,
     /** The window that asked, or the one in front when that is gone. */
     pageOf: (asker: Asker) => windows.withId(asker.id) ?? windows.front(),
-    ...createPushing(windows.live),
+    ...pushing,
   };
 }
 

@@ -1,8 +1,19 @@
-import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { jsonLog, readJson, setAside, writeJson } from "./files";
+import { jsonLog, readClean, readJson, writeJson } from "./files";
+import { keepDamaged, setAside } from "./kept";
 
 let dir: string;
 beforeEach(() => {
@@ -38,6 +49,45 @@ test("a damaged record can be moved out of the way instead", () => {
   writeFileSync(file, "half");
   expect(readJson(file, setAside)).toBeUndefined();
   expect(readdirSync(dir)).toEqual([expect.stringMatching(/^store\.json\.corrupt-\d+$/)]);
+});
+
+const strict = (stored: unknown) => ({ on: (stored as { on?: unknown })?.on === true });
+
+test.each<[string, make: (file: string) => void, kept: string]>([
+  ["a newer version's settings", (file) => writeFileSync(file, '{"on":true,"more":1}'), '{"on":true,"more":1}'],
+  ["a value of the wrong kind", (file) => writeFileSync(file, '{"on":"yes"}'), '{"on":"yes"}'],
+  ["a folder in the file's place", (file) => mkdirSync(join(file, "mine"), { recursive: true }), "mine"],
+])("%s outlives the next save", (_, make, kept) => {
+  const file = join(dir, "store.json");
+  make(file);
+  readClean(file, strict);
+  readClean(file, strict);
+  writeJson(file, { on: false });
+  expect(readClean(file, strict)).toEqual({ on: false });
+  const [aside, ...more] = readdirSync(dir).filter((name) => name !== "store.json");
+  expect(more).toEqual([]);
+  const path = join(dir, aside!);
+  expect(statSync(path).isDirectory() ? readdirSync(path).join() : readFileSync(path, "utf8")).toBe(kept);
+});
+
+test("a file that can't be opened this moment is nobody's to replace", () => {
+  const file = join(dir, "store.json");
+  writeFileSync(file, "{}");
+  const busy = Object.assign(new Error("too many open files"), { code: "EMFILE" });
+  for (const keep of [setAside, keepDamaged]) expect(() => keep(file, busy)).toThrow(busy);
+  expect(readdirSync(dir)).toEqual(["store.json"]);
+});
+
+test("settings that are a link stay one", () => {
+  const [file, real] = [join(dir, "store.json"), join(dir, "dotfiles", "store.json")];
+  mkdirSync(join(dir, "dotfiles"));
+  writeFileSync(real, '{"on":true,"more":1}');
+  symlinkSync(real, file);
+  readClean(file, strict);
+  writeJson(file, { on: false });
+  expect(JSON.parse(readFileSync(real, "utf8"))).toEqual({ on: false });
+  const kept = readdirSync(dir).find((name) => name.includes("corrupt"));
+  expect(readFileSync(join(dir, kept!), "utf8")).toBe('{"on":true,"more":1}');
 });
 
 test("a line that was cut short doesn't swallow the next one", () => {

@@ -2,26 +2,28 @@
 import {
   appendFileSync,
   closeSync,
-  copyFileSync,
   fstatSync,
   mkdirSync,
   openSync,
   readFileSync,
   readSync,
+  realpathSync,
   renameSync,
   rmSync,
   type Stats,
   statSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { keepCopy, keepDamaged } from "./kept";
 
 /**
  * What a JSON file holds; undefined when there is none or it can't be read.
- * A damaged one is kept beside it before anything can overwrite it: a missing comma must not cost a person's settings.
+ * A damaged one is kept before anything can overwrite it: a missing comma must not cost a person's settings.
  */
-export function readJson(file: string, onDamaged: (file: string, error: unknown) => void = keepCopy): unknown {
+export function readJson(file: string, onDamaged: (file: string, error: unknown) => void = keepDamaged): unknown {
   let text: string;
   try {
     text = readFileSync(file, "utf8");
@@ -35,6 +37,24 @@ export function readJson(file: string, onDamaged: (file: string, error: unknown)
     onDamaged(file, error);
     return undefined;
   }
+}
+
+/**
+ * The settings that a file holds, as `clean` understands them. What it leaves out, a newer version's or a slip of the
+ * person's, would be gone with the next save: then the file is kept as it was, too.
+ */
+export function readClean<Settings>(file: string, clean: (stored: unknown) => Settings): Settings {
+  const stored = readJson(file);
+  const settings = clean(stored);
+  if (stored !== undefined && !holds(settings, stored)) keepCopy(file);
+  return settings;
+}
+
+/** Whether a value has all that another one has. */
+function holds(value: unknown, all: unknown): boolean {
+  if (typeof all !== "object" || all === null) return value === all;
+  if (typeof value !== "object" || value === null || Array.isArray(all) !== Array.isArray(value)) return false;
+  return Object.entries(all).every(([name, part]) => holds((value as Record<string, unknown>)[name], part));
 }
 
 /** Whether there is a folder at that path now. */
@@ -59,25 +79,20 @@ export function statOf(path: string): Stats | undefined {
 export const readPlainFile = async (file: string): Promise<string | null> =>
   isFile(file) ? readFile(file, "utf8").catch(() => null) : null;
 
-/** Moves a damaged file out of the way, under its own name with the time behind it; gives where it lies now. */
-export function setAside(file: string): string {
-  const aside = `${file}.corrupt-${Date.now()}`;
-  renameSync(file, aside);
-  return aside;
-}
-
-/** Keeps a file as it is beside itself. Named by its own time, so that starting again and again keeps one copy. */
-export function keepCopy(file: string): void {
-  try {
-    copyFileSync(file, `${file}.corrupt-${Math.floor(statSync(file).mtimeMs)}`);
-  } catch {
-    // What can't be read can't be copied either.
-  }
-}
-
-/** Replaces a JSON file whole: whoever reads it, at any moment, finds the old record or the new one. */
+/**
+ * Replaces a JSON file whole: whoever reads it, at any moment, finds the old record or the new one. It may be a link to
+ * where the person keeps their settings, and stays one.
+ */
 export function writeJson(file: string, value: unknown, mode?: number): void {
-  writeWhole(file, JSON.stringify(value, null, 2), mode);
+  writeWhole(realFile(file), JSON.stringify(value, null, 2), mode);
+}
+
+function realFile(file: string): string {
+  try {
+    return realpathSync(file);
+  } catch {
+    return file;
+  }
 }
 
 /** Replaces a file whole, through a sibling and a rename. */
@@ -96,11 +111,27 @@ export function writeWhole(file: string, content: string | Uint8Array, mode?: nu
   }
 }
 
+/** Writes a file that isn't there yet; fails when there is one, and leaves none when it can't be written whole. */
+export function writeNew(file: string, content: string | Uint8Array, mode?: number): void {
+  const made = openSync(file, "wx", mode);
+  try {
+    writeFileSync(made, content);
+  } catch (error) {
+    rmSync(file, { force: true });
+    throw error;
+  } finally {
+    closeSync(made);
+  }
+}
+
 export interface JsonLog {
   append(...values: unknown[]): void;
 }
 
-/** A log of one JSON value a line. A line that was cut short by a full disk is ended before the next one. */
+/**
+ * A log of one JSON value a line. What is given together is there as a whole or, when the disk is full, not at all; a line
+ * that was cut short by the app's end is ended before the next one.
+ */
 export function jsonLog(file: string, mode?: number): JsonLog {
   let whole = false;
   return {
@@ -109,8 +140,14 @@ export function jsonLog(file: string, mode?: number): JsonLog {
       mkdirSync(dirname(file), { recursive: true });
       const lines = values.map((value) => `${JSON.stringify(value)}\n`).join("");
       const text = whole || endsWithLine(file) ? lines : `\n${lines}`;
+      const before = statOf(file)?.size ?? 0;
       whole = false;
-      appendFileSync(file, text, { mode });
+      try {
+        appendFileSync(file, text, { mode });
+      } catch (error) {
+        if (isFile(file)) truncateSync(file, before);
+        throw error;
+      }
       whole = true;
     },
   };

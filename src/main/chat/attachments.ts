@@ -1,7 +1,8 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
-import { chmodSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, rmSync } from "node:fs";
 import { dirname, extname, join, resolve } from "node:path";
 import { Refusal } from "../../shared/refusal";
+import { writeNew } from "../base/files";
 
 const MAX_BYTES = 25 * 1024 * 1024;
 const MAX_NAME = 200;
@@ -45,7 +46,7 @@ export function saveAttachment(root: string, agentId: string, name: string, byte
   const folder = join(root, agentId.replace(/[^A-Za-z0-9-]/g, ""));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   chmodSync(folder, 0o700);
-  return writeNew((time) => join(folder, `${time}-${clean}`), bytes);
+  return saveAt((time) => join(folder, `${time}-${clean}`), bytes);
 }
 
 /**
@@ -63,10 +64,10 @@ export function dropCopy(old: string, saved: string): void {
 }
 
 /** Two files of one name can be attached in the same millisecond. */
-function writeNew(pathAt: (time: number) => string, bytes: Uint8Array): string {
+function saveAt(pathAt: (time: number) => string, bytes: Uint8Array): string {
   for (let time = Date.now(); ; time++) {
     try {
-      writeFileSync(pathAt(time), bytes, { mode: 0o600, flag: "wx" });
+      writeNew(pathAt(time), bytes, 0o600);
       return pathAt(time);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;

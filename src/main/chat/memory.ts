@@ -1,12 +1,12 @@
 // What the agents of a project know together: short notes, kept in one file for each project.
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { MemoryNote } from "../../shared/chat";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
 import { isKnowledgeLine } from "../../shared/todos/progress";
-import { readJson, setAside, writeJson } from "../base/files";
+import { readJson, writeJson } from "../base/files";
+import { keepDamaged, setAside } from "../base/kept";
 import { slug } from "../git/worktrees";
 
 const MAX_TEXT = 2_000;
@@ -26,9 +26,11 @@ export const loadMemory = (file: string): MemoryNote[] => notesIn(readJson(file,
 
 /** Before the next write: a file that doesn't hold notes may still hold what someone wants back. */
 function loadToChange(file: string): MemoryNote[] {
-  const stored = readJson(file, () => {});
-  if (!Array.isArray(stored) && existsSync(file)) setAside(file);
-  return notesIn(stored);
+  const stored = readJson(file, setAside);
+  const notes = notesIn(stored);
+  if (stored !== undefined && !Array.isArray(stored)) setAside(file);
+  else if (Array.isArray(stored) && notes.length < stored.length) keepDamaged(file);
+  return notes;
 }
 
 /** Adds a note; one that says the same is given back instead. */

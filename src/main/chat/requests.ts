@@ -5,17 +5,19 @@ import { Refusal } from "../../shared/refusal";
 import { dropCopy, saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
 import type { ProjectMemory } from "./memory";
+import type { UnsentStore } from "./unsent";
 
 export interface ChatRequestsDeps {
   /** The app's home folder. */
   home: string;
   chats: ChatFollower;
   memory: ProjectMemory;
+  unsent: UnsentStore;
   byId(id: string): AgentRecord | undefined;
 }
 
 /** What agents said, and what they know together. */
-export function chatRequests({ home, chats, memory, byId }: ChatRequestsDeps): Handlers {
+export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequestsDeps): Handlers {
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -29,6 +31,11 @@ export function chatRequests({ home, chats, memory, byId }: ChatRequestsDeps): H
       return { ...chats.visit(id), unheard, queueSince };
     },
     "chat:earlier": (_, id) => chats.earlier(id),
+
+    "unsent:keep": (asker, id, { boxed, leaving }) => {
+      if (byId(id)) unsent.keep(asker.id, id, { boxed, leaving });
+    },
+    "unsent:take": (asker) => unsent.take(asker.id),
 
     "memory:list": (_, id) => {
       const agent = byId(id);

@@ -1,15 +1,18 @@
+import { join } from "node:path";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
+import { isIn } from "../agents/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder } from "./attachments";
 import { chatFollower } from "./follower";
 import { projectMemory } from "./memory";
 import { chatRequests } from "./requests";
+import { createUnsent } from "./unsent";
 
 /** The agents' conversations, and what belongs to them. */
 export function startChats(app: Frame & { records: Records; services: Services }) {
-  const { home, push, records, services, dispatch } = app;
+  const { home, push, records, services, dispatch, windows } = app;
   const chats = chatFollower({
     follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
     byId: records.byId,
@@ -17,6 +20,15 @@ export function startChats(app: Frame & { records: Records; services: Services }
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
   const memory = projectMemory(home);
-  dispatch.handle(chatRequests({ home, chats, memory, byId: records.byId }));
+  const unsent = createUnsent({
+    file: join(home, "unsent.json"),
+    isOpen: (window) => windows.withId(window) !== undefined,
+    async arrived(id, text, at) {
+      const agent = records.byId(id);
+      return agent ? isIn(await providerOf(agent).transcript.readAll(agent), text, at) : false;
+    },
+  });
+  services.on("removed", unsent.forget);
+  dispatch.handle(chatRequests({ home, chats, memory, unsent, byId: records.byId }));
   return { chats, memory };
 }

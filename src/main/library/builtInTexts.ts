@@ -51,6 +51,7 @@ It is set up already. The address of your own page is in the variable QM_BROWSER
 - ${BROWSER_COMMAND} eval "document.title"
 - ${BROWSER_COMMAND} screenshot page.png
 - ${BROWSER_COMMAND} wait --text "Saved"
+- ${BROWSER_COMMAND} errors --json: what failed in the page's scripts. Also: console, and network requests.
 
 A browser-automation library can connect to the same address over the Chrome DevTools Protocol.
 

@@ -1,6 +1,7 @@
 // A small JSON file of the library's, which the person and other copies of the app may change, too.
 import { statSync } from "node:fs";
-import { keepCopy, readJson, writeJson } from "../base/files";
+import { readJson, writeJson } from "../base/files";
+import { keepDamaged } from "../base/kept";
 
 export interface OwnJson<Value> {
   /** What the file says now; it is read again only when it changed. */
@@ -38,7 +39,7 @@ export function ownJson<Value>(
       const unreadable = (_file: string, error: unknown) => {
         if (!(error instanceof SyntaxError)) throw error;
       };
-      if (clean(readJson(file, unreadable)) === undefined) keepCopy(file);
+      if (clean(readJson(file, unreadable)) === undefined) keepDamaged(file);
       writeJson(file, content);
       // A quick second change may look just like the first.
       seen = undefined;

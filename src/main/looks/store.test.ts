@@ -166,12 +166,11 @@ it("goes on counting whatever number a damaged file has", () => {
 it("stays as it was when a look can't be written", () => {
   keep("a{}");
   keep("b{}");
-  // No file can take the place of a folder.
-  rmSync(at("current.json"));
-  mkdirSync(at("current.json", "inside"), { recursive: true });
+  // As a full disk does, this keeps the file from being written.
+  mkdirSync(at("current.json.tmp"));
   expect(() => looks.switchTo(1)).toThrow();
   expect([looks.state().current.css, listed()]).toEqual(["b{}", "2! 1"]);
-  rmSync(at("current.json"), { recursive: true });
+  rmSync(at("current.json.tmp"), { recursive: true });
   expect([looks.switchTo(1), looks.switchTo(2), looks.state().current.css]).toEqual([true, true, "b{}"]);
 });
 

@@ -3,7 +3,8 @@ import { existsSync } from "node:fs";
 import { entriesOf, isRecord } from "../../shared/clean";
 import { mcpKey, OFFICE_SERVER, POLICIES, type Policy, type ToolRules } from "../../shared/mcp/tools";
 import { Refusal } from "../../shared/refusal";
-import { readJson, setAside, writeWhole } from "../base/files";
+import { readJson, writeWhole } from "../base/files";
+import { setAside } from "../base/kept";
 import type { PermissionRules } from "../providers/provider";
 
 const SERVER = /^[\w.-]+$/;

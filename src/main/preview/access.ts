@@ -1,5 +1,5 @@
-import { isRecord } from "../../shared/clean";
-import { readJson, writeJson } from "../base/files";
+import { entriesOf } from "../../shared/clean";
+import { readClean, readJson, writeJson } from "../base/files";
 
 const LOCAL = /^(?:(?:.+\.)?localhost|127(?:\.\d{1,3}){3}|\[::1\])$/;
 
@@ -52,11 +52,11 @@ export function createCertGate(file: string): CertGate {
   };
 }
 
+const answersIn = (stored: unknown): Record<string, boolean> =>
+  Object.fromEntries(entriesOf(stored).filter((entry): entry is [string, boolean] => typeof entry[1] === "boolean"));
+
 export function createAccess(file: string): Access {
-  const read = readJson(file);
-  let answers = new Map<string, boolean>(
-    isRecord(read) ? Object.entries(read).flatMap(([site, ok]) => (typeof ok === "boolean" ? [[site, ok]] : [])) : [],
-  );
+  let answers = new Map(Object.entries(readClean(file, answersIn)));
   const change = (next: Map<string, boolean>) => {
     writeJson(file, Object.fromEntries(next));
     answers = next;

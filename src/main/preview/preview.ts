@@ -131,12 +131,15 @@ export function createPreview(deps: PreviewDeps): Preview {
         refusal = `The person doesn't trust the certificate of ${host}.`;
         return false;
       }
-      refusal = `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
       if (!asked.some(({ question }) => question.kind === "certificate" && question.host === host)) {
         // With the answer the page itself is loaded again, whatever of it was refused.
         const again = url === goingTo ? url : (current?.facts().url ?? url);
         ask({ id: `own-${++last}`, kind: "certificate", host, reason: reason.replace(/^net::/, "") }, again);
       }
+      // The person has the question itself before them.
+      refusal = byPerson
+        ? null
+        : `The certificate of ${host} can't be trusted, unless the person says so in the Preview. Ask them, then run the same command again.`;
       return false;
     },
   };
@@ -194,7 +197,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       const questions = [...(facts?.questions ?? []), ...asked.map(({ question }) => question)];
       if (facts) {
         const { broken, ...shown } = facts;
-        const reason = failure ?? (broken ? failureOf("", facts.url) : null);
+        const reason = failure ?? (broken === null ? null : failureOf(broken, facts.url));
         return { agentId, ...shown, failure: reason, questions };
       }
       return {
@@ -224,7 +227,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       }
       const facts = current?.facts();
       // Loading tells the reason when it fails again.
-      const again = move === "reload" && (facts ? facts.broken && facts.url : lastUrl);
+      const again = move === "reload" && (facts ? facts.broken !== null && facts.url : lastUrl);
       if (again) return load(again);
       failure = null;
       await current?.move(move);

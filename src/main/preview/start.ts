@@ -4,7 +4,7 @@ import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
-import { writeJson } from "../base/files";
+import { isFile, writeJson } from "../base/files";
 import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
@@ -39,7 +39,7 @@ export async function startPreviews(app: Needs): Promise<void> {
   const neutral = join(home, "browser-tool");
   const tools = createToolProcesses(neutral);
   // npx looks for a project from there upwards, and finds this one.
-  writeJson(join(neutral, "package.json"), {});
+  if (!isFile(join(neutral, "package.json"))) writeJson(join(neutral, "package.json"), {});
   // Of an app that was killed.
   void tools.endAll();
   quit.onEnd(tools.endAll);
@@ -53,7 +53,7 @@ export async function startPreviews(app: Needs): Promise<void> {
   quit.onEnd(endpoint.close);
 
   services.addToLaunch(({ id }) =>
-    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env(id) } } : undefined,
+    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env() } } : undefined,
   );
   services.answer({
     unasked(id, command, folder) {

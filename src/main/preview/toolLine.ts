@@ -8,7 +8,7 @@ import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 type Json = Record<string, unknown>;
 
 export interface ToolLineDeps {
-  page: Pick<WebPage, "facts" | "visit" | "use" | "behind">;
+  page: Pick<WebPage, "facts" | "onChange" | "visit" | "use" | "behind">;
   /** JSON for the tool. */
   send(message: string | Buffer): void;
   /** A command begins; whoever watches may want to know. */
@@ -23,6 +23,8 @@ export interface ToolLine {
   end(): void;
 }
 
+const NO_PAGE =
+  "The tab stayed where it was: that address gives no page but perhaps a file, and nothing is downloaded here.";
 const GONE_BACK = /^\s*(?:window\.)?history\.(?:back|forward|go)\([-\d]*\);?\s*$/;
 
 /**
@@ -63,6 +65,14 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     const params = { sessionId: main, targetInfo: info(), waitingForDebugger: false };
     send({ method: "Target.attachedToTarget", params });
   };
+
+  let told = "";
+  const endNews = page.onChange(() => {
+    const targetInfo = info();
+    const news = `${targetInfo.url} ${targetInfo.title}`;
+    if (attached && news !== told) send({ method: "Target.targetInfoChanged", params: { targetInfo } });
+    told = news;
+  });
 
   /** What a browser answers for itself. */
   async function forBrowser(method: string, params: Json): Promise<Json> {
@@ -132,7 +142,8 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     try {
       let refusal = null as string | null;
       const take = (answer: Buffer) => {
-        if (goes && JSON.parse(answer.toString()).errorText) refusal = deps.refusal();
+        const reason = goes && JSON.parse(answer.toString()).errorText;
+        if (reason) refusal = deps.refusal() ?? (/ABORTED/.test(reason) ? NO_PAGE : null);
         if (!refusal) pass(answer);
       };
       const run = () => session.relay(method, withoutPowers(method, params), take);
@@ -181,6 +192,7 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     },
     end() {
       over = true;
+      endNews();
       visit.end();
     },
   };

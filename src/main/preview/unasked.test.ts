@@ -24,6 +24,9 @@ test.each([
   "fill '#name' 'two\nlines'",
   "press Control+a",
   "set viewport 390 844",
+  String.raw`eval "!document.querySelector(\"#buy\")" 2>&1`,
+  "wait --fn 'window.ready'",
+  "network requests --filter api",
   `set device "iPhone 14"`,
   "find role button click --name Save",
   "screenshot shots/page.png",
@@ -39,6 +42,10 @@ test.each([
   "open http://a.test\nls",
   "open $(ls)",
   'eval "`ls`"',
+  String.raw`eval "\\$(ls)"`,
+  "open http://a.test #x",
+  "snapshot 2>&1 | sh",
+  "network route http://a.test --body x",
   "snapshot > ~/.bashrc",
   "--config x.json open http://a.test",
   "open http://a.test --config x.json",
@@ -72,5 +79,7 @@ test("it runs outside the project, word for word, and its pictures still land th
   const line = (rest: string) => unaskedForm(`${TOOL} ${rest}`, places);
   const tool = `(cd /neutral && npm_config_prefer_offline=true ${TOOL}`;
   expect(line(`fill  "#it's" a=b`)).toBe(`${tool} fill '#it'\\''s' 'a=b')`);
+  expect(line(String.raw`type @e1 "a \"b\" \$5 \n!"`)).toBe(String.raw`${tool} type @e1 'a "b" $5 \n!')`);
+  expect(line("open localhost:3000/?a=1#b")).toBe(`${tool} open 'http://localhost:3000/?a=1#b')`);
   expect(line("screenshot --full shots/page.png")).toBe(`${tool} screenshot --full ${join(own, "shots/page.png")})`);
 });

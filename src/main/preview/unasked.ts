@@ -2,13 +2,16 @@
 // more (start programs, connect elsewhere, read and write files), and a hostile page can talk an agent into it.
 import { lstatSync, realpathSync } from "node:fs";
 import { dirname, extname, resolve, sep } from "node:path";
+import { webAddress } from "../../shared/links";
 import { BROWSER_COMMAND } from "../../shared/preview";
 import { shellWord } from "../../shared/shellWord";
 
 /** Flags that only shape what is read. */
 const FLAGS = new Set(["-i", "-c", "--interactive", "--compact", "--json", "--full", "--exact", "--annotate"]);
 /** The same with a value after them. */
-const WITH_VALUE = new Set(["-d", "--depth", "-s", "--selector", "--text", "--url", "--load", "--name", "--timeout"]);
+const WITH_VALUE = new Set([
+  ...["-d", "--depth", "-s", "--selector", "--text", "--url", "--load", "--fn", "--name", "--timeout", "--filter"],
+]);
 
 /** By sub-command: the first words after it that may stand there, or true for any. */
 const HARMLESS: Record<string, true | readonly string[]> = {
@@ -23,7 +26,9 @@ const HARMLESS: Record<string, true | readonly string[]> = {
   mouse: ["move", "down", "up", "wheel"],
   set: ["viewport", "device", "media"],
   dialog: ["accept", "dismiss", "status"],
+  network: ["requests"],
 };
+const OPENS = new Set(["open", "goto", "navigate"]);
 const PICTURES = new Set([".png", ".jpg", ".jpeg"]);
 
 /** The words of one plain command; undefined when a shell would make more of it than words. */
@@ -46,9 +51,15 @@ function wordsOf(command: string): string[] | undefined {
   return words;
 }
 
+const PART = /^(?:'([^']*)'|"((?:[^"$`\\]|\\[\s\S])*)"|([\p{L}\p{N}_@.,:/=%+-][\p{L}\p{N}_@.,:/=%+#?!-]*))/u;
+
 function partOf(text: string): { text: string; length: number } | undefined {
-  const found = /^(?:'([^']*)'|"([^"$`\\!]*)"|([\p{L}\p{N}_@.,:/=%+-]+))/u.exec(text);
-  return found ? { text: found[1] ?? found[2] ?? found[3] ?? "", length: found[0].length } : undefined;
+  const found = PART.exec(text);
+  if (!found) return undefined;
+  const [{ length }, single, double, bare] = found;
+  // There a backslash stands for itself before all but a few signs; a line's end goes with it.
+  const escaped = double?.replace(/\\([$`"\\\n])/g, (_, sign: string) => (sign === "\n" ? "" : sign));
+  return { text: single ?? escaped ?? bare ?? "", length };
 }
 
 export interface UnaskedPlaces {
@@ -67,7 +78,8 @@ export interface UnaskedPlaces {
 export function unaskedForm(command: string, { folder, own, neutral }: UnaskedPlaces): string | null {
   const start = `${BROWSER_COMMAND} `;
   if (!command.startsWith(start)) return null;
-  const words = wordsOf(command.slice(start.length));
+  // Both outputs reach the agent in any case.
+  const words = wordsOf(command.slice(start.length).replace(/\s+2>&1\s*$/, ""));
   const [does = "", ...rest] = words ?? [];
   const may = Object.hasOwn(HARMLESS, does) ? HARMLESS[does] : undefined;
   if (!may) return null;
@@ -83,6 +95,8 @@ export function unaskedForm(command: string, { folder, own, neutral }: UnaskedPl
       run.push(value);
     } else if (!word.startsWith("-") || /^-\d+$/.test(word)) {
       given.push(word);
+      // The tool takes an address without a scheme for a safe one, which a dev server isn't.
+      if (OPENS.has(does)) run.splice(-1, 1, webAddress(word) ?? word);
       if (does !== "screenshot" || !isPath(word)) continue;
       if (!isOwnPicture(word, folder, own)) return null;
       run.splice(-1, 1, resolve(folder, word));

@@ -2,7 +2,7 @@
 import { isRecord } from "../../shared/clean";
 import { cleanIdentity, profileFor } from "../../shared/identity";
 import type { GhLogin, Identity, IdentityProfile } from "../../shared/projects";
-import { readJson, writeJson } from "../base/files";
+import { readClean, writeJson } from "../base/files";
 import { shared } from "../base/once";
 import { run } from "../base/run";
 
@@ -82,7 +82,7 @@ export interface IdentityStore {
 }
 
 export function createIdentity(file: string, gh = runGh): IdentityStore {
-  let identity = cleanIdentity(readJson(file));
+  let identity = readClean(file, cleanIdentity);
   const tokens = createGhTokens((login, timeoutMs) =>
     gh(tokenArgs(login), timeoutMs).then(
       (token) => token.trim() || undefined,

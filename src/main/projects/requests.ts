@@ -1,4 +1,4 @@
-import type { Handlers } from "../../bridge/table";
+import type { Handlers, Push } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
 import type { Preferences } from "../../shared/projects";
 import type { PreferencesStore } from "../app/preferences";
@@ -13,6 +13,7 @@ export interface ProjectsRequestsDeps {
   discardAgent(id: string): Promise<unknown>;
   identity: IdentityStore;
   roles: Roles;
+  push: Push;
 }
 
 /** The preferences as windows hold them. */
@@ -21,7 +22,7 @@ export const shownPrefs = (prefs: Preferences): Preferences =>
 
 /** Preferences, projects, identities and roles. */
 export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
-  const { prefs, workspaces, discardAgent, identity, roles } = deps;
+  const { prefs, workspaces, discardAgent, identity, roles, push } = deps;
   const identityState = async () => ({ identity: identity.get(), logins: await identity.logins() });
   return {
     "prefs:get": () => shownPrefs(prefs.get()),
@@ -43,7 +44,10 @@ export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
 
     "identity:state": identityState,
     "identity:save": async (_, next) => {
-      await identity.save(next);
+      const saving = identity.save(next);
+      // What another window changes next begins from this.
+      push("identity", identity.get());
+      await saving;
       return identityState();
     },
 

@@ -6,7 +6,7 @@ import { readHeader } from "../../shared/markdownHeader";
 import type { NewRole, Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { BUILT_IN_ROLES } from "../../shared/roles";
-import { isFolder, readJson, readPlainFile, writeJson } from "../base/files";
+import { isFolder, readClean, readPlainFile, writeJson } from "../base/files";
 
 const MAX_BLURB = 160;
 const MAX_INSTRUCTIONS = 6000;
@@ -25,10 +25,7 @@ export interface Roles {
 }
 
 export function createRoles({ file, userHome, models }: RolesDeps): Roles {
-  const saved = (): Role[] => {
-    const list = readJson(file);
-    return Array.isArray(list) ? list.filter((role): role is Role => isRecord(role)) : [];
-  };
+  const saved = () => readClean(file, rolesIn);
   return {
     list: async (folder) => [
       ...BUILT_IN_ROLES,
@@ -63,6 +60,9 @@ export function createRoles({ file, userHome, models }: RolesDeps): Roles {
       ),
   };
 }
+
+const rolesIn = (list: unknown): Role[] =>
+  Array.isArray(list) ? list.filter((role): role is Role => isRecord(role)) : [];
 
 const definitions = (folder: string) => join(folder, ".claude", "agents");
 

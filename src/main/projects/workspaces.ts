@@ -4,7 +4,7 @@ import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
-import { isFolder, readJson, writeJson } from "../base/files";
+import { isFolder, readClean, writeJson } from "../base/files";
 
 /** As kept in workspaces.json. */
 export interface Remembered {
@@ -60,7 +60,7 @@ export interface Workspaces {
 }
 
 export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
-  let known = cleanWorkspaces(readJson(deps.file));
+  let known = readClean(deps.file, cleanWorkspaces);
   const shown = new Map<string, string>();
 
   const set = (next: Remembered) => {

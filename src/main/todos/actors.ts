@@ -17,8 +17,8 @@ export interface Actors {
   known(agentId: string): BoardAgent;
   /** The agent of that name in a project. */
   named(folder: string, name: string): Actor | undefined;
-  /** The board where a task isn't held any more by an agent that is gone for good. */
-  released(board: TodoBoard, id: string): TodoBoard;
+  /** The board where a task isn't held any more by an agent that is gone for good, or that doesn't keep it. */
+  released(board: TodoBoard, id: string, keeps?: (holderId: string) => boolean): TodoBoard;
 }
 
 export function createActors(agents: () => readonly AgentRecord[]): Actors {
@@ -39,9 +39,11 @@ export function createActors(agents: () => readonly AgentRecord[]): Actors {
       if (!found) throw new Refusal("Only an agent in this office can use the todo board.");
       return found;
     },
-    released(board, id) {
+    released(board, id, keeps = () => true) {
       const holder = findTodo(board, id).claimedBy?.id;
-      return holder && !find(holder) ? changeTodo(board, id, (todo) => without(todo, "claimedBy")) : board;
+      return holder && !(find(holder) && keeps(holder))
+        ? changeTodo(board, id, (todo) => without(todo, "claimedBy"))
+        : board;
     },
     named(folder, name) {
       const agent = agents().find((each) => each.repoPath === folder && each.name === name);

@@ -6,9 +6,11 @@ import { allowed, atHand, given, type OfficeTool, text } from "../office/tool";
 import type { AgentsTodos } from "./agents";
 import { hitLines, todoFull, todoLine } from "./answers";
 
-const id = z.string().min(1).max(20).describe("The todo number from todo_list");
+/** Also as it stands in every answer: "todo#12". */
+const bare = (number: string) => number.trim().replace(/^(?:todo)?\s*#/i, "");
+const id = z.string().min(1).max(20).overwrite(bare).describe("The todo number from todo_list");
 const labels = z.array(z.string().max(30)).max(6);
-const parent = z.string().max(20);
+const parent = z.string().max(20).overwrite(bare);
 const KINDS = ["feature", "bug", "research", "design", "chore", "test", "release"];
 const SEARCH_LIMIT = 8;
 

@@ -28,7 +28,7 @@ test("agents add, find, take and finish tasks by their tools", async () => {
       'alike: todo#1 "Sort the library shelf". If this is part of one, put it under it with todo_update (parent) instead ' +
       "of leaving it a task of its own.",
   );
-  await call("fen", "update", { id: "2", parent: "1" });
+  await call("fen", "update", { id: "todo#2", parent: "#1" });
   expect(await call("fen", "claim", { id: "2" })).toBe("You are on todo#2: Library shelf is unsorted.");
   await expect(call("rue", "claim", { id: "2" })).rejects.toThrow("fen is already doing todo 2.");
   expect(await call("rue", "list")).toBe(

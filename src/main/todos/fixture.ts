@@ -43,7 +43,7 @@ export function testTodos(names = ["rue", "fen"]) {
   const shared = { boards, actors, messages, finished, maxLists };
   return {
     ...{ office, pushed, noted, tidied, items, records, boards, finished, actors, messages },
-    ...createPersonsTodos(boards, actors),
+    ...createPersonsTodos(boards, actors, (id) => turns.get(id)?.activity === "thinking"),
     ...createAgentsTodos(shared),
     ...createTracking({ ...shared, turnOf: (id) => turns.get(id), hasSteps: () => office.hasSteps, activeAt: () => 0 }),
     /** What an agent does from now on; nothing while it sleeps. */

@@ -13,7 +13,7 @@ export interface JoinAgentsDeps {
   byId(agentId: string): AgentRecord | undefined;
   mode(): TrackingMode;
   agents: Pick<AgentsTodos, "similarDone">;
-  tracking: Pick<Tracking, "told" | "turnEnded" | "cutOff">;
+  tracking: Pick<Tracking, "told" | "turnEnded" | "cutOff" | "gone">;
   /** Makes a task of a message that asks for work; nobody waits for it. */
   triageRequest(agentId: string, prompt: string): Promise<unknown>;
 }
@@ -37,4 +37,5 @@ export function joinAgents({ services, byId, mode, agents, tracking, triageReque
     if (activity === "idle") await tracking.turnEnded(id, { interrupted });
   });
   services.on("asleep", ({ id }) => tracking.cutOff(id));
+  services.on("removed", (id, { repoPath }) => tracking.gone(id, repoPath));
 }

@@ -48,6 +48,15 @@ test("a pad's bullets become tasks, and come back as long as nobody touched them
   expect((await boards.board("p")).todos.map(({ title }) => title)).toEqual(["mine"]);
 });
 
+test("what another window or an editor wrote into the pad meanwhile stays", async () => {
+  const { pad, setPad } = createPads(start());
+  const before = await setPad("p", "- [ ] one\n- [ ] two\n");
+  await setPad("p", "- [ ] one\n## Docs\n- [ ] theirs\n  more\n", before);
+  const both = "- [ ] one, changed\n- [ ] two\n## Docs\n- [ ] theirs\n  more\n";
+  expect(await setPad("p", "- [ ] one, changed\n- [ ] two\n", before)).toBe(both);
+  expect(await setPad("p", "", await pad("p"))).toBe("");
+});
+
 test("a title that is too long stays whole in the notes, and a pad keeps 100,000 characters", async () => {
   const { pad, setPad, padToTasks } = createPads(start());
   const long = "word ".repeat(60).trim();

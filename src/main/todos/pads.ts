@@ -4,10 +4,11 @@ import { YOU } from "../../shared/todos/actors";
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { findTodo } from "../../shared/todos/find";
 import { INBOX } from "../../shared/todos/lists";
-import { type PadTask, padPlan, padWith } from "../../shared/todos/pad";
+import { type PadTask, padPlan, padWith, withOthersRows } from "../../shared/todos/pad";
 import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, removeTodo, TITLE_MAX } from "../../shared/todos/tasks";
-import { readJson, setAside, writeJson, writeWhole } from "../base/files";
+import { readJson, writeJson, writeWhole } from "../base/files";
+import { setAside } from "../base/kept";
 import type { Boards } from "./boards";
 
 const PAD_MAX = 100_000;
@@ -41,7 +42,7 @@ export function createPads({ board, change, beside }: Pick<Boards, "board" | "ch
       return readFileSync(file, "utf8");
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") {
-        console.error(`The scratch pad ${file} can't be read. It lies in ${setAside(file)} now.`, error);
+        console.error(`The scratch pad ${file} can't be read. It lies in ${setAside(file, error)} now.`, error);
       }
       return "";
     }
@@ -84,9 +85,13 @@ export function createPads({ board, change, beside }: Pick<Boards, "board" | "ch
       return read(folder);
     },
 
-    async setPad(folder: string, text: string): Promise<void> {
+    /** `before` is the pad that the change was made from. Gives it as it is now. */
+    async setPad(folder: string, text: string, before?: string): Promise<string> {
       await settle(folder);
-      writeWhole(padOf(folder), text.slice(0, PAD_MAX));
+      const all = before === undefined ? text : withOthersRows(text, before, read(folder));
+      const pad = all.slice(0, PAD_MAX);
+      writeWhole(padOf(folder), pad);
+      return pad;
     },
 
     /** Makes the pad's tasks and takes their lines out of it. */

@@ -12,7 +12,12 @@ import type { Boards } from "./boards";
 
 export type PersonsTodos = ReturnType<typeof createPersonsTodos>;
 
-export function createPersonsTodos({ board, change }: Pick<Boards, "board" | "change">, actors: Actors) {
+/** `works` tells whether an agent is in the middle of a turn. */
+export function createPersonsTodos(
+  { board, change }: Pick<Boards, "board" | "change">,
+  actors: Actors,
+  works: (agentId: string) => boolean,
+) {
   /** A change that gives nothing but the next board. */
   const edit = async (folder: string, operation: (board: TodoBoard, at: number) => TodoBoard): Promise<void> => {
     await change(folder, (board) => ({ board: operation(board, Date.now()) }));
@@ -68,7 +73,8 @@ export function createPersonsTodos({ board, change }: Pick<Boards, "board" | "ch
       const { actor } = actors.known(agentId);
       const { board } = await change(folder, (board) => {
         const at = Date.now();
-        if (mode === "work") return { board: assignTodo(actors.released(board, id), id, actor, YOU, at) };
+        // Only from one that is at work just now can they not take it.
+        if (mode === "work") return { board: assignTodo(actors.released(board, id, works), id, actor, YOU, at) };
         return { board: askedTodo(board, id, actor, YOU, at, words.trim() || "a question") };
       });
       return askMessage(findTodo(board, id), mode, words);

@@ -50,7 +50,8 @@ export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps):
     "todos:remove-list": (_, folder, name) => person.removeList(String(folder), String(name)),
     "todos:needs-you": (_, folder) => person.needsYou(String(folder)),
     "todos:pad-get": (_, folder) => pads.pad(String(folder)),
-    "todos:pad-set": (_, folder, text) => pads.setPad(String(folder), String(text ?? "")),
+    "todos:pad-set": (_, folder, text, before) =>
+      pads.setPad(String(folder), String(text ?? ""), before === undefined ? undefined : String(before)),
     "todos:pad-make": async (_, folder) => (await pads.padToTasks(String(folder))).length,
     "todos:pad-undo": (_, folder) => pads.undoPad(String(folder)),
   };

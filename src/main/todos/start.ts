@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { isTurnOver } from "../../shared/agents";
 import { latestRound } from "../../shared/workflows/run";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
@@ -68,7 +69,11 @@ export function startTodos(app: Needs) {
     tidyOne: naming.tidyOne,
     remember: app.memory.remember,
   });
-  const person = createPersonsTodos(boards, actors);
+  const works = (id: string) => {
+    const activity = app.agents.turnOf(id)?.activity ?? "idle";
+    return activity !== "waiting" && !isTurnOver(activity);
+  };
+  const person = createPersonsTodos(boards, actors, works);
   const ofAgents = createAgentsTodos({ boards, actors, messages, finished, maxLists });
   const tools = todoTools(ofAgents);
   app.office.offer({ todos: () => tools });

@@ -156,3 +156,25 @@ test("a request with unfinished parts keeps its work and goes back to open", asy
   expect(await todos.tasks()).toBe("1 open, 2 open");
   expect(await taskOf(todos)).toMatchObject({ doneFiles: ["a.ts"] });
 });
+
+test("what a removed agent held is free for others", async () => {
+  const todos = testTodos();
+  for (const title of ["Door", "Window"]) await todos.addByPerson(FOLDER, { title });
+  await todos.claimByAgent("rue", "1");
+  await todos.claimByAgent("fen", "2");
+  await todos.gone("rue", FOLDER);
+  expect(await todos.tasks()).toBe("1 open stale, 2 doing");
+  await todos.claimByAgent("fen", "1");
+  expect(await todos.tasks()).toBe("1 doing, 2 doing");
+});
+
+test("the person takes a task from an agent that isn't at work", async () => {
+  const todos = testTodos();
+  await todos.addByPerson(FOLDER, { title: "Door" });
+  await todos.claimByAgent("rue", "1");
+  todos.does("rue", "thinking");
+  await expect(todos.askAgent(FOLDER, "1", "fen", "work", "")).rejects.toThrow("rue is already doing todo 1.");
+  todos.does("rue", "idle");
+  await todos.askAgent(FOLDER, "1", "fen", "work", "");
+  expect((await taskOf(todos))?.claimedBy?.name).toBe("fen");
+});

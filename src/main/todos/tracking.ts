@@ -5,7 +5,7 @@ import { YOU } from "../../shared/todos/actors";
 import type { Actor, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, isUnfinished, subtasksOf } from "../../shared/todos/find";
 import { INBOX, listIfAllowed } from "../../shared/todos/lists";
-import { claimTodo, doneTodo, isHeldBy, markStale, takenAt } from "../../shared/todos/progress";
+import { claimTodo, doneTodo, isHeldBy, letGo, markStale, takenAt } from "../../shared/todos/progress";
 import { requestText, requestTitle } from "../../shared/todos/requests";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import type { TurnNow } from "../agents";
@@ -50,6 +50,8 @@ export interface Tracking {
   turnEnded(agentId: string, turn: { interrupted: boolean }): Promise<void>;
   /** The agent's program ended, or starts: no turn goes on. */
   cutOff(agentId: string): Promise<void>;
+  /** The agent was removed. */
+  gone(agentId: string, folder: string): Promise<void>;
   /** Closes what the ends of turns left open; gives how many tasks that were. */
   sweep(folder: string): Promise<number>;
 }
@@ -166,6 +168,11 @@ export function createTracking(deps: TrackingDeps): Tracking {
       await changeIfNeeded(agent.folder, (board) => ({
         board: markStale(board, agentId, (todo) => isBegun(todo, agentId)),
       }));
+    },
+
+    async gone(agentId, folder) {
+      toldAt.delete(agentId);
+      await changeIfNeeded(folder, (board) => ({ board: letGo(board, agentId) }));
     },
 
     async sweep(folder) {

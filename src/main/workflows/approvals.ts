@@ -1,6 +1,6 @@
 // The commands that the person let a project's workflow file run. An approval is for one version of the file.
 import { entriesOf, isRecord } from "../../shared/clean";
-import { readJson, writeJson } from "../base/files";
+import { readClean, writeJson } from "../base/files";
 
 export interface Approval {
   /** Of the workflow. */
@@ -13,10 +13,7 @@ export type Approvals = ReturnType<typeof createApprovals>;
 
 /** Approvals by the hash of the file's text. This app alone writes there. */
 export function createApprovals(file: string) {
-  const stored = readJson(file);
-  const approved = new Map(
-    entriesOf(isRecord(stored) && stored.approved).filter((entry): entry is [string, Approval] => isApproval(entry[1])),
-  );
+  const approved = new Map(Object.entries(readClean(file, approvalsIn).approved));
 
   return {
     has: (hash: string | undefined): boolean => hash !== undefined && approved.has(hash),
@@ -32,6 +29,12 @@ export function createApprovals(file: string) {
     },
   };
 }
+
+const approvalsIn = (stored: unknown): { approved: Record<string, Approval> } => ({
+  approved: Object.fromEntries(
+    entriesOf(isRecord(stored) && stored.approved).filter((entry): entry is [string, Approval] => isApproval(entry[1])),
+  ),
+});
 
 const isApproval = (value: unknown): value is Approval =>
   isRecord(value) && typeof value.id === "string" && Array.isArray(value.commands) && typeof value.at === "number";

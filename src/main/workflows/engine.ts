@@ -205,6 +205,8 @@ export interface Landing {
   /** How the agent's latest task lands; undefined when its workflow says nothing of that. */
   landKind(agentId: string): "pr" | "merge" | undefined;
   mayAskPush(agentId: string): boolean;
+  /** Nothing of the latest task is left but to land. */
+  atLanding(agentId: string): boolean;
   /** What the person wrote when they let the latest task's push go; undefined while they haven't. */
   pushWord(agentId: string): string | undefined;
 }

@@ -120,7 +120,7 @@ test("a merge is held by the plan, the review and the person", () => {
   expect(engine.landingHold("fox", "a2")).toBeNull();
   engine.landing("fox", "a2");
   expect(engine.byId(run)).toMatchObject({
-    status: "open",
+    status: "done",
     landed: { how: "anyway", held: ["The review was set aside."] },
   });
 });
@@ -166,7 +166,8 @@ test("the person lets the commit go that they read about, not a later one", () =
   const pushes: string[] = [];
   const told: string[] = [];
   const requests = landingRequests({
-    workflows: { allowLanding: (_, head) => void allowed.push(head), landKind: () => "pr" },
+    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined, landKind: () => "pr" },
+    wake: () => {},
     tell: (_, note) => void told.push(note),
     held,
     push: (...[channel]: unknown[]) => void pushes.push(String(channel)),
@@ -184,5 +185,8 @@ test("the person lets the commit go that they read about, not a later one", () =
   ask("allow", "a2");
   expect([allowed, held.list(), pushes]).toEqual([["a2"], [], ["landing", "landing", "landing"]]);
   // It heard git's refusal, and would wait for ever.
-  expect(told).toEqual(["The person allowed the push although it was held: push again."]);
+  expect(told).toEqual([
+    "The person said not yet: do not push.",
+    "The person allowed the push although it was held: push again.",
+  ]);
 });

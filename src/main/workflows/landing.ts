@@ -110,6 +110,8 @@ export function createLanding(
     if (!goesOn) finish(runId);
   }
 
+  const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
+
   return {
     mergeCheck,
 
@@ -137,15 +139,20 @@ export function createLanding(
       const held = unchecked ? holdsOf(check) : check.blocking;
       record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
       if (check.land === "pr") endAtPush(check.run.id);
+      // Who merged it may not be the agent, which then has nothing more to say.
+      else if (core.left(core.byId(check.run.id)!) === 0) finish(check.run.id);
     },
 
     landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
     landKind: (agentId) => landingKind(mine(agentId)[0]?.workflow),
     mayAskPush(agentId) {
       const [run] = mine(agentId);
-      if (!run || run.status === "stopped") return false;
-      const state = states(run).find(({ kind }) => isLanding(kind))?.state;
-      return state !== "skipped" && state !== "failed";
+      const state = run && landingState(run);
+      return !!run && run.status !== "stopped" && state !== "skipped" && state !== "failed";
+    },
+    atLanding(agentId) {
+      const [run] = mine(agentId);
+      return !!run && run.status !== "stopped" && landingState(run) === "waiting";
     },
     pushWord(agentId) {
       const [run] = mine(agentId);

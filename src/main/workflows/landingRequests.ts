@@ -1,21 +1,22 @@
 // The person's word on merges and pushes that git held back.
 import type { Handlers, Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
-import { heldAllowed } from "../../shared/workflows/texts";
-import type { Landing } from "./engine";
+import { heldAnswer } from "../../shared/workflows/texts";
+import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 
 export interface LandingRequestsDeps {
-  workflows: Pick<Landing, "allowLanding" | "landKind">;
+  workflows: Pick<Workflows, "allowLanding" | "byId" | "landKind">;
   held: HeldMerges;
   push: Push;
-  /** Types a note of the office into the agent, once it is free. */
+  /** Types a note of the office into the agent, once it is awake and free. */
   tell(agentId: string, note: string): void;
+  wake(agentId: string): void;
   /** Tells the run's agent once more that it may push, if it may. */
   nudge(runId: string): Promise<void>;
 }
 
-export function landingRequests({ workflows, held, push, tell, nudge }: LandingRequestsDeps): Handlers {
+export function landingRequests({ workflows, held, push, tell, wake, nudge }: LandingRequestsDeps): Handlers {
   return {
     "landing:holds": () => held.list(),
     "landing:allow": (_, agentId, head) => {
@@ -27,16 +28,22 @@ export function landingRequests({ workflows, held, push, tell, nudge }: LandingR
       held.clear(agentId);
       workflows.allowLanding(agentId, entry.head);
       push("landing");
-      tell(agentId, heldAllowed(workflows.landKind(agentId)));
+      tell(agentId, heldAnswer(true, workflows.landKind(agentId)));
     },
     "landing:decline": (_, agentId) => {
+      if (!held.of(agentId)) return;
       held.decline(agentId);
       push("landing");
+      tell(agentId, heldAnswer(false, workflows.landKind(agentId)));
     },
     "landing:reopen": (_, agentId) => {
       held.reopen(agentId);
       push("landing");
     },
-    "workflows:nudge-push": (_, runId) => nudge(runId),
+    "workflows:nudge-push": async (_, runId) => {
+      await nudge(runId);
+      const agent = workflows.byId(runId)?.agent;
+      if (agent) wake(agent);
+    },
   };
 }

@@ -23,6 +23,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
     summary: createSummary({ workflows: engine, spending: async () => spending }),
     push: (channel, ...args) => void told.push(`${channel}: ${args[1]}`),
     tell: (_, note) => void told.push(note),
+    call: (_, note) => void told.push(note),
     hint: () => " (or by phone)",
     approved: (id) => void approved.push(id),
     attachCommits: async () => {

@@ -23,6 +23,8 @@ export interface RunRequestsDeps {
   push: Push;
   /** Types a note of the office into the agent, once it is free. */
   tell(agentId: string, note: string): void;
+  /** The same for what it is to do now: it wakes for it. */
+  call(agentId: string, note: string): void;
   /** How the person can answer from elsewhere; added to what waits for them. */
   hint(agentId: string): string;
   /** The person approved a step of the agent's: its branch may be ready to go. */
@@ -34,11 +36,13 @@ export interface RunRequestsDeps {
 export function runRequests(deps: RunRequestsDeps): Handlers {
   const { workflows, summary, push, hint } = deps;
 
-  /** Tells the agent of the run. */
-  const tell = (runId: string, note: string) => {
+  // Both speak to the agent of the run.
+  const say = (how: (agentId: string, note: string) => void) => (runId: string, note: string) => {
     const run = workflows.byId(runId);
-    if (run) deps.tell(run.agent, note);
+    if (run) how(run.agent, note);
   };
+  const tell = say(deps.tell);
+  const call = say(deps.call);
   const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
   const skipped = skipHold((runId: string, { names, note }: Skips) => {
@@ -51,7 +55,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
         ? texts.stepSkipped(name, next?.name, note)
         : texts.stepsSkippedTogether(names, next?.name, note);
     if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
-      deps.tell(run.agent, text);
+      deps.call(run.agent, text);
       return;
     }
     // Nothing is left to do for the agent.
@@ -83,11 +87,11 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (state !== "approved" && state !== "changes" && state !== "released") {
         throw new Refusal("Choose approved, changes or released.");
       }
-      tell(runId, decidePlan(workflows, runId, state, planDecision(o)));
+      call(runId, decidePlan(workflows, runId, state, planDecision(o)));
     },
 
     "workflows:start-step": (_, runId, step, note) => {
-      tell(runId, texts.stepStarted(workflows.startStep(runId, String(step)), textOf(note)));
+      call(runId, texts.stepStarted(workflows.startStep(runId, String(step)), textOf(note)));
     },
     "workflows:skip-step": (_, runId, step, note) => {
       skipped(runId, workflows.skipStep(runId, String(step)), textOf(note));
@@ -97,11 +101,11 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     },
     "workflows:skip-answer": (_, runId, approve, note) => {
       const { names, why, approved } = workflows.answerSkip(runId, !!approve);
-      tell(runId, approved ? texts.stepsSkipped(names, why, textOf(note)) : texts.stepsKept(names, textOf(note)));
+      call(runId, approved ? texts.stepsSkipped(names, why, textOf(note)) : texts.stepsKept(names, textOf(note)));
     },
     "workflows:close-step": (_, runId, step) => {
       const { name, next } = workflows.closeStep(runId, String(step));
-      tell(runId, texts.stepClosed(name, next));
+      call(runId, texts.stepClosed(name, next));
     },
     "workflows:approve-step": async (_, runId, id, decision, note, commit) => {
       const verdict = decision === "changes" ? "changes" : "approved";
@@ -113,7 +117,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (!run || !step) return;
       // An approved push is told as soon as the branch may go.
       if (verdict === "changes" || step.kind !== "pr") {
-        tell(runId, texts.stepReply(step.name, verdict, words, step.kind));
+        call(runId, texts.stepReply(step.name, verdict, words, step.kind));
       }
       if (verdict === "approved") deps.approved(run.agent);
     },

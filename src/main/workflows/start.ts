@@ -8,6 +8,7 @@ import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../s
 import { skillStates } from "../../shared/workflows/skills";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { UNPROVEN } from "../../shared/workflows/typedReply";
+import { waitSentence } from "../../shared/workflows/waits";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -73,7 +74,14 @@ export function startWorkflows(app: Needs) {
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
-  services.answer({ inRun: (id) => workflows.openRun(id) !== undefined, blockEdit: workflows.editBlock });
+  services.answer({
+    inRun: (id) => workflows.openRun(id) !== undefined,
+    waitsFor(id) {
+      const [run] = chosen().enabled ? workflows.mine(id) : [];
+      return run ? waitSentence(run, workflows.ctx(run)) : "";
+    },
+    blockEdit: workflows.editBlock,
+  });
   services.on("removed", workflows.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
@@ -81,8 +89,14 @@ export function startWorkflows(app: Needs) {
   });
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  /** An agent that sleeps wakes for what the person wants done now. */
+  const call = (id: string, note: string) => {
+    tell(id, note);
+    agents.wake(id);
+  };
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, say },
+    finishLinked: app.todos.finishLinked,
     environment: environment.whole,
     onEnd: quit.onEnd,
     review: (agent, head) => followUp.startAudit(agent, head),
@@ -94,7 +108,7 @@ export function startWorkflows(app: Needs) {
     if (agent) await git.attachCommits(agent);
   };
   office.offer({ hook: git.hook });
-  dispatch.handle(landingRequests({ workflows, held, push, tell, nudge: git.nudge }));
+  dispatch.handle(landingRequests({ workflows, held, push, tell: call, wake: agents.wake, nudge: git.nudge }));
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
   const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
@@ -114,8 +128,9 @@ export function startWorkflows(app: Needs) {
       summary: createSummary({ workflows, spending: usage.spending }),
       push,
       tell,
+      call,
       hint: gates.hint,
-      approved: askForPr,
+      approved: (id) => void askForPr(id).then(() => agents.wake(id)),
       attachCommits,
     }),
   );

@@ -14,7 +14,7 @@ import {
   type WorkflowDef,
 } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
-import { statOf, writeWhole } from "../base/files";
+import { statOf, writeNew, writeWhole } from "../base/files";
 
 const FILE_MAX = 100_000;
 /** Its presence says that the person deleted the built-in workflow. */
@@ -68,7 +68,7 @@ export function createStore(globalDir: string) {
     }
     mkdirSync(dir, { recursive: true });
     // One that appeared meanwhile is never written over.
-    writeFileSync(join(dir, `${copy.id}.json`), fileText(copy), { flag: "wx" });
+    writeNew(join(dir, `${copy.id}.json`), fileText(copy));
     return written(dir, copy.id, place);
   }
 

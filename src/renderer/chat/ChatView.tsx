@@ -23,6 +23,7 @@ import type { ChatViewProps } from "./props";
 import type { ChatRow, UserRow } from "./row";
 import type { RowActions } from "./rows/RowView";
 import { SayContext } from "./say";
+import { keepWhile } from "./unsent";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useLayoutRules } from "./useLayoutRules";
@@ -110,10 +111,11 @@ export function ChatView(props: ChatViewProps) {
 
   const send = (parts: Parts) => {
     follow.toLatest();
-    talk.send(messageOf(parts), busy).catch(() => {
+    const sending = talk.send(messageOf(parts), busy).catch(() => {
       box.putBack(parts);
       offerFocus(box);
     });
+    void keepWhile(agentId, box, parts, sending);
   };
   const now = useRef({ busy, toLatest: follow.toLatest });
   now.current = { busy, toLatest: follow.toLatest };

@@ -6,6 +6,7 @@ import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
+import { keepBox, recallUnsent } from "./unsent";
 
 export interface AgentChat {
   talk: Talk;
@@ -45,8 +46,12 @@ export function chatOf(agentId: string): AgentChat {
   if (known) return known;
   const chat: AgentChat = { talk: createTalk(agentId, qm), box: createBox(), views: 0 };
   chats.set(agentId, chat);
+  keepBox(agentId, chat.box);
   return chat;
 }
+
+/** Brings back what a window that is gone, or this one before it was loaded anew, had in its boxes. */
+export const recallBoxes = (): void => recallUnsent((agentId) => chatOf(agentId).box);
 
 /** A view stands for the agent; returns what to call when it goes. */
 export function enter(chat: AgentChat): () => void {

@@ -15,4 +15,8 @@ export const chat: View = {
     Lasting: Chats,
   },
   chat: { toolCards: SENT_CARDS },
+  start() {
+    import("./agentChats").then(({ recallBoxes }) => recallBoxes()).catch(() => {});
+    return () => {};
+  },
 };

@@ -128,8 +128,7 @@ describe("a message", () => {
     await talk.send("hi", false);
     items = [user("2", "hi"), { kind: "assistant", id: "3", at: Date.now(), text: "Hello." }];
     talk.onReset();
-    await settle();
-    expect(talk.state.getState().eagerAt).toBe(0);
+    await expect.poll(() => talk.state.getState().eagerAt, { timeout: 3_000 }).toBe(0);
   });
 
   test("that is refused leaves with the refusal's sentence", async () => {

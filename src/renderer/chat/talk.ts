@@ -11,6 +11,8 @@ import { norm, wordsOf } from "./words";
 
 /** How long a sent message alone shows the agent working. */
 const EAGER_MS = 8_000;
+/** An answer can come sooner than the word that the agent works; without one by then the turn is over. */
+const ANSWERED_MS = 800;
 const STOPPING_MS = 8_000;
 /** How long a sent message waits to show in the transcript. */
 export const PENDING_MS = 20_000;
@@ -126,10 +128,6 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
   );
 }
 
-/** An answer can come sooner than the word that the agent works. */
-const eagerAfter = (items: readonly ChatItem[], eagerAt: number) =>
-  items.some(({ kind, at }) => kind === "assistant" && at >= eagerAt) ? 0 : eagerAt;
-
 export function createTalk(agentId: string, qm: Requests): Talk {
   const state = createStore<TalkState>(() => ({
     ...NOTHING,
@@ -201,10 +199,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
-    set(({ sent, idleAt, eagerAt }) => ({
+    lookForAnswer(all);
+    set(({ sent, idleAt }) => ({
       items: all,
       sent: withoutTaken(sent, all),
-      eagerAt: eagerAfter(all, eagerAt),
       known: true,
       loading,
       more,
@@ -214,6 +212,14 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
+  }
+
+  /** The message that was sent then alone shows the agent working no longer. */
+  const restIn = (ms: number, at: number) =>
+    setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), ms);
+  function lookForAnswer(items: readonly ChatItem[]): void {
+    const { eagerAt } = now();
+    if (eagerAt && items.some(({ kind, at }) => kind === "assistant" && at >= eagerAt)) restIn(ANSWERED_MS, eagerAt);
   }
 
   const idsNow = () => new Set(now().items.map(({ id }) => id));
@@ -267,7 +273,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         eagerAt: queued || text.startsWith("/") ? eagerAt : at,
       }));
       if (!queued && !text.startsWith("/")) {
-        setTimeout(() => set(({ eagerAt }) => (eagerAt === at ? { eagerAt: 0 } : {})), EAGER_MS);
+        restIn(EAGER_MS, at);
       }
       let done = () => {};
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
@@ -342,13 +348,13 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         if (!since) void fetch();
         return;
       }
+      lookForAnswer(items);
       set((before) => {
         const all = join(before.items, items);
         if (all === before.items) return {};
         return {
           items: all.slice(-([...readers].some((isReading) => isReading()) ? KEPT_READING : KEPT) - extra),
           sent: withoutTaken(before.sent, items),
-          eagerAt: eagerAfter(items, before.eagerAt),
         };
       });
     },

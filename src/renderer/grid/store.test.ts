@@ -40,6 +40,7 @@ beforeEach(() => {
     getItem: (key: string) => memory.get(key) ?? null,
     setItem: (key: string, value: string) => void memory.set(key, value),
   });
+  vi.stubGlobal("window", new EventTarget());
   vi.stubGlobal("matchMedia", () => ({ matches: false }));
   connect({
     async ask(channel) {
@@ -175,4 +176,15 @@ test("who leaves the grid comes back with the chat, and the side panel shows who
   useLayout.setState({ panelOpen: false });
   showPanel();
   expect(useLayout.getState().panelOpen).toBe(true);
+});
+
+test("two windows on one project have one grid, and neither takes back what the other did", async () => {
+  await start();
+  toggleGrid();
+  setRoot(leaf("x"));
+  const other = { grid: false, layout: { root: split("row", leaf("x"), leaf("y")) }, views: { y: "terminal" } };
+  memory.set("qm.gridByFolder", JSON.stringify({ "/a": other }));
+  window.dispatchEvent(Object.assign(new Event("storage"), { key: "qm.gridByFolder" }));
+  showTerminalOf("x", true);
+  expect(kept()["/a"]).toEqual({ ...other, grid: true, views: { x: "terminal", y: "terminal" } });
 });

@@ -146,6 +146,21 @@ function catchUp(folder: string | null): void {
   const slot = recallSlots(MEMORY)[folder ?? ""];
   if (slot) useGrid.setState(({ slots }) => ({ slots: { ...slots, [folder ?? ""]: readSlot(slot) } }));
 }
+
+/**
+ * Another window on the same project changed what its grid holds: it is one grid, or the window that changes it next would
+ * take the other's change back. Whether it stands in the office's place is each window's own.
+ */
+function onMemory({ key }: StorageEvent): void {
+  const folder = folderNow() ?? "";
+  const slot = key === MEMORY && recallSlots(MEMORY)[folder];
+  if (!slot) return;
+  const now = slotNow();
+  const next = { ...readSlot(slot), grid: now.grid };
+  if (JSON.stringify(next) !== JSON.stringify(now)) {
+    useGrid.setState(({ slots }) => ({ slots: { ...slots, [folder]: next } }));
+  }
+}
 let opened: string | null = null;
 
 /** Tells the window's frame what stands in the office's place, and sees to the shells once they are to be seen. */
@@ -168,6 +183,8 @@ export function watchGrid(): () => void {
   useGrid.setState(remembered(), true);
   const stops = [useGrid, useTeam, useProjects].map((store) => store.subscribe(look));
   stops.push(qm.onPtyExit(onShellEnd));
+  window.addEventListener("storage", onMemory);
+  stops.push(() => window.removeEventListener("storage", onMemory));
   look();
   return () => {
     for (const stop of stops) stop();

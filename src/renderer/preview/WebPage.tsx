@@ -42,8 +42,11 @@ export function WebPage(props: WebPageProps) {
   const send = (input: PreviewInput) => qm.previewInput(agentId, input);
 
   const at = (event: { clientX: number; clientY: number }): PreviewPoint => {
-    const { left, top } = canvas.current!.getBoundingClientRect();
-    return { x: Math.round((event.clientX - left) / fit), y: Math.round((event.clientY - top) / fit) };
+    // As it is drawn: a look may have made it larger or smaller.
+    const { left, top, width, height } = canvas.current!.getBoundingClientRect();
+    const across = (event.clientX - left) / width;
+    const down = (event.clientY - top) / height;
+    return { x: Math.round(across * size.width), y: Math.round(down * size.height) };
   };
 
   // The page has the whole window only in the page's top layer; there the element must stay the same one.
@@ -155,7 +158,7 @@ export function WebPage(props: WebPageProps) {
             take(event.clipboardData.getData("text/plain"));
           }}
         />
-        {picking && <Picking agentId={agentId} at={pointer} fit={fit} onOver={onPickingOver} />}
+        {picking && <Picking agentId={agentId} at={pointer} fit={fit} size={size} onOver={onPickingOver} />}
       </div>
       <div className="web-over">
         {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}

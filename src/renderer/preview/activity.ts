@@ -8,15 +8,15 @@ export const PAUSE_MS = 30_000;
 export function joined(before: BrowserActivity | undefined, now: BrowserActivity): BrowserActivity {
   return {
     ...now,
-    action: now.action ?? before?.action ?? null,
+    action: now.action ?? (now.connections ? (before?.action ?? null) : null),
     at: now.action === null && before ? before.at : now.at,
   };
 }
 
-/** Whether the agent begins to browse with it. */
-export const opensPreview = (before: BrowserActivity | undefined, now: BrowserActivity): boolean =>
-  now.action !== null && now.connections > 0 && (!before?.connections || now.at - before.at > PAUSE_MS);
-
 /** For how long it still counts as being at work, without another command. */
 export const workLeft = (activity: BrowserActivity | undefined, now: number): number =>
   activity?.action && activity.connections > 0 ? Math.max(0, activity.at + PAUSE_MS - now) : 0;
+
+/** Whether the agent begins to browse with it. */
+export const opensPreview = (before: BrowserActivity | undefined, now: BrowserActivity): boolean =>
+  now.action !== null && now.connections > 0 && workLeft(before, now.at) === 0;

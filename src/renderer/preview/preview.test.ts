@@ -52,6 +52,9 @@ test("an agent is at work between two commands, not for as long as its tool is c
   expect(opensPreview(first, news(5_000, "fill"))).toBe(false);
   expect(opensPreview(first, news(1_001 + PAUSE_MS, "fill"))).toBe(true);
   expect(opensPreview(joined(first, news(2_000, null, 0)), news(3_000, "fill"))).toBe(true);
+  // The tool connects before its first command.
+  expect(opensPreview(joined(undefined, news(900, null)), news(1_000, "click"))).toBe(true);
+  expect(opensPreview(joined(joined(first, news(2_000, null, 0)), news(2_900, null)), news(3_000, "fill"))).toBe(true);
   const connected = joined(first, news(9_000, null, 2));
   expect(workLeft(connected, 1_000 + PAUSE_MS - 5)).toBe(5);
   expect(workLeft(connected, 1_000 + PAUSE_MS)).toBe(0);

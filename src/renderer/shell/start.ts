@@ -104,6 +104,10 @@ function pushes(): (() => void)[] {
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
     qm.onPrefs(setPrefs),
+    qm.onIdentity((identity) => {
+      const before = useProjects.getState().identity;
+      if (before) setIdentity({ ...before, identity });
+    }),
     qm.onAgentMessage(holdMail),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),

@@ -3,6 +3,7 @@
 import { accounts } from "../accounts/entry";
 import { chat } from "../chat/entry";
 import { code } from "../code/entry";
+import { damage } from "../damage/entry";
 import { diagrams } from "../diagrams/entry";
 import { files } from "../files/entry";
 import { forms } from "../forms/entry";
@@ -71,6 +72,7 @@ export const VIEWS: readonly View[] = [
   accounts,
   identityPage,
   updates,
+  damage,
   looks,
   widgets,
 ];

@@ -28,6 +28,8 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   const latest = useRef({ lists, onError });
   latest.current = { lists, onError };
   const shown = useRef(folder);
+  /** The pad's text as it was read or written last. */
+  const known = useRef<string>(undefined);
   const unsaved = useRef<{ folder: string; text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
 
   const fail = useCallback((error: unknown) => latest.current.onError(errText(error)), []);
@@ -39,7 +41,14 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     clearTimeout(waiting.timer);
     unsaved.current = undefined;
     try {
-      await qm.todos.padSet(waiting.folder, waiting.text);
+      const before = shown.current === waiting.folder ? known.current : undefined;
+      const text = await qm.todos.padSet(waiting.folder, waiting.text, before);
+      if (shown.current !== waiting.folder) return;
+      known.current = text;
+      const [own, all] = [waiting.text, text].map((pad) => padRows(pad, latest.current.lists));
+      const others = all!.slice(own!.length).map(newRow);
+      // Before the row that may be typed into just now.
+      if (others.length) setRows((now = []) => withBlank(now.toSpliced(-1, 0, ...others)));
     } catch (error) {
       // The next time it may work.
       unsaved.current ??= waiting;
@@ -49,7 +58,9 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
 
   const load = useCallback(async () => {
     const text = await qm.todos.padGet(folder);
-    if (shown.current === folder) setRows(withBlank(padRows(text, latest.current.lists).map(newRow)));
+    if (shown.current !== folder) return;
+    known.current = text;
+    setRows(withBlank(padRows(text, latest.current.lists).map(newRow)));
   }, [folder]);
 
   useEffect(() => {

@@ -69,7 +69,7 @@ export function TracesView() {
       )}
       {messages.length === 0 && (
         <Empty icon="traces" title="No messages yet.">
-          When one agent asks another to review or help, it shows up here.
+          When one agent asks another to review or help, it shows up here. Earlier messages stand in their chats.
         </Empty>
       )}
       {messages.length > 0 && shown.length === 0 && <p className="tab-none">Nothing matches.</p>}

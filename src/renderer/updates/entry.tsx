@@ -3,8 +3,8 @@ import type { AppInfo, ReleaseNotes } from "../../shared/providers";
 import { open } from "../state/open";
 import { patchPrefs, useProjects } from "../state/projects";
 import type { View } from "../state/views";
-import { IconButton } from "../ui/Icons";
 import { late } from "../ui/late";
+import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
 import { justUpdated, learnsVersion } from "./versions";
 import "./updates.css";
@@ -36,16 +36,14 @@ function UpdateBanner() {
   if (!news || !running) return null;
   const { version, notes } = running;
   return (
-    <div className="update-banner" role="status">
+    <NoticeLine onDismiss={() => setNews(false)}>
       <span>Updated to Quillmoor {version}.</span>
       {notes && (
         <button type="button" className="btn link" onClick={() => open("whatsNew", { notes })}>
           See what's new
         </button>
       )}
-      <span className="grow" />
-      <IconButton icon="cross" className="small" label="Dismiss" tip="Dismiss" onClick={() => setNews(false)} />
-    </div>
+    </NoticeLine>
   );
 }
 

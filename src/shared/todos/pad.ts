@@ -117,6 +117,15 @@ export function padRows(text: string, lists: readonly string[]): PadRow[] {
   return rows;
 }
 
+/** A pad that was changed from `before`, with the rows that others wrote into it since: it is theirs as well. */
+export function withOthersRows(text: string, before: string, now: string): string {
+  if (now === before) return text;
+  const own = padRows(text, []);
+  const known = new Set([...padRows(before, []), ...own].map((row) => JSON.stringify(row)));
+  const others = padRows(now, []).filter((row) => !known.has(JSON.stringify(row)));
+  return others.length ? padFromRows([...own, ...others]) : text;
+}
+
 export function padFromRows(rows: readonly PadRow[]): string {
   let text = "";
   let last = INBOX;

@@ -146,6 +146,13 @@ export function markStale(
   return { ...board, todos: board.todos.map((todo) => (isCut(todo) ? { ...todo, stale: true } : todo)) };
 }
 
+/** Nobody works on what an agent held that is gone for good: another may take it. */
+export function letGo(board: TodoBoard, agentId: string): TodoBoard {
+  if (!board.todos.some((todo) => isHeldBy(todo, agentId))) return board;
+  const free = (todo: Todo): Todo => ({ ...without(todo, "claimedBy"), status: "open", stale: true });
+  return { ...board, todos: board.todos.map((todo) => (isHeldBy(todo, agentId) ? free(todo) : todo)) };
+}
+
 /** The task that an agent is on. */
 export function currentTodoOf({ todos }: TodoBoard, agentId: string): Todo | undefined {
   const held = todos.filter((todo) => isHeldBy(todo, agentId));

@@ -161,16 +161,17 @@ export function prGo(branch: string, head: string, audited: boolean, note?: stri
   return go + said(note);
 }
 
-/** The person let a push go that has nothing in it. */
+/** The person let a push go that has nothing in it, or only what the app committed when it ended. */
 export const prEmpty = (branch: string, note?: string): string =>
   [
-    `The person approved the push of ${branch}, but nothing is committed there for your task yet.`,
-    "If you changed files, commit them: the person is asked again.",
+    `The person approved the push of ${branch}, but no commit of yours is there for your task yet.`,
+    'If you changed files, commit them, or name the commit "work in progress" that the office made of them (git commit --amend): the person is asked again.',
     "If there is nothing to commit, ask them to skip the step with skip_steps.",
   ].join(" ") + said(note);
 
-/** The person lets out what git held back. */
-export const heldAllowed = (lands: "pr" | "merge" | undefined): string => {
+/** The person lets out what git held back, or doesn't yet. */
+export function heldAnswer(allowed: boolean, lands: "pr" | "merge" | undefined): string {
   const what = lands === "pr" ? "push" : "merge";
+  if (!allowed) return `The person said not yet: do not ${what}.`;
   return `The person allowed the ${what} although it was held: ${what} again.`;
-};
+}

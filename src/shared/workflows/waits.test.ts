@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "./definition";
 import { flow, runOf, step, submitted, type Told } from "./fixture";
 import type { HeldMerge } from "./landing";
-import { checkPanels, waitsForPerson, waitWord } from "./waits";
+import { checkPanels, waitSentence, waitsForPerson, waitWord } from "./waits";
 
 const standard = toRunWorkflow(STANDARD);
 const planned = [submitted(), { k: "plan", state: "approved" } as const];
@@ -79,4 +79,14 @@ test("a check tells why it needs the person", () => {
   expect(panels([step("test", "declined")], false)).toEqual([["declined", 0, undefined]]);
   expect(panels([failed])).toEqual([["failed", 1, "1 failed"]]);
   expect(panels([failed, step("test", "rerun")])).toEqual([]);
+});
+
+test("who looks at something else is told what a task waits for, but not of a push that the agent makes", () => {
+  const told = (events: Told[]) => waitSentence(runOf(standard, events), ctxFor());
+  expect([[submitted()], planned, built, [...built, step("pr", "approved")]].map(told)).toEqual([
+    "Its plan waits for your approval.",
+    "",
+    "It waits for your approval.",
+    "",
+  ]);
 });

@@ -41,6 +41,23 @@ const WORDS: Record<WaitKind, string> = {
 
 export const waitWord = (kind: WaitKind): string => WORDS[kind];
 
+/** What the person is told who looks at something else; nothing of a push, which the agent makes. */
+const SENTENCES: Partial<Record<WaitKind, string>> = {
+  plan: "Its plan waits for your approval.",
+  check: "A check of its work waits for you.",
+  skip: "It asks you to skip steps.",
+  refused: "It waits to hear how its task goes on.",
+  run: "Its next step waits for your Run.",
+  approve: "It waits for your approval.",
+  audit: "The review of its work waits for you.",
+  land: "Its work is ready to land.",
+};
+
+export const waitSentence = (run: Run, ctx: StepCtx): string =>
+  waitsOf(run, ctx)
+    .map(({ kind }) => SENTENCES[kind])
+    .find(Boolean) ?? "";
+
 /** The run's steps with where they stand; none for one that was stopped. */
 const stepsOf = (run: Run, ctx: StepCtx): { step: RunStep; state: StepView }[] =>
   run.status === "stopped" || !run.workflow

@@ -35,7 +35,7 @@ const GO_AHEAD: Form[] = [
     ...{ tone: "ok", icon: "push", title: "Push approved" },
     sub: `${branch} at ${head}`,
   })),
-  form(String.raw`The person approved the push of (\S+), but nothing is committed there`, () => ({
+  form(String.raw`The person approved the push of (\S+), but no commit of yours is there`, () => ({
     ...{ tone: "back", icon: "push", title: "Push approved", sub: "nothing is committed yet" },
   })),
   form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) => ({
@@ -87,6 +87,10 @@ const FORMS: Form[] = [
   ),
   form("The person allowed the (push|merge) although it was held", (_, what) => ({
     ...{ tone: "ok", icon: "push", title: "Hold lifted", sub: `${what} again` },
+  })),
+  form("The person said not yet: do not (push|merge)", (_, what) => ({
+    ...{ tone: "skip", icon: "skip", title: "Not yet" },
+    sub: `the ${what} stays held`,
   })),
   form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
   form(`Your step ${NAME} was approved\\.(?:\\s+They said:)?`, (rest, name) => ({

@@ -82,6 +82,7 @@ const padAnswers = {
   "todos:pad-get": () => pad,
   "todos:pad-set": (_folder: string, text: string) => {
     pad = text;
+    return pad;
   },
   "todos:pad-make": () => {
     pad = "";

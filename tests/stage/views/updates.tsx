@@ -1,6 +1,6 @@
 import { App } from "../../../src/renderer/shell/App";
 import { crew, stir } from "../crew";
-import type { Scene } from "../stage";
+import type { Answers, Scene } from "../stage";
 
 const BODY = `### New
 
@@ -12,9 +12,10 @@ const BODY = `### New
 - A message that was sent while an agent woke up is no longer lost.
 - \`npm start\` finds Chromium in \`/snap/bin\`, too.`;
 
-const scene = (then?: () => void): Scene => ({
+const scene = (then?: () => void, answers: Answers = {}): Scene => ({
   answers: {
     ...crew(),
+    ...answers,
     "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), seenVersion: "0.15.0" }),
     "app:info": () => ({ version: "0.16.0", notes: { version: "0.16.0", date: "2026-02-11", body: BODY } }),
   },
@@ -27,7 +28,15 @@ const scene = (then?: () => void): Scene => ({
   },
 });
 
+const damaged = (name: string) => ({
+  file: `/home/kim/.quillmoor/${name}`,
+  kept: `/home/kim/.quillmoor/${name}.corrupt-1`,
+});
+
 export const scenes: Record<string, Scene> = {
+  damaged: scene(undefined, {
+    "damaged:list": () => [damaged("agents.json"), damaged("workflow-approvals.json"), damaged("preferences.json")],
+  }),
   banner: scene(),
-  notes: scene(() => document.querySelector<HTMLElement>(".update-banner .link")?.click()),
+  notes: scene(() => document.querySelector<HTMLElement>(".notice-line .link")?.click()),
 };

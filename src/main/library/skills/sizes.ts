@@ -49,14 +49,13 @@ interface Measured {
   real: string;
 }
 
-const measuredIn = (content: unknown): Map<string, Measured> | undefined =>
-  isRecord(content)
-    ? new Map(
-        entriesOf(content).filter(
-          (entry): entry is [string, Measured] => isRecord(entry[1]) && typeof entry[1].bytes === "number",
-        ),
-      )
-    : undefined;
+/** Whatever is damaged is measured anew. */
+const measuredIn = (content: unknown): Map<string, Measured> =>
+  new Map(
+    entriesOf(content).filter(
+      (entry): entry is [string, Measured] => isRecord(entry[1]) && typeof entry[1].bytes === "number",
+    ),
+  );
 
 export interface SizesDeps {
   file: string;

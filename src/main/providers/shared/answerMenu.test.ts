@@ -29,9 +29,9 @@ function menu(
 
 describe("answering a menu", () => {
   test("moves to the option, whichever way it lies, and presses Enter only there", async () => {
-    const below = menu(0, 5, () => null);
-    expect(await answerMenu(below.io, below.detect, 4)).toBe(true);
-    expect(below.pressed).toEqual(["Down", "Down", "Down", "Down", "Enter on first 4"]);
+    const below = menu(0, 12, () => null);
+    expect(await answerMenu(below.io, below.detect, 11)).toBe(true);
+    expect(below.pressed).toEqual([...Array(11).fill("Down"), "Enter on first 11"]);
     const above = menu(2, 3, () => null);
     expect(await answerMenu(above.io, above.detect, 1)).toBe(true);
     expect(above.pressed).toEqual(["Up", "Enter on first 1"]);
@@ -65,7 +65,7 @@ describe("answering a menu", () => {
     const deaf = menu(0, 3, (state) => (swallowed++ ? null : state));
     expect(await answerMenu(deaf.io, deaf.detect, 0)).toBe(true);
     const far = menu(0, 9, () => null);
-    expect(await answerMenu(far.io, far.detect, 7)).toBe(false);
+    expect(await answerMenu(far.io, far.detect, 12)).toBe(false);
     expect(far.pressed).not.toContain("Enter");
   });
 });

@@ -6,7 +6,8 @@ const CONFIRM_MS = 5_000;
 /** A program that starts draws its first menu twice: the cursor jumps back to where it was. */
 const STEADY_MS = 400;
 const LOOK_MS = 50;
-const MAX_STEPS = 6;
+/** Beside the way there: for keys that get lost. */
+const SPARE_STEPS = 6;
 const UP = "\x1b[A";
 const DOWN = "\x1b[B";
 const ENTER = "\r";
@@ -29,7 +30,8 @@ export async function answerMenu(
     name ??= menu?.key;
     return menu && menu.key === name ? menu : null;
   };
-  for (let step = 0; step < MAX_STEPS; step++) {
+  const way = Math.abs(want - (look()?.highlighted ?? want));
+  for (let step = 0; step < way + SPARE_STEPS; step++) {
     const menu = look();
     // Another menu that came by itself wasn't answered.
     if (!menu) return confirmed || !detect(io.screen());

@@ -104,6 +104,9 @@ test("the report fills project by project, is kept, and forgets projects that ar
   const { data, at } = storage.report();
   expect([at, data!.bytes / K, data!.places.length]).toEqual([5, 420, 13]);
   expect(data!.places.at(-1)).toMatchObject({ id: "rest", name: "2 others", bytes: 12 * K });
+  file("home/worktrees/old/bob/a", 8);
+  await storage.measure();
+  expect(storage.report().data!.places.at(-1)).toMatchObject({ name: "old", kind: "orphan", bytes: 8 * K });
 
   const next = createStorage({ ...deps, onChange() {} });
   expect(next.report()).toEqual(storage.report());

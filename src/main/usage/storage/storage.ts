@@ -4,6 +4,7 @@ import { basename, join } from "node:path";
 import type { AgentRecord } from "../../../shared/agents";
 import { isRecord } from "../../../shared/clean";
 import type { StorageArea, StoragePlace, StorageReport } from "../../../shared/usage/storage";
+import { counted } from "../../../shared/words";
 import { isFolder, readJson, writeWhole } from "../../base/files";
 import { singleFlight } from "../../base/once";
 import { areaOf, arrange, type Owner } from "./arrange";
@@ -46,7 +47,7 @@ async function entriesOf(folder: string) {
 export function createStorage(deps: StorageDeps): Storage {
   const { home, measure, onChange, now = Date.now } = deps;
   const file = join(home, "storage.json");
-  let report = cleanReport(readJson(file));
+  let report = cleanReport(readJson(file, () => {}));
 
   async function projectArea(path: string): Promise<StorageArea> {
     const root = deps.worktreesOf(path);
@@ -73,8 +74,21 @@ export function createStorage(deps: StorageDeps): Storage {
     const others = places.splice(LISTED);
     const bytes = others.reduce((sum, place) => sum + place.bytes, 0);
     if (bytes > 0)
-      places.push({ id: "rest", name: `${others.length} others`, note: "", bytes, regen: 0, kind: "data" });
-    return areaOf(home, "Quillmoor data", places);
+      places.push({ id: "rest", name: counted(others.length, "other"), note: "", bytes, regen: 0, kind: "data" });
+    return areaOf(home, "Quillmoor data", [...places, ...(await forgotten())]);
+  }
+
+  /** Agents' folders of projects that the app doesn't list any more. */
+  async function forgotten(): Promise<StoragePlace[]> {
+    const known = new Set(deps.projects().map(deps.worktreesOf));
+    const entries = (await entriesOf(join(home, "worktrees"))).filter((entry) => entry.isDirectory());
+    const paths = entries.map(({ name }) => join(home, "worktrees", name)).filter((path) => !known.has(path));
+    const sizes = await measure(paths.map((path) => [path]));
+    return paths.flatMap((path, n): StoragePlace[] => {
+      const size = sizes[n]![0]!;
+      const place = { id: path, name: basename(path), note: "agents' folders of a forgotten project", path };
+      return size.bytes > 0 ? [{ ...place, ...size, kind: "orphan" }] : [];
+    });
   }
 
   const run = singleFlight(async () => {

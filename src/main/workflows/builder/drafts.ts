@@ -2,7 +2,7 @@
 import { entriesOf, isRecord } from "../../../shared/clean";
 import { parseWorkflow } from "../../../shared/workflows/checker";
 import type { Scope, WorkflowDef } from "../../../shared/workflows/definition";
-import { readJson, writeJson } from "../../base/files";
+import { readClean, writeJson } from "../../base/files";
 
 export interface BuilderDraft {
   workflow: WorkflowDef;
@@ -18,7 +18,7 @@ export interface BuilderDraft {
 export type Drafts = ReturnType<typeof createDrafts>;
 
 export function createDrafts(file: string) {
-  let drafts = new Map(entriesOf(readJson(file)).filter((entry): entry is [string, BuilderDraft] => isDraft(entry[1])));
+  let drafts = new Map(Object.entries(readClean(file, draftsIn)));
   function write(next: typeof drafts) {
     writeJson(file, Object.fromEntries(next));
     drafts = next;
@@ -33,6 +33,9 @@ export function createDrafts(file: string) {
     },
   };
 }
+
+const draftsIn = (stored: unknown): Record<string, BuilderDraft> =>
+  Object.fromEntries(entriesOf(stored).filter((entry): entry is [string, BuilderDraft] => isDraft(entry[1])));
 
 const isWorkflow = (value: unknown) => isRecord(value) && parseWorkflow(JSON.stringify(value)).ok;
 const isDraft = (value: unknown): value is BuilderDraft =>

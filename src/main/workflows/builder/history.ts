@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { isRecord } from "../../../shared/clean";
 import type { Scope } from "../../../shared/workflows/definition";
 import type { HistoryEntry } from "../../../shared/workflows/drafts";
-import { readJson, writeWhole } from "../../base/files";
+import { readClean, writeWhole } from "../../base/files";
 
 const KEPT = 100;
 
@@ -14,10 +14,7 @@ export type WorkflowHistory = ReturnType<typeof createHistory>;
 export function createHistory(folder: string) {
   const fileOf = (key: string) => join(folder, `${key.replace(/[^A-Za-z0-9_-]/g, "_")}.json`);
   /** Oldest first, as the file has them. */
-  function read(key: string): HistoryEntry[] {
-    const entries = readJson(fileOf(key));
-    return Array.isArray(entries) ? entries.filter(isEntry) : [];
-  }
+  const read = (key: string) => readClean(fileOf(key), entriesIn);
 
   return {
     /** Newest first. */
@@ -32,6 +29,8 @@ export function historyKey(project: string | undefined, scope: Scope, id: string
   if (scope !== "project" || !project) return `global-${id}`;
   return `p-${createHash("sha1").update(project).digest("hex").slice(0, 8)}-${id}`;
 }
+
+const entriesIn = (stored: unknown): HistoryEntry[] => (Array.isArray(stored) ? stored.filter(isEntry) : []);
 
 const isEntry = (value: unknown): value is HistoryEntry =>
   isRecord(value) && typeof value.at === "number" && typeof value.summary === "string";

@@ -67,12 +67,36 @@ test("a landing is refused first, then merged, then recorded", async () => {
 });
 
 test("a merge from the Code tab lands a task that ends with one", async () => {
-  const { engine, land, held, agent, work } = await setUp();
+  const { engine, land, held, agent, work, finished } = await setUp(flow([build, { id: "merge", kind: "merge" }]));
   const run = engine.begin("fox", "Door");
+  engine.stepDone("fox", "build");
   const head = work();
   held.hold("fox", head, ["x"]);
   await land.merged(agent, head);
   expect([engine.byId(run)?.landed?.head, held.list()]).toEqual([head, []]);
+  expect([engine.byId(run)?.status, finished]).toEqual(["done", ["7"]]);
+});
+
+test("a task that waits for its push is over once the person merged the branch", async () => {
+  const { engine, land, agent, project, work, noticePushes } = await setUp(PUSH);
+  const run = engine.begin("fox", "Door");
+  const first = work();
+  await land.merged(agent, first);
+  // The agent still builds.
+  expect(engine.byId(run)?.landed).toBeUndefined();
+  engine.stepDone("fox", "build");
+  await land.merged(agent, first);
+  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head: first } });
+
+  const next = engine.begin("fox", "Window");
+  engine.stepDone("fox", "build");
+  const head = work("3\n");
+  engine.commit("fox", head, "window");
+  await noticePushes();
+  expect(engine.byId(next)?.landed).toBeUndefined();
+  project.git("merge", "-q", "qm/fox");
+  await noticePushes();
+  expect(engine.byId(next)).toMatchObject({ status: "done", landed: { head } });
 });
 
 test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {

@@ -12,7 +12,7 @@ import type { Landing } from "../engine";
 import type { Landed } from "../git/landed";
 
 export interface LandDeps {
-  workflows: Pick<Landing, "assertLandable" | "landKind">;
+  workflows: Pick<Landing, "assertLandable" | "atLanding" | "landKind">;
   byId(agentId: string): AgentRecord | undefined;
   canAsk(): Promise<boolean>;
   attachCommits(agent: AgentRecord): Promise<void>;
@@ -54,9 +54,10 @@ export function createLand(deps: LandDeps) {
       return { base, removed: removed.ok };
     },
 
-    /** The Code tab merged that commit. A task that ends with a merge would wait for it for ever. */
+    /** The Code tab merged that commit. A task that has only its landing left would wait for it for ever. */
     async merged(agent: AgentRecord, head: string): Promise<void> {
-      if (workflows.landKind(agent.id) === "merge") await landed.record(agent, head, "merge");
+      const lands = workflows.landKind(agent.id) === "merge" || workflows.atLanding(agent.id);
+      if (lands) await landed.record(agent, head, "merge");
       else landed.settled(agent.id);
     },
 

@@ -8,7 +8,7 @@ import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
 
 export interface NoticePushesDeps {
-  workflows: Pick<Workflows, "deps" | "landKind" | "landedHead" | "mine">;
+  workflows: Pick<Workflows, "deps" | "atLanding" | "landKind" | "landedHead" | "mine">;
   agents(): readonly AgentRecord[];
   landed: Landed;
   /** Attaches the agent's commits, and tells it that it may push, if it may. */
@@ -21,11 +21,15 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const head = await branchHead(cwd, branch);
     // Most agents are done, and cost no more than that.
     if (!head || workflows.landedHead(id, head)) return;
-    await askForPr(id);
-    const [run] = workflows.mine(id);
-    if (!run) return;
     const base = agent.base || (await currentBase(repoPath));
-    if ((await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0") return;
+    const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
+    const [run] = workflows.mine(id);
+    // The person took it to the base, from a terminal: nothing is left to push.
+    if (run && isMerged && workflows.atLanding(id) && latestRound(run).commits.some(({ sha }) => sha === head)) {
+      return landed.record(agent, head, "merge");
+    }
+    await askForPr(id);
+    if (!run || isMerged) return;
     const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
     for (const name of lines(await git(cwd, ...at)).filter(isOther)) {

@@ -12,7 +12,7 @@ import { createHookAnswers } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createLanded } from "./landed";
-import { writeGitHooks } from "./scripts";
+import { mendGitHooks } from "./scripts";
 
 const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
 const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example.org" };
@@ -44,12 +44,17 @@ export async function agentWithGit({
     base: inPlace ? null : "main",
   };
 
-  const { engine } = testEngine({ workflow, enabled, cwd: () => agent.cwd, now: Date.now });
+  const { engine } = testEngine({
+    ...{ workflow, enabled, cwd: () => agent.cwd, now: Date.now },
+    todoOf: () => "7",
+  });
   const held = createHeldMerges();
   const reviewed: string[] = [];
   const asked: string[] = [];
   const attachCommits = (record: AgentRecord) => syncRunCommits(engine, record);
-  const landed = createLanded({ workflows: engine, held, attachCommits, push: () => {} });
+  const finished: string[] = [];
+  const finishLinked = async (_: string, todos: readonly string[]) => void finished.push(...todos);
+  const landed = createLanded({ workflows: engine, held, attachCommits, finishLinked, push: () => {} });
   /** Works for the other one, once it has its worktree. */
   const cub: AgentRecord = {
     ...agent,
@@ -87,7 +92,7 @@ export async function agentWithGit({
   });
 
   const hooks = join(home, "git-hooks");
-  writeGitHooks(hooks);
+  await mendGitHooks(hooks);
   const env = {
     ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
     ...(await launchEnv({}, hooks, agent.cwd)),
@@ -106,5 +111,21 @@ export async function agentWithGit({
     return /^Quillmoor: .*$/m.exec(stderr)?.[0] ?? `exit ${code}: ${stderr || stdout}`;
   }
   const head = (ref = "HEAD", at = agent.cwd) => gitIn(at, "rev-parse", ref).trim();
-  return { home, project, origin, agent, engine, held, hooks, env, type, head, asked, reviewed, landed, byId };
+  return {
+    home,
+    project,
+    origin,
+    agent,
+    engine,
+    held,
+    hooks,
+    env,
+    type,
+    head,
+    asked,
+    reviewed,
+    finished,
+    landed,
+    byId,
+  };
 }

@@ -28,7 +28,7 @@ test("an agent is told once for each commit that its branch may go, and again wh
   const { run, approve, askForPr, nudge, said, type, head } = await pushing();
   await approve();
   await askForPr("fox");
-  expect(said.splice(0)).toEqual([expect.stringContaining("nothing is committed there for your task yet")]);
+  expect(said.splice(0)).toEqual([expect.stringContaining("no commit of yours is there for your task yet")]);
   expect(await type("echo 2 >> door.ts && git commit -qam door")).toBe("");
   await askForPr("fox");
   expect(said).toEqual([]);

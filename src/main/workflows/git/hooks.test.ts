@@ -64,7 +64,8 @@ test("an installer that writes its hooks into the office's folder changes nothin
     "rm reference-transaction",
   ];
   expect(await type(install.join(" && "))).toBe("");
-  await vi.waitFor(() => expect(existsSync(join(hooks, "reference-transaction"))).toBe(true), 5_000);
+  const text = (name: string) => readFileSync(join(hooks, name), "utf8");
+  await vi.waitFor(() => expect(text("reference-transaction")).toBe(text("pre-commit")), 20_000);
   expect(await type("echo 2 >> door.ts && git commit -am door")).toMatch(COMMIT_HELD);
   await vi.waitFor(() => expect(existsSync(join(hooks, "pre-commit.old"))).toBe(false), 20_000);
 });

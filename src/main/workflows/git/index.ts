@@ -1,4 +1,5 @@
 // Joins the engine with the git of the agents: what it may do, and what it did.
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { AgentRecord } from "../../../shared/agents";
 import type { Services } from "../../agents/services";
@@ -8,10 +9,12 @@ import { createHookAnswers, type HookAnswersDeps } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createGoAhead, type GoAheadDeps } from "./goAhead";
-import { createLanded } from "./landed";
-import { guardGitHooks, mendGitHooks, writeGitHooks } from "./scripts";
+import { createLanded, type LandedDeps } from "./landed";
+import { guardGitHooks, mendGitHooks } from "./scripts";
 
-export interface GitGlueDeps extends Omit<HookAnswersDeps & GoAheadDeps, "attachCommits" | "landed"> {
+type Parts = HookAnswersDeps & GoAheadDeps & LandedDeps;
+
+export interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
   home: string;
   services: Services;
   environment(): Promise<Environment>;
@@ -23,14 +26,16 @@ export type GitGlue = ReturnType<typeof joinGit>;
 export function joinGit(deps: GitGlueDeps) {
   const { workflows, services, held } = deps;
   const folder = join(deps.home, "git-hooks");
-  writeGitHooks(folder);
+  const mendHooks = () => mendGitHooks(folder).catch((error) => console.error("git hooks:", error));
+  mkdirSync(folder, { recursive: true });
+  void mendHooks();
   deps.onEnd(guardGitHooks(folder));
 
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
   const landed = createLanded({ ...deps, attachCommits });
   const goAhead = createGoAhead({ ...deps, attachCommits });
   services.addToLaunch(async ({ cwd }) => {
-    await mendGitHooks(folder).catch((error) => console.error("git hooks:", error));
+    await mendHooks();
     return { env: await launchEnv(await deps.environment(), folder, cwd) };
   });
   services.on("turnEnded", (agent) => void attachCommits(agent));

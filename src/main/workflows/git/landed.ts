@@ -9,12 +9,14 @@ export interface LandedDeps {
   held: HeldMerges;
   /** Attaches the new commits of the agent's branch to its tasks. */
   attachCommits(agent: AgentRecord): Promise<void>;
+  /** Finishes those of a run's tasks on the todo board that the agent is still on. */
+  finishLinked(agentId: string, todos: readonly string[], summary?: string): Promise<void>;
   push: Push;
 }
 
 export type Landed = ReturnType<typeof createLanded>;
 
-export function createLanded({ workflows, held, attachCommits, push }: LandedDeps) {
+export function createLanded({ workflows, held, attachCommits, finishLinked, push }: LandedDeps) {
   /** The head of each agent's branch that its last push was let through with. */
   const letThrough = new Map<string, string>();
 
@@ -36,6 +38,11 @@ export function createLanded({ workflows, held, attachCommits, push }: LandedDep
       await attachCommits(agent);
       if (!workflows.landedHead(id, head)) {
         workflows.landing(id, head, { anyway: true, unchecked: by === "push" && letThrough.get(id) !== head });
+        const [run] = workflows.mine(id);
+        // Nobody else says so when the person landed it.
+        if (run?.status === "done" && run.landed?.head === head) {
+          await finishLinked(id, run.todos, run.title).catch((error) => console.error("todos:", error));
+        }
       }
       letThrough.delete(id);
       settled(id);

@@ -17,19 +17,13 @@ export const HOOK_NAMES: readonly string[] = [
 /** By then an installer is through with its work. */
 const INSTALLED_MS = 2_000;
 
-export function writeGitHooks(folder: string): void {
-  for (const name of HOOK_NAMES) write(folder, name);
-}
-
-const write = (folder: string, name: string) => writeWhole(join(folder, name), script, 0o755);
-
-/** Writes those again that aren't what they were. */
+/** Writes those that are missing, or aren't what they were. */
 export const mendGitHooks = (folder: string) => Promise.all(HOOK_NAMES.map((name) => mend(folder, name)));
 
 async function mend(folder: string, name: string): Promise<void> {
   const file = join(folder, name);
   const [text] = await Promise.all([readFile(file, "utf8"), access(file, constants.X_OK)]).catch(() => []);
-  if (text !== script) write(folder, name);
+  if (text !== script) writeWhole(file, script, 0o755);
 }
 
 /**

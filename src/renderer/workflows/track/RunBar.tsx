@@ -88,7 +88,7 @@ const wordsOf = (name: string): Record<Turn, [line: string, text: string]> => ({
   run: ["waits for you to press Run", `${name} does nothing on it until you press Run.`],
   answer: ["waits for your answer", `${name} has handed it to you.`],
   read: ["waits for you", "Its card in the conversation says what there is to look at."],
-  land: ["ready to land", `Nothing else is asked of you here: tell ${name} in the chat to land it.`],
+  land: ["ready to land", `Merge it yourself in the Code tab, or tell ${name} in the chat to land it.`],
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
   report: [
     `${name}'s step`,

@@ -18,6 +18,7 @@ export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT =
   /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable|reject)\b/i;
+export const TICK_HINT = /\bspace to select\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
 /** A session with a name ends its dialogs with a rule that holds it, which is no beginning of anything. */
@@ -93,7 +94,8 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
   const rows = lines.slice(rule + 1);
   const first = rows.find((row) => !isBlank(row));
   // At its start the program draws dialogs that are longer than the terminal.
-  const topless = rule < 0 && DIALOG_HINT.test(rows.findLast((row) => !isBlank(row)) ?? "");
+  const last = rows.findLast((row) => !isBlank(row)) ?? "";
+  const topless = rule < 0 && (DIALOG_HINT.test(last) || TICK_HINT.test(last));
   // A box whose lower rule is still to be drawn is no panel.
   if ((rule < 0 && !topless) || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
   return { from: rule + 1, rows };

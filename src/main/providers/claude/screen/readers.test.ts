@@ -230,10 +230,20 @@ describe("Claude Code's screens", () => {
       " Bash command\n Do it\n\n╌╌╌╌\n touch a.txt\n╌╌╌╌\n\n Do you want to proceed?\n ❯ No\n   Yes\n\n tab to amend · esc to cancel",
       { options: ["No", "Yes"], highlighted: 0, context: "Do it\ntouch a.txt\nDo you want to proceed?" },
     ],
+    [
+      "  2 new MCP servers found\n\n  ❯ [✔] a-name-that-the-terminal-br\n        eaks\n    [ ] second\n       Enable selected\n\n  space to select · esc to reject all",
+      { options: ["[✔] a-name-that-the-terminal-breaks", "[ ] second", "Enable selected"] },
+    ],
   ])("a dialog that can be answered in the window, %#", (screen, menu) => {
     const found = ui.genericMenu(`${"▔".repeat(60)}\n${screen}`)!;
     expect(found).toMatchObject(menu);
     expect([found.terminalOnly, found.cancellable]).toEqual([undefined, undefined]);
+  });
+  test("a list that is longer than the terminal is one to finish there", () => {
+    const screen =
+      "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";
+    expect([ui.anyMenu(screen), ui.isCut?.(screen)]).toEqual([true, true]);
+    expect(ui.genericMenu(screen)).toMatchObject({ options: [], terminalOnly: true });
   });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);

@@ -132,6 +132,8 @@ describe("a line", () => {
   const handback =
     '<agent-message from="a1">\n[Subagent hand-back] It ended. The report follows:\n  All\n    good\n</agent-message>';
   const compacted = { type: "system", subtype: "compact_boundary", content: "" };
+  const firing =
+    '<task-notification>\n<task-id>b1</task-id>\n<summary>Monitor event: "The server"</summary>\n<event>up</event>\n</task-notification>';
   const figures = { preTokens: 151_600, postTokens: 9_400, trigger: "auto", durationMs: 12_400 };
   const cases: [what: string, record: object, item: object | undefined][] = [
     [
@@ -150,6 +152,14 @@ describe("a line", () => {
       "a message taken into the running turn",
       { type: "attachment", attachment: { type: "queued_command", prompt: "also this", origin: { kind: "human" } } },
       { kind: "user", text: "also this" },
+    ],
+    [
+      "news of a watched command in the running turn",
+      {
+        type: "attachment",
+        attachment: { type: "queued_command", prompt: firing, origin: { kind: "task-notification" } },
+      },
+      { kind: "note", text: "The server", event: "monitor", key: "b1", detail: "up" },
     ],
     [
       "a message of the program itself in the running turn",

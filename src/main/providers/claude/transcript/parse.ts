@@ -63,9 +63,10 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
     const note = hookNote(id, at, attachment);
     return note ? [note] : [];
   }
-  // Sent while the program was busy, and taken into the running turn.
-  const sent = attachment.type === "queued_command" && recordOf(attachment.origin).kind === "human";
-  return sent ? userContent(id, at, attachment.prompt) : [];
+  // Came while the program was busy, and was taken into the running turn: the person's words, and news of a task.
+  const { kind } = recordOf(attachment.origin);
+  const isShown = attachment.type === "queued_command" && (kind === "human" || kind === "task-notification");
+  return isShown ? userContent(id, at, attachment.prompt) : [];
 }
 
 function userContent(id: string, at: number, content: unknown): ChatItem[] {

@@ -168,7 +168,7 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => Telling>> = {
   }),
   ExitPlanMode: ({ input }) => ({
     head: "Proposed a plan",
-    body: (
+    body: textOf(input, "plan") && (
       <div className="tc-plan">
         <Markdown text={textOf(input, "plan")} />
       </div>

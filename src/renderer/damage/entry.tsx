@@ -1,0 +1,34 @@
+import { useEffect, useState } from "react";
+import type { KeptFile } from "../../shared/keptFile";
+import { listed } from "../../shared/words";
+import type { View } from "../state/views";
+import { NoticeLine } from "../ui/NoticeLine";
+import { qm } from "../ui/qm";
+
+const nameOf = (path: string) => path.split(/[/\\]/).at(-1)!;
+
+/** Says which of the app's files were damaged, and where they are as they were. */
+function DamagedFiles() {
+  const [files, setFiles] = useState<readonly KeptFile[]>([]);
+  const [dismissed, setDismissed] = useState(0);
+  useEffect(() => {
+    const load = () => void qm.damagedFiles().then(setFiles, () => {});
+    load();
+    return qm.onDamagedFile(load);
+  }, []);
+  const [first, ...more] = files.slice(dismissed);
+  if (!first) return null;
+  return (
+    <NoticeLine onDismiss={() => setDismissed(files.length)}>
+      <span>
+        Quillmoor couldn't read all of {listed([first, ...more].map(({ file }) => nameOf(file)))}.{" "}
+        {more.length ? "The files are kept as they were." : "The file is kept as it was."}
+      </span>
+      <button type="button" className="btn link" onClick={() => void qm.revealShow("", first.kept).catch(() => {})}>
+        Show it
+      </button>
+    </NoticeLine>
+  );
+}
+
+export const damage: View = { Notice: DamagedFiles };

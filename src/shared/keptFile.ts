@@ -1,0 +1,5 @@
+/** A damaged file, and where it lies as it was. */
+export interface KeptFile {
+  file: string;
+  kept: string;
+}

@@ -1,0 +1,7 @@
+/** What waits to be sent to an agent. Its parts only pages understand. */
+export interface Unsent {
+  /** In the message box. */
+  boxed: unknown[];
+  /** It left the box, and may not have reached the agent yet. */
+  leaving: { parts: unknown; text: string; at: number }[];
+}
