@@ -351,7 +351,8 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   await page.keyboard.type("ann");
   await page.keyboard.press("Enter");
   await steps.getByRole("alert").getByText("already an agent named ann").waitFor();
-  expect(await asked("prefs:set")).toEqual([]);
+  // The install looks in the usual place; the setup isn't done.
+  expect(await asked("prefs:set")).toEqual([[{ providers: { claude: { path: "" } } }]]);
 });
 
 test("a program in an unusual place is found from the first step on", async () => {
