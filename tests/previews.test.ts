@@ -294,6 +294,42 @@ test("a page whose script never ends can be left", async () => {
   tool.close();
 });
 
+test("a picked element is pictured where the page was scrolled to, and found on a page too wide for a phone", async () => {
+  const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
+  await page.load(at("/tall"));
+  await expect.poll(() => page.facts().title).toBe("/tall");
+  await expect.poll(() => page.facts().loading).toBe(false);
+  const visit = await page.visit();
+  const evaluate = async (expression: string) =>
+    (await visit.session.send("Runtime.evaluate", { expression, returnByValue: true, awaitPromise: true })).result
+      .value;
+  await evaluate(`document.body.innerHTML = '<b style="position:absolute;left:500px;top:2000px;width:300px;height:200px;background:lime">';
+    document.body.style.height = '5000px'; scrollTo(0, 1800)`);
+  const found = await page.element({ x: 600, y: 300 }, true);
+  expect(found).toMatchObject({ tag: "b", box: { x: 500, y: 200 } });
+  const url = `data:image/png;base64,${Buffer.from(found!.picture!).toString("base64")}`;
+  const colour = await evaluate(`(async () => {
+    const image = await createImageBitmap(await (await fetch("${url}")).blob());
+    const canvas = new OffscreenCanvas(300, 200).getContext("2d");
+    canvas.drawImage(image, 0, 0);
+    return [...canvas.getImageData(150, 100, 1, 1).data].join();
+  })()`);
+  expect(colour).toBe("0,255,0,255");
+
+  await page.resize({ width: 390, height: 600, scale: 1, touch: true });
+  const sizes: number[] = [];
+  const stop = page.watch(async ({ size }) => void sizes.push(size.width));
+  await page.load(at("/wide"));
+  // It is drawn smaller there, and places are told in its own pixels.
+  await expect.poll(() => sizes.at(-1)).toBeCloseTo(980, 0);
+  await evaluate("addEventListener('mousedown', (event) => { globalThis.at = event.clientX; })");
+  await page.input({ kind: "mouse", does: "down", x: 700, y: 200, button: "left", clicks: 1, held: 0 });
+  await expect.poll(() => evaluate("globalThis.at")).toBeGreaterThan(690);
+  stop();
+  visit.end();
+  await page.close();
+}, 40_000);
+
 test("a page that leaves while its picture is taken is seen at once, and clicks still land in their place", async () => {
   const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
   await page.resize({ width: 800, height: 600, scale: 2, touch: false });

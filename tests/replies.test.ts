@@ -110,6 +110,28 @@ test("a formula stands where it was written, however often a reply names its pla
   expect(await page.locator(".katex").count()).toBe(1);
 });
 
+test("a formula covers no part of a command", async () => {
+  const command = "```bash\nnpm test; rm -rf ~/work\n```";
+  await draw(`${command}\n\n$\\smash{\\rlap{\\rule[2.1em]{18em}{2em}}}$`);
+  await page.locator(".katex").waitFor({ state: "attached" });
+  const seen = await page.locator(".md pre code").evaluate((code) => {
+    const { left, right, bottom } = code.getBoundingClientRect();
+    return document.elementFromPoint((left + right) / 2, bottom - 6)?.closest("pre, .katex")?.tagName;
+  });
+  expect(seen).toBe("PRE");
+});
+
+test.each([
+  ["a list of paths", "a/b,".repeat(20_000)],
+  ["a row of dashes", `A${"-".repeat(90_000)}`],
+])("%s as long as a reply may be keeps nobody waiting", async (_what, text) => {
+  const start = Date.now();
+  await draw(text);
+  await page.waitForTimeout(100);
+  await page.evaluate(() => 1);
+  expect(Date.now() - start).toBeLessThan(5000);
+});
+
 test("a reply that grows keeps what is drawn", async () => {
   await draw("One `a`.\n\n```ts\nconst a = 1;\n```");
   await page.evaluate(() => Object.assign(document.querySelector(".md pre")!, { kept: true }));

@@ -37,6 +37,13 @@ test("a folder is chosen by its path, by keys or by pointer", async () => {
   await page.getByRole("button", { name: "Choose “quill”" }).click();
   expect(await clicked).toBe(join(home, "person/work/quill"));
 
+  // Faster than the folders on its way can be listed.
+  const hurried = app.ask((qm) => qm.pickFolder());
+  await path.press("Control+a");
+  await page.keyboard.type("~/work/quill");
+  await page.keyboard.press("Enter");
+  expect(await hurried).toBe(join(home, "person/work/quill"));
+
   const wrong = app.ask((qm) => qm.pickFolder());
   await path.fill("~/work/nothing");
   await path.press("Enter");

@@ -100,6 +100,12 @@ export function createBeside({ browser, session: outermost, page, onTold, enter 
   return {
     start: () => join({ session: outermost, toWindow: async (point) => point }),
     run: async (expression) => (await evaluate(outermost, page, expression)).value,
-    element: (at) => elementIn(outermost, page, at),
+    async element({ x, y }) {
+      const { value } = await evaluate(outermost, page, "visualViewport.offsetLeft + ' ' + visualViewport.offsetTop");
+      // A phone's window moves over a page that is wider than it.
+      const [left = 0, top = 0] = String(value).split(" ").map(Number);
+      const found = await elementIn(outermost, page, { x: x + left, y: y + top });
+      return found && { ...found, box: { ...found.box, x: found.box.x - left, y: found.box.y - top } };
+    },
   };
 }

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
-import type { PreviewPoint, PreviewSight } from "../../shared/preview";
+import type { Protocol } from "devtools-protocol";
+import type { PreviewBox, PreviewPoint, PreviewSight } from "../../shared/preview";
 import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
 import { createBeside, type World } from "./beside";
@@ -27,6 +28,15 @@ interface PageDeps {
   target: string;
   rules: WebPageRules;
   userAgent: string;
+}
+
+/** What of a box is in sight, as a part of the whole page. */
+function seenPart(box: PreviewBox, seen: Protocol.Page.VisualViewport): Protocol.Page.Viewport {
+  const x = Math.max(0, box.x);
+  const y = Math.max(0, box.y);
+  const width = Math.min(seen.clientWidth, box.x + box.width) - x;
+  const height = Math.min(seen.clientHeight, box.y + box.height) - y;
+  return { x: x + seen.pageX, y: y + seen.pageY, width, height, scale: 1 };
 }
 
 export async function createWebPage({ browser, session, target, rules, userAgent }: PageDeps): Promise<OwnWebPage> {
@@ -235,8 +245,11 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     async element(at, picked) {
       const within = await beside.element(at);
       const found = within && { ...within, view: facts.size };
-      if (!found || !picked || found.box.width < 1 || found.box.height < 1) return found;
-      const params = { format: "png", clip: { ...found.box, scale: 1 } } as const;
+      if (!found || !picked) return found;
+      const { cssVisualViewport: seen } = await session.send("Page.getLayoutMetrics");
+      const clip = seenPart(found.box, seen);
+      if (clip.width < 1 || clip.height < 1) return found;
+      const params = { format: "png", clip } as const;
       const { data } = await pictures.behind(() => session.send("Page.captureScreenshot", params));
       return { ...found, picture: new Uint8Array(Buffer.from(data, "base64")) };
     },

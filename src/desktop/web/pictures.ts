@@ -52,11 +52,15 @@ export function createPictures(
   let settling: NodeJS.Timeout | undefined;
   let shots = 0;
   let shooting: Promise<unknown> | undefined;
+  /** A page that isn't made for phones is drawn smaller there, as a whole. */
+  let pageScale = 1;
   /** The newest picture that came behind a screenshot. */
   let hidden: string | undefined;
 
   const show = (data: string, sharp: boolean) => {
-    const picture = { bytes: new Uint8Array(Buffer.from(data, "base64")), size: sizeNow(), sharp };
+    const { width, height } = sizeNow();
+    const size = { width: width / pageScale, height: height / pageScale };
+    const picture = { bytes: new Uint8Array(Buffer.from(data, "base64")), size, sharp };
     return Promise.all([...listeners].map((listener) => listener(picture).catch(() => {})));
   };
 
@@ -120,7 +124,8 @@ export function createPictures(
     await Promise.race([show(data, false), pause(1_000)]);
   }
 
-  session.on("Page.screencastFrame", async ({ data, sessionId }) => {
+  session.on("Page.screencastFrame", async ({ data, metadata, sessionId }) => {
+    pageScale = Math.min(1, metadata.pageScaleFactor);
     if (shots || settling) hidden = data;
     else await take(data);
     session.send("Page.screencastFrameAck", { sessionId }).catch(() => {});

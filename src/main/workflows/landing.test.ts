@@ -185,5 +185,8 @@ test("the person lets the commit go that they read about, not a later one", () =
   ask("allow", "a2");
   expect([allowed, held.list(), pushes]).toEqual([["a2"], [], ["landing", "landing", "landing"]]);
   // It heard git's refusal, and would wait for ever.
-  expect(told).toEqual(["The person allowed the push although it was held: push again."]);
+  expect(told).toEqual([
+    "The person said not yet: do not push.",
+    "The person allowed the push although it was held: push again.",
+  ]);
 });

@@ -1,7 +1,7 @@
 // The person's word on merges and pushes that git held back.
 import type { Handlers, Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
-import { heldAllowed } from "../../shared/workflows/texts";
+import { heldAnswer } from "../../shared/workflows/texts";
 import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 
@@ -28,11 +28,13 @@ export function landingRequests({ workflows, held, push, tell, wake, nudge }: La
       held.clear(agentId);
       workflows.allowLanding(agentId, entry.head);
       push("landing");
-      tell(agentId, heldAllowed(workflows.landKind(agentId)));
+      tell(agentId, heldAnswer(true, workflows.landKind(agentId)));
     },
     "landing:decline": (_, agentId) => {
+      if (!held.of(agentId)) return;
       held.decline(agentId);
       push("landing");
+      tell(agentId, heldAnswer(false, workflows.landKind(agentId)));
     },
     "landing:reopen": (_, agentId) => {
       held.reopen(agentId);

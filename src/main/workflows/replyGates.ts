@@ -145,7 +145,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
           workflows.allowLanding(agentId, entry.head);
         } else held.decline(agentId);
         push("landing");
-        return verb === "allow" ? texts.heldAllowed("pr") : "The person said not yet: do not push.";
+        return texts.heldAnswer(verb === "allow", "pr");
       },
     });
   }

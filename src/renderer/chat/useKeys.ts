@@ -11,6 +11,10 @@ const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End
 const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: globalThis.KeyboardEvent) =>
   (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
 
+/** Nothing has the keyboard, or a button around the chat that was pressed before. */
+const isIdle = (target: EventTarget | null) =>
+  target === document.body || (target instanceof HTMLButtonElement && target.closest("header, aside") !== null);
+
 interface Keys {
   chat: RefObject<HTMLElement | null>;
   log: RefObject<HTMLElement | null>;
@@ -32,7 +36,7 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc }:
     const onKey = (event: globalThis.KeyboardEvent) => {
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
       // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
-      if ((inside || (isPicked && event.target === document.body)) && writes(event) && !covered(chat.current)) {
+      if ((inside || (isPicked && isIdle(event.target))) && writes(event) && !covered(chat.current)) {
         chat.current?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
       }
       if (inside || !isPicked || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;

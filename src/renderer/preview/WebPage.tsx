@@ -158,7 +158,7 @@ export function WebPage(props: WebPageProps) {
             take(event.clipboardData.getData("text/plain"));
           }}
         />
-        {picking && <Picking agentId={agentId} at={pointer} fit={fit} onOver={onPickingOver} />}
+        {picking && <Picking agentId={agentId} at={pointer} fit={fit} size={size} onOver={onPickingOver} />}
       </div>
       <div className="web-over">
         {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}

@@ -35,8 +35,9 @@ export function answerOf({ multiSelect }: AskQuestion, draft: AnswerDraft): Ques
 }
 
 export function splitRecommended(label: string): { title: string; recommended: boolean } {
-  const title = label.replace(/\s*\(recommended\)\s*$/i, "");
-  return { title, recommended: title !== label };
+  const words = label.trimEnd();
+  const recommended = /\(recommended\)$/i.test(words);
+  return { title: recommended ? words.slice(0, words.lastIndexOf("(")).trimEnd() : label, recommended };
 }
 
 /** What the review page shows for an answer; empty when there is none yet. */

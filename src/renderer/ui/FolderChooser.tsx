@@ -23,13 +23,31 @@ const nameOf = (path: string) => parts(path)[1] || path;
 export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
   const [text, setText] = useState(() => inside(view.path));
   const [selected, setSelected] = useState<string>();
-  /** The folder as the person typed it, which the next view names in full. */
-  const typed = useRef<string>(undefined);
+  /** The folder that is listed, or soon will be, as the person typed it. */
+  const here = useRef(text);
+  /** What the next view shows; until it comes, no answer is heard. */
+  const asked = useRef<string>(undefined);
+  /** What the person wanted to see since, and to do then. */
+  const latest = useRef("");
+  const after = useRef<"choose" | "leave">(undefined);
   const list = useRef<HTMLDivElement>(null);
   const [, start] = parts(text);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another folder is shown, whichever it is
   useEffect(() => setSelected(undefined), [view.path]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each view answers what was asked before it
+  useEffect(() => {
+    const was = asked.current;
+    const next = after.current;
+    asked.current = undefined;
+    if (was !== undefined && was !== latest.current && next !== "leave") return ask(latest.current);
+    after.current = undefined;
+    // Typed whole and not in the list, it is a folder all the same.
+    const found = was === text && !view.trouble;
+    if (found) show(inside(text));
+    if (next === "leave") onAnswer(null);
+    else if (next) found ? onAnswer({ choose: view.path }) : choose();
+  }, [view]);
 
   const shown = view.folders.filter(({ name }) =>
     start ? name.toLowerCase().startsWith(start.toLowerCase()) : !name.startsWith("."),
@@ -37,20 +55,37 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
   const current = shown.find(({ path }) => path === selected) ?? (start ? shown[0] : undefined);
   const target = current?.path ?? view.path;
 
-  const look = (path: string) => {
-    typed.current = undefined;
-    setText(inside(path));
+  const ask = (path: string) => {
+    latest.current = path;
+    if (asked.current !== undefined) return;
+    asked.current = path;
     onAnswer({ look: path });
+  };
+  const show = (folder: string) => {
+    here.current = folder;
+    setText(folder);
+  };
+  const look = (path: string) => {
+    show(inside(path));
+    ask(path);
   };
   const type = (next: string) => {
     setText(next);
     const [folder] = parts(next);
-    if (!folder || folder === (typed.current ?? inside(view.path))) return;
-    typed.current = folder;
-    onAnswer({ look: folder });
+    if (!folder || folder === here.current) return;
+    here.current = folder;
+    ask(folder);
   };
-  // What was typed and isn't in the list may still be a folder, or a path with a mistake to be told.
-  const choose = () => (start && !current ? onAnswer({ look: text }) : onAnswer({ choose: target }));
+  const choose = () => {
+    if (asked.current !== undefined) after.current = "choose";
+    // What was typed and isn't in the list may still be a folder, or a path with a mistake to be told.
+    else if (start && !current) ask(text);
+    else onAnswer({ choose: target });
+  };
+  const leave = () => {
+    if (asked.current !== undefined) after.current = "leave";
+    else onAnswer(null);
+  };
   const select = (by: number) => {
     const at = shown.findIndex(({ path }) => path === current?.path);
     const next = Math.max(0, Math.min(shown.length - 1, at + by));
@@ -72,8 +107,8 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
   };
 
   return (
-    <Modal label="Choose a folder" className="folder-chooser" onClose={() => onAnswer(null)}>
-      <DialogHead title="Choose a folder" onClose={() => onAnswer(null)} />
+    <Modal label="Choose a folder" className="folder-chooser" onClose={leave}>
+      <DialogHead title="Choose a folder" onClose={leave} />
       <div className="where">
         <IconButton
           icon="back"
@@ -141,7 +176,7 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
         <span className="note grow">
           <Keys combo="ArrowUp" /> <Keys combo="ArrowDown" /> select <Keys combo="ArrowRight" /> look inside
         </span>
-        <button type="button" className="btn" onClick={() => onAnswer(null)}>
+        <button type="button" className="btn" onClick={leave}>
           Cancel
         </button>
         <button type="button" className="btn primary" onClick={choose}>

@@ -11,16 +11,18 @@ export interface Candidate {
 const WORD = "\\w\\p{Script=Latin}\\p{Script=Greek}\\p{Script=Cyrillic}\\p{M}";
 // Nothing inside a longer word, an address or a version is a path.
 const BEFORE = `(?<![${WORD}@%+./~:\\-])`;
-const NAME = `[${WORD}@%+.,~\\-]+`;
+// As long as a name may be, and deeper than folders are: a long list would be read to its end from each entry of it.
+const NAME = `[${WORD}@%+.,~\\-]{1,255}`;
+const FOLDER = `(?:${NAME}/){1,50}`;
 const START = "(?:~/|\\.{1,2}/|/)?";
 
 const FILE = new RegExp(
-  `${BEFORE}(?:${START}(?:${NAME}/)+(?=[${WORD}@%+.,~\\-]*[\\p{L}0-9])${NAME}\\.[A-Za-z0-9]{1,8}|[${WORD}\\-]+(?:\\.[${WORD}\\-]+)*\\.[A-Za-z][A-Za-z0-9]{1,7})(?![${WORD}/@%+\\-]|\\.[A-Za-z0-9])`,
+  `${BEFORE}(?:${START}${FOLDER}(?=[${WORD}@%+.,~\\-]*[\\p{L}0-9])${NAME}\\.[A-Za-z0-9]{1,8}|[${WORD}\\-]+(?:\\.[${WORD}\\-]+)*\\.[A-Za-z][A-Za-z0-9]{1,7})(?![${WORD}/@%+\\-]|\\.[A-Za-z0-9])`,
   "gu",
 );
 const FOLDERS = [
-  new RegExp(`${BEFORE}${START}(?:${NAME}/)+(?![${WORD}@%+\\-])`, "gu"),
-  new RegExp(`${BEFORE}(?:~/|/)(?:${NAME}/)+${NAME}(?![${WORD}/@%+\\-])`, "gu"),
+  new RegExp(`${BEFORE}${START}${FOLDER}(?![${WORD}@%+\\-])`, "gu"),
+  new RegExp(`${BEFORE}(?:~/|/)${FOLDER}${NAME}(?![${WORD}/@%+\\-])`, "gu"),
 ];
 
 function matchesOf(pattern: RegExp, text: string): Candidate[] {

@@ -169,8 +169,9 @@ export const prEmpty = (branch: string, note?: string): string =>
     "If there is nothing to commit, ask them to skip the step with skip_steps.",
   ].join(" ") + said(note);
 
-/** The person lets out what git held back. */
-export const heldAllowed = (lands: "pr" | "merge" | undefined): string => {
+/** The person lets out what git held back, or doesn't yet. */
+export function heldAnswer(allowed: boolean, lands: "pr" | "merge" | undefined): string {
   const what = lands === "pr" ? "push" : "merge";
+  if (!allowed) return `The person said not yet: do not ${what}.`;
   return `The person allowed the ${what} although it was held: ${what} again.`;
-};
+}

@@ -88,6 +88,10 @@ const FORMS: Form[] = [
   form("The person allowed the (push|merge) although it was held", (_, what) => ({
     ...{ tone: "ok", icon: "push", title: "Hold lifted", sub: `${what} again` },
   })),
+  form("The person said not yet: do not (push|merge)", (_, what) => ({
+    ...{ tone: "skip", icon: "skip", title: "Not yet" },
+    sub: `the ${what} stays held`,
+  })),
   form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
   form(`Your step ${NAME} was approved\\.(?:\\s+They said:)?`, (rest, name) => ({
     ...{ tone: "ok", icon: "tick", title: `${name} approved` },
@@ -112,6 +116,8 @@ const FORMS: Form[] = [
     ...{ tone: "go", icon: "run", title: "Asked again" },
     sub: name,
   })),
+  // Of no workflow, but no word of the person's either.
+  form(String.raw`Your message to ([^:\n]+) was not read:`, (_, name) => refused("Message not read", `to ${name}`)),
   // No longer typed; older conversations hold it.
   form(`The person did not approve your step ${NAME} yet`, (_, name) => ({
     ...{ tone: "skip", icon: "skip", title: `Not now: ${name}` },

@@ -116,6 +116,7 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
       onAdd={(index) => act(() => qm.finishAddToPlan(agentId, [index], read))}
       onAgain={() => act(() => qm.finishAudit(agentId))}
       onUndo={() => act(() => qm.finishUndoAside(agentId))}
+      onNotYet={() => act(() => qm.landingDecline(agentId))}
       onAside={() =>
         act(async () => {
           if (hold) await qm.landingAllow(agentId, hold.head);
@@ -136,6 +137,7 @@ interface FindingsProps {
   onSeen(which?: number[]): void;
   onAdd(index: number): void;
   onAgain(): void;
+  onNotYet(): void;
   onAside(): void;
   onUndo(): void;
 }
@@ -179,6 +181,7 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
         <>
           {actions.seenAll && button("All seen, fine", "primary", () => on.onSeen())}
           {actions.again && againLabel && button(againLabel, actions.seenAll ? "" : "primary", on.onAgain)}
+          {kind === "hold" && button("Not yet", "", on.onNotYet, `Tells ${agentName} not to ${what} yet.`)}
           {actions.aside && button("Set aside", "", on.onAside, asideTip)}
         </>
       }
