@@ -87,6 +87,8 @@ export interface Prompts {
   menuWhileHeld?: "open" | "gone";
   /** The screen has named a permission mode of its own. */
   leftStartMode: boolean;
+  /** The permission mode that it began in. */
+  firstMode?: string;
   trustAnswer?: "under way" | "failed";
   addingFolder: boolean;
   /** The person's answer ended the program: nothing to explain. */

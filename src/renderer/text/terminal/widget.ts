@@ -50,10 +50,12 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     overviewRuler: { width: 8 },
     rescaleOverlappingGlyphs: true,
     theme: terminalTheme(),
-    // Its words may say anything: where it leads is told while the pointer is on it.
     linkHandler: {
       activate: (event, url) => follow(event, () => openLink(url)),
-      hover: (_event, url) => void host.setAttribute("title", showUnseen(url)),
+      // Its words are the program's, and may name another place.
+      hover: (_event, url) => {
+        host.title = showUnseen(url);
+      },
       leave: () => host.removeAttribute("title"),
     },
   });
