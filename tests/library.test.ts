@@ -142,5 +142,5 @@ test("a project without rules of its own is said to follow those for all", async
     const folder = asked.map(({ channel, args }) => channel === "playbook:get" && args[0]).find(Boolean);
     push("playbook", folder as string, []);
   });
-  await page.getByText("Agents in this workspace follow those under Everywhere.").waitFor({ timeout: 5000 });
+  await page.getByText("Agents in this project follow those under Everywhere.").waitFor({ timeout: 5000 });
 });

@@ -46,6 +46,8 @@ export interface BackgroundWork {
   subagents: string[];
   /** Everything else: a command may be a server that never ends. */
   commands: number;
+  /** Its program will go on by itself at some time. */
+  scheduled?: true;
 }
 
 export type AgentEvent =

@@ -198,7 +198,7 @@ describe("what the person says", () => {
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("Wait until it finishes its turn.");
   });
 
-  test("is not all over while the program's own subagents go on", async () => {
+  test("is not all over while the program's own subagents go on, or something is to wake it", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();
     const program = await office.standins.run(1);
@@ -207,7 +207,11 @@ describe("what the person says", () => {
     await stop({ id: "a1", type: "subagent", status: "running" });
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
     await expect(office.ask("agent-reconfigure", id, { model: "sonnet" })).rejects.toThrow("Wait until it finishes");
+    const maySleep = () => office.agents.awake().map(({ idle }) => idle);
+    await program.hook("Stop", { session_crons: [{ id: "c1" }] });
+    expect(maySleep()).toEqual([false]);
     await stop();
+    expect(maySleep()).toEqual([true]);
     await office.ask("agent-reconfigure", id, { model: "sonnet" });
     await office.standins.run(2);
   });

@@ -161,4 +161,20 @@ describe("prompts", () => {
     const second = await office.standins.run(2);
     expect(second.option("--permission-mode")).toBe("dontAsk");
   });
+
+  test("a mode that was switched to live outlasts restarts for other things, but not the agent's sleep", async () => {
+    office = await openOffice();
+    const { id } = await hire({ permissionMode: "auto" });
+    await ready(id);
+    await office.ask("chat:set-mode", id, "default");
+    for (const run of [2, 3]) {
+      await office.ask("agent:restart", id);
+      expect((await office.standins.run(run)).option("--permission-mode")).toBe("default");
+      await ready(id);
+    }
+    await office.ask("agent:sleep", id);
+    await office.until(() => !office.agents.running().includes(id));
+    await office.ask("wake-agent", id);
+    expect((await office.standins.run(4)).option("--permission-mode")).toBe("auto");
+  });
 });

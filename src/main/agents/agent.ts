@@ -34,6 +34,10 @@ export interface Agent {
   views: number;
   /** As last told to the windows. */
   mode?: string;
+  /** The mode that its record named when its program was started. */
+  hiredMode?: string;
+  /** The mode that somebody switched to since: a restart goes on in it, a new day doesn't. */
+  keptMode?: string;
   remote: RemoteState;
   readonly turn: Turn;
 }

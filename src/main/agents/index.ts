@@ -240,7 +240,7 @@ export function createAgents(given: AgentsDeps): Agents {
         .filter(({ record }) => !record.parent)
         .map(({ record: { id }, stint, turn }) => ({
           id,
-          idle: turn.activity === undefined || turn.activity === "idle",
+          idle: !stint.scheduled && (turn.activity === undefined || turn.activity === "idle"),
           quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
         })),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),

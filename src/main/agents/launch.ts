@@ -134,11 +134,12 @@ export function createLauncher(
     const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = all(parts, "allowTools");
+    agent.hiredMode = record.options?.permissionMode;
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
-      options: record.options ?? {},
+      options: { ...record.options, ...(agent.keptMode && { permissionMode: agent.keptMode }) },
       houseRules,
       pluginDirs: all(parts, "plugins"),
       allowTools,
@@ -198,6 +199,7 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       const words = lastWords(agent, stint);
+      if (stint.broken) keepMode(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -223,7 +225,15 @@ export function createLauncher(
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
   }
 
+  function keepMode(agent: Agent, { prompts }: Stint) {
+    const { record, mode, hiredMode } = agent;
+    // It is restarted for another mode.
+    if (record.options?.permissionMode !== hiredMode) agent.keptMode = undefined;
+    else if (mode && mode !== prompts.firstMode && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
+  }
+
   function asleep(agent: Agent, lastLine?: string) {
+    agent.keptMode = undefined;
     agent.lastLine = lastLine || undefined;
     mailbox.gone(agent.record.id);
     events.onAsleep(agent);
@@ -243,6 +253,7 @@ export function createLauncher(
 
   function relaunch(agent: Agent) {
     if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
+    keepMode(agent, agent.stint);
     again(agent);
     void agent.stint.end();
   }

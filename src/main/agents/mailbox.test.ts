@@ -117,6 +117,10 @@ test("mail on its way is queued again for a new program and dropped with one tha
     "two dropped",
     "one dropped",
   ]);
+  // Who waits for the answers hears of it, once.
+  const unread =
+    "[Quillmoor] Your message to BOB was not read: its program ended before that. Do not wait for an answer.";
+  expect(kept.get("ann")).toEqual([{ from: "office", text: unread }]);
   expect([mailbox.pending("bob"), mailbox.isStarting("bob")]).toEqual([0, true]);
 });
 

@@ -2,7 +2,7 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
 import type { MailMessage, Owed } from "../../shared/agents";
-import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK } from "../../shared/mail";
+import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import type { Delivery } from "./typing";
@@ -38,6 +38,8 @@ interface Letter {
   /** Made when it is typed: a sender may have another name by then. */
   text(): string;
   message?: MailMessage;
+  /** Its sender waits for an answer. */
+  asks?: boolean;
 }
 
 interface Box {
@@ -85,6 +87,17 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     notify({ ...message });
   }
 
+  /** It can't be answered any more, and its sender must not wait for that. */
+  function drop({ message, asks }: Letter): void {
+    if (!message) return;
+    tell(message, "dropped");
+    const { fromId, toId } = message;
+    if (!asks || !agents().some(({ id, online }) => id === fromId && online)) return;
+    // It may be gone for good in a moment, with its name.
+    const told = OFFICE_MARK + unreadMail(nameOf(toId));
+    queue(fromId, { kind: "office", text: () => told });
+  }
+
   /** Types at most one waiting text; the next follows when the turn that it starts is over. */
   function flush(id: string): void {
     const box = boxOf(id);
@@ -117,7 +130,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
       return;
     }
     if (how === "gone") {
-      if (letter.message) tell(letter.message, "dropped");
+      drop(letter);
     } else {
       box.waiting[letter.kind].unshift(letter);
       if (letter.message) tell(letter.message, "queued");
@@ -144,13 +157,14 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     to: Addressee,
     text: string,
     typed: () => string,
+    asks: boolean,
     broadcast?: string,
   ): "delivered" | "queued" {
     const at = now();
     history.push({ pair: pairOf(fromId, to.id), at });
     const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at };
     if (broadcast) message.broadcast = broadcast;
-    return queue(to.id, { kind: "mail", text: typed, message }) ? "delivered" : "queued";
+    return queue(to.id, { kind: "mail", text: typed, message, asks }) ? "delivered" : "queued";
   }
 
   function recipient(fromId: string, toName: string): Addressee {
@@ -183,7 +197,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
         const limit = `Message limit reached between you and ${to.name} (${PAIR_LIMIT} in 10 minutes).`;
         throw new Refusal(`${limit} Stop and ask the user how to proceed.`);
       }
-      return post(fromId, to, text, () => formatDelivery(nameOf(fromId), typeable(text), expectsReply));
+      return post(fromId, to, text, () => formatDelivery(nameOf(fromId), typeable(text), expectsReply), expectsReply);
     },
 
     broadcast(fromId: string, text: string, { expectsReply = true } = {}): { id: string; rows: BroadcastRow[] } {
@@ -211,7 +225,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
         }
         const also = told.filter((other) => other !== to).map((other) => other.name);
         const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
-        return { id, name, status: post(fromId, to, text, () => typed, broadcast) };
+        return { id, name, status: post(fromId, to, text, () => typed, expectsReply, broadcast) };
       });
       return { id: broadcast, rows };
     },
@@ -259,7 +273,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
       const { mail } = box.waiting;
       box.waiting.mail = [];
       box.state = "starting";
-      for (const { message } of mail) if (message) tell(message, "dropped");
+      mail.forEach(drop);
     },
   };
 }

@@ -34,6 +34,8 @@ export interface Stint {
   ready: boolean;
   /** The program's own subagents that are at work, by their ids. */
   readonly subagents: Set<string>;
+  /** It is to go on by itself later, which its end would prevent. */
+  scheduled: boolean;
   /** It has asked which tools the office has, or doesn't seem to. */
   knowsOffice: boolean;
   lastOutput: number;
@@ -85,6 +87,8 @@ export interface Prompts {
   menuWhileHeld?: "open" | "gone";
   /** The screen has named a permission mode of its own. */
   leftStartMode: boolean;
+  /** The permission mode that it began in. */
+  firstMode?: string;
   trustAnswer?: "under way" | "failed";
   addingFolder: boolean;
   /** The person's answer ended the program: nothing to explain. */
@@ -200,6 +204,7 @@ export function startStint(
     stopping: false,
     ready: false,
     subagents: new Set(),
+    scheduled: false,
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,

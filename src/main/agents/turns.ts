@@ -103,7 +103,10 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       else attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
     }
     becomes(agent, activity);
-    if (background) subagentsGone(agent, agent.stint, background.subagents);
+    if (background) {
+      subagentsGone(agent, agent.stint, background.subagents);
+      if (agent.stint) agent.stint.scheduled = background.scheduled === true;
+    }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
     if (!resting.has(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);

@@ -35,6 +35,7 @@ test("finds what was committed, left lying and written where git doesn't look, b
   }
   repo.write("made.log", "1");
   repo.write("left.ts", "1");
+  repo.write(".quillmoor/plan.md", "1");
   const services = createServices();
   const said: ChatItem[] = [
     { kind: "tool", id: "1", at: since + 1, toolUseId: "", name: "Write", input: { file_path: "made.log" } },

@@ -4,6 +4,7 @@ import { join, relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { editedFile } from "../../shared/editedFile";
+import { PLAN_DIR } from "../../shared/workflows/plan";
 import { isBelow, realFolder } from "../base/folders";
 import { commitsSince } from "../git/history";
 import { uncommittedFiles } from "../git/status";
@@ -23,6 +24,8 @@ interface Edit {
   path: string;
 }
 
+/** What an agent means to do is no work yet. */
+const PLAN_FILE = join(PLAN_DIR, "plan.md");
 /** So many edits are known of an agent whose conversation nobody follows. */
 const EDITS_MAX = 200;
 
@@ -50,7 +53,9 @@ export function createWorkSince({ byId, itemsOf, on }: WorkDeps): WorkSince {
       uncommittedFiles(cwd).then((files) => those(files, (file) => isTouched(join(cwd, file), since))),
       those(edited, (file) => isWritten(join(cwd, file), since)),
     ]);
-    return { commits, files: [...new Set([...files, ...uncommitted, ...written])] };
+    const all = new Set([...files, ...uncommitted, ...written]);
+    all.delete(PLAN_FILE);
+    return { commits, files: [...all] };
   };
 }
 

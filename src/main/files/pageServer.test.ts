@@ -39,6 +39,9 @@ const pathOf = (url: string) => url.slice(`http://127.0.0.1:${server.port}`.leng
 
 test("a page is served with what lies beside it, and nothing above", async () => {
   symlinkSync(join(dir, "home", "private.txt"), join(dir, "home", "site", "out.txt"));
+  mkdirSync(join(dir, "home", "site", ".git"));
+  for (const secret of [".env", ".git/config"]) writeFileSync(join(dir, "home", "site", secret), "secret");
+  symlinkSync(".env", join(dir, "home", "site", "env.txt"));
   const url = server.urlFor(join(dir, "home", "site", "my page.html"));
   const page = pathOf(url);
   const root = page.slice(0, 34);
@@ -59,6 +62,9 @@ test("a page is served with what lies beside it, and nothing above", async () =>
     [`${root}%252e%252e/private.txt`]: 404,
     [`${root}/etc/passwd`]: 403,
     [`${root}out.txt`]: 403,
+    [`${root}.env`]: 403,
+    [`${root}env.txt`]: 403,
+    [`${root}.git/config`]: 403,
     [`${root}sub`]: 404,
     [`${root}a%00b`]: 404,
     [`${root}%zz`]: 400,

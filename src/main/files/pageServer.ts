@@ -4,7 +4,7 @@ import { createReadStream, realpathSync, statSync } from "node:fs";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { homedir } from "node:os";
-import { basename, dirname, extname, resolve } from "node:path";
+import { basename, dirname, extname, relative, resolve } from "node:path";
 import { pipeline } from "node:stream";
 import { isBelow } from "../base/folders";
 import { listenHere } from "../base/loopback";
@@ -35,9 +35,14 @@ const TYPES: Record<string, string> = {
 /** One folder given out; both are real paths. */
 interface Share {
   root: string;
-  /** The one file given out of a folder too broad to be shared. */
-  only?: string;
+  /** What was opened. */
+  file: string;
+  /** The folder is too broad to be shared: only the file is. */
+  alone: boolean;
 }
+
+/** Passwords and a repository's own files lie there, and a page could send them anywhere. */
+const isHidden = (root: string, path: string) => /(?:^|[/\\])\./.test(relative(root, path));
 
 export interface PageServer {
   port: number;
@@ -63,7 +68,7 @@ export async function startPageServer(home = homedir()): Promise<PageServer> {
       return 400;
     }
     const named = resolve(share.root, below);
-    const shared = share.only ? named === share.only : named === share.root || isBelow(share.root, named);
+    const shared = share.alone ? named === share.file : named === share.root || isBelow(share.root, named);
     if (!shared) return 403;
     let file: string;
     try {
@@ -73,7 +78,8 @@ export async function startPageServer(home = homedir()): Promise<PageServer> {
       return 404;
     }
     // A link must not lead out of what was shared.
-    if (share.only ? file !== share.only : !isBelow(share.root, file)) return 403;
+    if (share.alone ? file !== share.file : !isBelow(share.root, file)) return 403;
+    if (file !== share.file && isHidden(share.root, file)) return 403;
     return file;
   }
 
@@ -105,9 +111,9 @@ export async function startPageServer(home = homedir()): Promise<PageServer> {
       const real = realpathSync(file);
       const root = dirname(real);
       const realHome = realpathSync(home);
-      const broad = realHome === root || isBelow(root, realHome) || root === dirname(root);
+      const alone = realHome === root || isBelow(root, realHome) || root === dirname(root);
       const token = randomBytes(16).toString("hex");
-      shares.set(token, { root, ...(broad && { only: real }) });
+      shares.set(token, { root, file: real, alone });
       return `http://127.0.0.1:${port}/${token}/${encodeURIComponent(basename(real))}`;
     },
     pathOf(address) {

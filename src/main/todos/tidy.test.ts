@@ -62,6 +62,7 @@ test("a tidy without an answer says why", async () => {
   };
   await expect(read(1, undefined, false)).rejects.toThrow("No model is ready to ask: connect Claude.");
   await expect(read(1, fail)).rejects.toThrow("The model did not answer.");
+  await expect(read(1, () => "I can't help with that.")).rejects.toThrow("The model did not answer.");
   await expect(read(61)).rejects.toThrow("Cancelled.");
   expect(await read(0, fail)).toEqual(steps());
 });

@@ -63,6 +63,8 @@ export function createTidy({ boards, canAsk, ask }: TidyDeps) {
         const rows = todos.slice(batch * TIDY_BATCH, (batch + 1) * TIDY_BATCH);
         try {
           const answer = await ask(folder, cleanupPrompt(rows, areas));
+          // An empty list says that nothing is to be tidied; other words say nothing.
+          if (!/\[[\s\S]*\]/.test(answer)) throw new Error(`no list in "${answer.slice(0, 80)}"`);
           answers.push(
             ...parseCleanup(
               answer,

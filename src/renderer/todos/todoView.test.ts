@@ -35,6 +35,7 @@ test.each<[string, Partial<BoardFilter>, string]>([
   ["an umbrella brings its parts", { query: " SCROLL fix " }, "1 2 3"],
   ["blanks filter nothing", { query: "  " }, "1 2 3 4 5"],
   ["notes are searched, too", { query: "coins" }, "4"],
+  ["what a card shows is found", { query: "bug todo#2" }, "1 2"],
   ["the person's", { who: "you" }, "1 2 3 4"],
   // An agent may have any name.
   ["an agent's", { who: { agent: "you" } }, "5"],

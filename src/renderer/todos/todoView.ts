@@ -59,7 +59,8 @@ const searched = new WeakMap<Todo, string>();
 function wordsOf(todo: Todo): string {
   const known = searched.get(todo);
   if (known !== undefined) return known;
-  const words = `${todo.title} ${todo.notes}`.toLowerCase();
+  const { id, title, notes, labels = [], doneNote = "" } = todo;
+  const words = [title, notes, `todo#${id}`, ...labels, doneNote].join(" ").toLowerCase();
   searched.set(todo, words);
   return words;
 }

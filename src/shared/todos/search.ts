@@ -23,6 +23,7 @@ const FIELDS: [name: string, weight: number, text: (todo: Todo) => string | unde
   ["note", 3, ({ doneNote }) => doneNote],
   ["how", 3, ({ doneHow }) => doneHow],
   ["notes", 2, ({ notes }) => notes],
+  ["labels", 2, ({ labels }) => labels?.join(" ")],
   ["files", 2, ({ doneFiles }) => doneFiles?.join(" ")],
   ["commits", 2, ({ doneCommits }) => doneCommits?.map(({ subject }) => subject).join(" ")],
   ["message", 1, ({ doneLink, createdLink }) => (doneLink ?? createdLink)?.excerpt],

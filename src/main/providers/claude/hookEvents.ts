@@ -72,10 +72,11 @@ export function questionsOf(raw: unknown): AskQuestion[] {
   });
 }
 
-function backgroundOf(tasks: unknown): BackgroundWork {
+function backgroundOf(tasks: unknown, scheduled: unknown): BackgroundWork {
   const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
   const subagents = running.filter(({ type }) => type === "subagent").map(({ id }) => String(id));
-  return { subagents, commands: running.length - subagents.length };
+  const wakes = Array.isArray(scheduled) && scheduled.length > 0;
+  return { subagents, commands: running.length - subagents.length, ...(wakes && { scheduled: true }) };
 }
 
 export function planSteps(plan: string): string[] {
@@ -120,7 +121,7 @@ export function normalize(payload: Json): HookEvent | null {
     case "UserPromptSubmit":
       return activity("thinking");
     case "Stop":
-      return activity("idle", { background: backgroundOf(payload.background_tasks) });
+      return activity("idle", { background: backgroundOf(payload.background_tasks, payload.session_crons) });
     case "StopFailure":
       return activity("blocked", { detail: (textOf(payload.error_type) ?? "error").replaceAll("_", " ") });
     case "PreCompact":
