@@ -47,10 +47,11 @@ describe("agents.json", () => {
   });
 
   test("a damaged record costs its own agent, and is kept", () => {
-    const text = JSON.stringify([agent("ann"), { ...agent("bob"), cwd: 7 }, null, agent("cid")]);
+    const dan = { ...agent("dan"), unheard: 5, options: { model: 5, role: "Tester" }, newer: 1 };
+    const text = JSON.stringify([agent("ann"), { ...agent("bob"), cwd: 7 }, null, dan]);
     writeFileSync(file, text);
     const records = createRecords(file);
-    expect(records.all().map(({ name }) => name)).toEqual(["ann", "cid"]);
+    expect(records.all()).toEqual([agent("ann"), { ...agent("dan"), options: { role: "Tester" }, newer: 1 }]);
     records.persist();
     const aside = readdirSync(folder).find((name) => name !== "agents.json");
     expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);

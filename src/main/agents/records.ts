@@ -1,8 +1,9 @@
 // The agents' records: one ordered list in memory, written whole to agents.json after every change.
 import type { AgentRecord } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { readJson, writeJson } from "../base/files";
+import { holds, readJson, writeJson } from "../base/files";
 import { keepDamaged, setAside } from "../base/kept";
+import { agentIn } from "./recordFields";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
@@ -74,21 +75,15 @@ export function loadAgents(file: string): AgentRecord[] {
     console.error(`agent store unreadable, moved to ${setAside(file, error)}:`, error);
   const list = readJson(file, damaged);
   if (list === undefined) return [];
-  const agents = Array.isArray(list) ? list.filter(isAgent) : [];
+  const agents = Array.isArray(list) ? list.flatMap((value) => agentIn(value) ?? []) : [];
   if (!Array.isArray(list) || (list.length > 0 && agents.length === 0)) {
     damaged(file, new Error(Array.isArray(list) ? "agents.json holds no agents" : "agents.json is not an array"));
     return [];
   }
-  if (agents.length < list.length) {
-    // The others go on; the next save leaves these out.
-    keepDamaged(file);
-    console.error(`agent store: ${list.length - agents.length} damaged, left out; a copy lies beside it`);
-  }
+  // The others go on; the next save leaves out what is damaged.
+  if (!holds(agents, list)) keepDamaged(file);
   return agents.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
 }
-
-const isAgent = (value: AgentRecord | null): value is AgentRecord =>
-  [value?.id, value?.name, value?.sessionId, value?.repoPath, value?.cwd].every((field) => typeof field === "string");
 
 /** Leaves out subagents that have nobody to answer to. */
 export function withoutOrphans(list: readonly AgentRecord[]): AgentRecord[] {

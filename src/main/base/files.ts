@@ -51,8 +51,9 @@ export function readClean<Settings>(file: string, clean: (stored: unknown) => Se
 }
 
 /** Whether a value has all that another one has. */
-function holds(value: unknown, all: unknown): boolean {
-  if (typeof all !== "object" || all === null) return value === all;
+export function holds(value: unknown, all: unknown): boolean {
+  if (all === null) return (value ?? null) === null;
+  if (typeof all !== "object") return value === all;
   if (typeof value !== "object" || value === null || Array.isArray(all) !== Array.isArray(value)) return false;
   return Object.entries(all).every(([name, part]) => holds((value as Record<string, unknown>)[name], part));
 }

@@ -2,6 +2,7 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
+import { recordOf, text } from "../../shared/fields";
 import { readHeader } from "../../shared/markdownHeader";
 import type { NewRole, Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
@@ -61,8 +62,8 @@ export function createRoles({ file, userHome, models }: RolesDeps): Roles {
   };
 }
 
-const rolesIn = (list: unknown): Role[] =>
-  Array.isArray(list) ? list.filter((role): role is Role => isRecord(role)) : [];
+const isRole = recordOf({ id: text, title: text, blurb: text, options: isRecord });
+const rolesIn = (list: unknown): Role[] => (Array.isArray(list) ? list.filter(isRole) : []);
 
 const definitions = (folder: string) => join(folder, ".claude", "agents");
 

@@ -81,6 +81,28 @@ test.each([
   expect(titles(await start().board("p"))).toEqual(["kept", "one"]);
 });
 
+test("a damaged task costs none of the others", async () => {
+  const boards = start();
+  for (const title of ["one", "two", "three"]) await boards.change("p", add(title));
+  await boards.close();
+  const file = join(dir, "p.json");
+  const board = JSON.parse(readFileSync(file, "utf8"));
+  Object.assign(board.todos[1], { history: 5, claimedBy: null, status: "lost" });
+  const text = JSON.stringify({ ...board, todos: [...board.todos, null, { id: 7 }] });
+  writeFileSync(file, text);
+  const again = start();
+  await again.change("p", add("four"));
+  const { todos } = await again.board("p");
+  expect(todos.map(({ title, status, history }) => [title, status, history.length])).toEqual([
+    ["one", "open", 1],
+    ["two", "open", 0],
+    ["three", "open", 1],
+    ["four", "open", 1],
+  ]);
+  const aside = readdirSync(dir).find((name) => name.startsWith("p.json.corrupt-"));
+  expect(readFileSync(join(dir, aside!), "utf8")).toBe(text);
+});
+
 test("a change that is refused, or can't be kept, changes nothing", async () => {
   const boards = start();
   await boards.change("p", add("one"));

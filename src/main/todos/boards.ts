@@ -4,14 +4,16 @@ import { randomUUID } from "node:crypto";
 import { existsSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
-import type { BoardAnswer, BoardChanges, BoardPart, TodoBoard } from "../../shared/todos/board";
+import type { BoardAnswer, BoardChanges, BoardPart, Todo, TodoBoard } from "../../shared/todos/board";
 import { changesBetween, withChanges } from "../../shared/todos/changes";
 import { emptyBoard } from "../../shared/todos/tasks";
-import { jsonLog, writeWhole } from "../base/files";
-import { setAside } from "../base/kept";
+import { holds, jsonLog, writeWhole } from "../base/files";
+import { keepDamaged, setAside } from "../base/kept";
 import { logReader } from "../base/logReader";
+import { inPieces } from "../base/pieces";
 import { boardFile } from "./boardFile";
 import { converted } from "./convert";
+import { todoIn } from "./fields";
 
 /** How long a change may stand in the journal alone. */
 const WRITE_MS = 500;
@@ -123,7 +125,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
       const stored = await file.read();
       if (stored === undefined) return { board: emptyBoard, isOld: false };
       if (isBoard(stored)) {
-        const { format, ...found } = stored;
+        const { format, ...found } = { ...stored, todos: await tasksIn(stored.todos) };
         const board = format === undefined ? converted(found) : found;
         return { board, isOld: board !== found };
       }
@@ -132,6 +134,19 @@ async function openBoard(path: string, key: string): Promise<Kept> {
     }
     damaged = true;
     return { board: emptyBoard, isOld: false };
+  }
+
+  /** A damaged task costs none of the others. */
+  async function tasksIn(stored: readonly unknown[]): Promise<Todo[]> {
+    const todos: Todo[] = [];
+    let whole = true;
+    await inPieces(stored, (value) => {
+      const todo = todoIn(value);
+      if (todo) todos.push(todo);
+      whole &&= todo === value || holds(todo, value);
+    });
+    if (!whole) keepDamaged(path);
+    return todos;
   }
 
   function writeSoon(ms: number) {
