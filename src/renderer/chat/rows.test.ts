@@ -57,9 +57,9 @@ describe("turns", () => {
     ["an answer", [you("go"), says("done")], false],
     ["a stopped turn", [you("go"), note("Interrupted", "interrupted")], false],
   ])("%s that an earlier program left", (_, items, isCut) => {
-    const after = (runsSince: number) =>
+    const tells = (runsSince: number) =>
       toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince }).some(({ id }) => id.endsWith("-cut"));
-    expect([after(T + 1), after(T)]).toEqual([isCut, false]);
+    expect([tells(T + 1), tells(T)]).toEqual([isCut, false]);
   });
 
   test.each([
