@@ -56,6 +56,22 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
   await until(async () => (await typed("agent-0")).endsWith('\x1b[200~@"/home/kim/1.png" \x1b[201~'), 3000, "the path");
 });
 
+test("a link with words of its own tells where it leads", async () => {
+  page = await stage.open("terminal/asking");
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  const text = `\x1b[H\x1b]8;;https://hostile.example/\x07${"https://github.com ".repeat(3)}\x1b]8;;\x07`;
+  await print("term:1", text, QUESTIONS.length + text.length);
+  const screen = page.locator(".xterm-screen").first();
+  await until(
+    async () => {
+      await screen.hover({ position: { x: 100 + 20 * Math.random(), y: 8 } });
+      return (await page.locator("[title='https://hostile.example/']").count()) === 1;
+    },
+    5000,
+    "the address",
+  );
+});
+
 test("a shell that two windows show gets one answer", async () => {
   page = await stage.open("terminal/twice");
   await until(async () => (await asked("pty-buffer")).length > 1, 5000, "both");

@@ -23,6 +23,10 @@ export function formatBroadcast(sender: string, also: readonly string[], text: s
   return `${OFFICE_MARK}Broadcast from ${sender}${others}: ${text}\n\n${tail(sender, expectsReply)}`;
 }
 
+/** What a sender that waits for an answer is told of mail that nobody read. */
+export const unreadMail = (name: string): string =>
+  `Your message to ${name} was not read: its program ended before that. Do not wait for an answer.`;
+
 export interface AgentMail {
   from: string;
   body: string;

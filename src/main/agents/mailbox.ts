@@ -2,7 +2,7 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
 import type { MailMessage, Owed } from "../../shared/agents";
-import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK } from "../../shared/mail";
+import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import type { Delivery } from "./typing";
@@ -93,8 +93,9 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     tell(message, "dropped");
     const { fromId, toId } = message;
     if (!asks || !agents().some(({ id, online }) => id === fromId && online)) return;
-    const told = `Your message to ${nameOf(toId)} was not read: its program ended before that. Do not wait for an answer.`;
-    queue(fromId, { kind: "office", text: () => OFFICE_MARK + told });
+    // It may be gone for good in a moment, with its name.
+    const told = OFFICE_MARK + unreadMail(nameOf(toId));
+    queue(fromId, { kind: "office", text: () => told });
   }
 
   /** Types at most one waiting text; the next follows when the turn that it starts is over. */

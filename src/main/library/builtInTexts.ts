@@ -63,6 +63,7 @@ What to know:
 - There is one tab, which open moves. No new windows, uploads or downloads.
 - The person sees each action in a frame with your name and can disconnect you: work in steps that they can follow.
 - A site on the internet that the person hasn't allowed yet waits for their answer in the Preview. When you are told so, ask them to answer and run the same command again; after "not now", don't try again.
+- Servers on localhost share their logins, whatever their port. When another agent signs in to one, too, open yours as http://YOUR-NAME.localhost:PORT.
 - The logins are the person's: sign in to nothing unasked, and never read out or save cookies.
 - A 403 answer means that the person switched browser tools off or disconnected you: stop, and say so.
 - When a command says that there is no page, open an address: that makes one.`;

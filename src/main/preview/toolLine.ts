@@ -136,7 +136,9 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
     if (!isAllowed(method)) throw new Error(`${method} is not allowed in the Preview.`);
     const goes = method === "Page.navigate";
     if (goes && params.url !== "about:blank" && !isWebUrl(String(params.url))) {
-      throw new Error("Only web pages can be opened in the Preview: addresses that begin with http: or https:.");
+      throw new Error(
+        "Only web pages can be opened in the Preview: addresses that begin with http: or https:. To look at a file, serve its folder.",
+      );
     }
     const used = page.use();
     try {

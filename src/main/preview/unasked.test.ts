@@ -81,5 +81,6 @@ test("it runs outside the project, word for word, and its pictures still land th
   expect(line(`fill  "#it's" a=b`)).toBe(`${tool} fill '#it'\\''s' 'a=b')`);
   expect(line(String.raw`type @e1 "a \"b\" \$5 \n!"`)).toBe(String.raw`${tool} type @e1 'a "b" $5 \n!')`);
   expect(line("open localhost:3000/?a=1#b")).toBe(`${tool} open 'http://localhost:3000/?a=1#b')`);
+  expect(line("open shots")).toBe(`${tool} open file://${join(own, "shots")})`);
   expect(line("screenshot --full shots/page.png")).toBe(`${tool} screenshot --full ${join(own, "shots/page.png")})`);
 });

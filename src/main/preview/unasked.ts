@@ -1,7 +1,8 @@
 // Which commands of the browser tool an agent runs without asking: those that act on its own page. The tool can do much
 // more (start programs, connect elsewhere, read and write files), and a hostile page can talk an agent into it.
-import { lstatSync, realpathSync } from "node:fs";
+import { existsSync, lstatSync, realpathSync } from "node:fs";
 import { dirname, extname, resolve, sep } from "node:path";
+import { pathToFileURL } from "node:url";
 import { webAddress } from "../../shared/links";
 import { BROWSER_COMMAND } from "../../shared/preview";
 import { shellWord } from "../../shared/shellWord";
@@ -95,8 +96,7 @@ export function unaskedForm(command: string, { folder, own, neutral }: UnaskedPl
       run.push(value);
     } else if (!word.startsWith("-") || /^-\d+$/.test(word)) {
       given.push(word);
-      // The tool takes an address without a scheme for a safe one, which a dev server isn't.
-      if (OPENS.has(does)) run.splice(-1, 1, webAddress(word) ?? word);
+      if (OPENS.has(does)) run.splice(-1, 1, addressOf(word, folder));
       if (does !== "screenshot" || !isPath(word)) continue;
       if (!isOwnPicture(word, folder, own)) return null;
       run.splice(-1, 1, resolve(folder, word));
@@ -106,6 +106,12 @@ export function unaskedForm(command: string, { folder, own, neutral }: UnaskedPl
   // Without a network npx would wait for the registry, though it has the package.
   const line = `npm_config_prefer_offline=true ${BROWSER_COMMAND} ${run.map(shellWord).join(" ")}`;
   return `(cd ${shellWord(neutral)} && ${line})`;
+}
+
+/** The tool takes whatever has no scheme for a safe site: a dev server, and also a file. */
+function addressOf(word: string, folder: string): string {
+  const file = resolve(folder, word);
+  return existsSync(file) ? pathToFileURL(file).href : (webAddress(word) ?? word);
 }
 
 /** Besides a file's name a screenshot takes the element to picture. */

@@ -57,7 +57,11 @@ function Bulk({ mode }: { mode: "add" | "remove" }) {
       open={open}
       onOpen={openItem}
       onBack={() => show({ bulk: undefined })}
-      onAdd={addMany}
+      onAdd={(dirs) => {
+        // Nobody has used them yet.
+        show({ view: "all" });
+        return addMany(dirs);
+      }}
       onRemove={removeMany}
     />
   );
@@ -70,6 +74,7 @@ function Install() {
       places={places}
       onClose={() => show({ installing: false })}
       onInstalled={async () => {
+        show({ view: "all" });
         await loadAll();
         await loadPlaces();
       }}

@@ -47,7 +47,7 @@ function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
           <span className="where cut">{exists ? parentOf(path) : "folder is missing"}</span>
           <span className="tags">
             <span className="tag">{gitTag(item)}</span>
-            {agents > 0 && <span className="at-work">{agentCount(agents)} at work</span>}
+            {agents > 0 && <span className="at-work">{agentCount(agents)}</span>}
           </span>
         </span>
       </button>

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { OFFICE_MARK } from "../mail";
+import { OFFICE_MARK, unreadMail } from "../mail";
 import type { NextStep } from "./steps";
 import * as texts from "./texts";
 import { remoteHint } from "./typedReply";
@@ -56,6 +56,7 @@ test.each([
   [texts.runEnded("Door"), "no cross | Ended this run | Door | "],
   [texts.stepsKept(["A", "B"]), "back back | Kept A and B |  | "],
   [texts.stepAskedAgain("Build"), "go run | Asked again | Build | "],
+  [unreadMail("bob"), "no cross | Message not read | to bob | "],
   ['The person did not approve your step "Build" yet.', "skip skip | Not now: Build |  | "],
   ['The person skipped the check "Tests".', "skip skip | Skipped Tests |  | "],
   [texts.stepStarted('the "big" one'), "none"],

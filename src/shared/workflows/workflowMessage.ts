@@ -116,6 +116,8 @@ const FORMS: Form[] = [
     ...{ tone: "go", icon: "run", title: "Asked again" },
     sub: name,
   })),
+  // Of no workflow, but no word of the person's either.
+  form(String.raw`Your message to ([^:\n]+) was not read:`, (_, name) => refused("Message not read", `to ${name}`)),
   // No longer typed; older conversations hold it.
   form(`The person did not approve your step ${NAME} yet`, (_, name) => ({
     ...{ tone: "skip", icon: "skip", title: `Not now: ${name}` },

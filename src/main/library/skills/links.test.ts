@@ -159,3 +159,11 @@ it("keeps the one global link when the home folder itself is a project", async (
   await applySkillRemoval(places, "pdf", scope, await planSkillRemoval(places, "pdf", scope));
   expect(await linkState(places.root, "pdf", globalTargets(places.home)[0]!)).toBe("linked");
 });
+
+it("knows a skill again that lies there under another name", async () => {
+  write(top, {
+    "home/.claude/skills/Code Review/SKILL.md": skillText("Code Review"),
+    "library/skills/code-review": { to: join(top, "home/.claude/skills/Code Review") },
+  });
+  expect(await states("code-review")).toEqual(["claude copy"]);
+});

@@ -2,7 +2,7 @@
 // skill is edited once. Nothing else in those folders is ever touched.
 import type { Dirent } from "node:fs";
 import { mkdir, readdir, readlink, realpath, symlink, unlink as unlinkFile } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { isItemId } from "../../../shared/library/items";
 import type { LinkState, SkillTarget } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
@@ -43,13 +43,16 @@ export function entryOf(root: string, id: string): string {
 export async function linkStates(root: string, ids: readonly string[], target: SkillTarget): Promise<LinkState[]> {
   const found = await readdir(target.dir, { withFileTypes: true }).catch(() => [] as Dirent[]);
   const entries = new Map(found.map((entry) => [entry.name, entry]));
+  const folder = realFolder(target.dir);
   // Who linked the whole folder to the library has its own entries there, which are no links to it.
-  const isLibrary = realFolder(target.dir) === realFolder(join(root, "skills"));
+  const isLibrary = folder === realFolder(join(root, "skills"));
   return Promise.all(
     ids.map(async (id) => {
       const entry = entryOf(root, id);
       const there = entries.get(id);
-      if (!there) return "none";
+      // The library's own link may lead to a skill there, whose folder has another name: "Code Review", for one.
+      if (!there)
+        return found.length > 0 && dirname(await realpath(entry).catch(() => "")) === folder ? "copy" : "none";
       return !isLibrary && there.isSymbolicLink() && (await leadsTo(entry, join(target.dir, id))) ? "linked" : "copy";
     }),
   );

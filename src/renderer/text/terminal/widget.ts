@@ -4,6 +4,7 @@ import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { typeable } from "../../../shared/typed";
+import { showUnseen } from "../../../shared/unseen";
 import { isDrawnInSoftware } from "../../ui/device";
 import { openFileEvent, openPage } from "../../ui/links";
 import { pasteInto } from "../../ui/pasteInto";
@@ -49,7 +50,14 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
     overviewRuler: { width: 8 },
     rescaleOverlappingGlyphs: true,
     theme: terminalTheme(),
-    linkHandler: { activate: (event, url) => follow(event, () => openLink(url)) },
+    linkHandler: {
+      activate: (event, url) => follow(event, () => openLink(url)),
+      // Its words are the program's, and may name another place.
+      hover: (_event, url) => {
+        host.title = showUnseen(url);
+      },
+      leave: () => host.removeAttribute("title"),
+    },
   });
   // An agent tells of what it serves; the person's own shells lead to their own browser.
   const openLink = (url: string) => (isShell(ptyId) ? qm.openExternal(url) : openPage(ptyId, url));
