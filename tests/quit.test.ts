@@ -58,10 +58,18 @@ test("work in a worktree is committed before the app ends; a start meanwhile bec
 
 test("killed, it takes the agents' programs along and loses nothing", async () => {
   const { app, agent, program } = await appWithWork();
+  // What the person had typed in the message box and in a file.
+  await app.ask(async (qm, id) => {
+    qm.keepUnsent(id, { boxed: ["half a message"], leaving: [] });
+    qm.code.keepUnsaved(id, "new.txt", { text: "more", saved: "half done" });
+    await qm.code.unsaved(id, "new.txt");
+  }, agent.id);
   app.process.kill("SIGKILL");
   await until(() => program.ended, 10_000, "the program's end");
   const again = await startApp(home, env);
   expect((await again.ask((qm) => qm.listAgents())).map(({ id }) => id)).toEqual([agent.id]);
   expect((await standins.run(2)).cwd).toBe(agent.cwd);
+  expect(await again.ask((qm) => qm.takeUnsent())).toEqual([{ agent: agent.id, boxed: ["half a message"] }]);
+  expect(await again.ask((qm, id) => qm.code.unsaved(id, "new.txt"), agent.id)).toMatchObject({ text: "more" });
   await again.quit();
 }, 120_000);

@@ -146,3 +146,10 @@ export function staysBehind(work: {
   else if (standsOn && standsOn !== branch) notes.push(`The worktree stands on ${standsOn}, not on ${branch}.`);
   return notes.join(" ");
 }
+
+/** What the person changed in a file's text and didn't save yet. */
+export interface UnsavedEdit {
+  text: string;
+  /** What stood on disk then. */
+  saved: string;
+}

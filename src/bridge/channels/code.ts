@@ -7,9 +7,10 @@ import type {
   DiffPair,
   HistoryPage,
   HistoryRequest,
+  UnsavedEdit,
   WorktreeStatus,
 } from "../../shared/code";
-import { ask, type } from "../kinds";
+import { ask, tell, type } from "../kinds";
 
 // An agent's worktree: files, changes, history, landing. `repo` names one repository inside an in-place agent's folder.
 export const code = {
@@ -20,6 +21,8 @@ export const code = {
   "code:files": ask("code.files", type<(id: string) => string[]>),
   "code:mention-files": ask("code.mentionFiles", type<(id: string) => string[]>),
   "code:read": ask("code.read", type<(id: string, path: string) => string>),
+  "code:unsaved": ask("code.unsaved", type<(id: string, path: string) => UnsavedEdit | null>),
+  "code:keep-unsaved": tell("code.keepUnsaved", type<(id: string, path: string, edit: UnsavedEdit | null) => void>),
   "code:write": ask("code.write", type<(id: string, path: string, content: string) => void>),
   "code:commit": ask("code.commit", type<(id: string, message: string, repo?: string) => void>),
   "code:discard": ask("code.discard", type<(id: string, path: string, repo?: string) => void>),

@@ -128,13 +128,16 @@ function script(binding: string, answerName: string, placeName: string, copiedNa
     const fits = ({ label, value }: HTMLOptionElement) => `${value}\n${label}`.toLowerCase().includes(typed);
     openList(field, [...(field.list as HTMLDataListElement).options].filter(fits));
   };
+  const end = () => {
+    if (!asking) return;
+    asking = undefined;
+    tell({ kind: "over" });
+  };
+  addEventListener("wheel", end, { capture: true, passive: true });
   addEventListener(
     "mousedown",
     (event) => {
-      if (asking) {
-        asking = undefined;
-        tell({ kind: "over" });
-      }
+      end();
       const list = event.button === 0 && event.isTrusted ? listOf(event) : undefined;
       if (!list) return;
       event.preventDefault();

@@ -10,22 +10,27 @@ import { useGit } from "./git";
 import { mergesOver } from "./merge";
 import { chooseGit } from "./program";
 import { createGitRequests, type GitRequestsDeps } from "./requests";
+import { unsavedEdits } from "./unsavedEdits";
 import { pvdHint } from "./worktrees";
 
 interface CodeNeeds extends Frame {
   records: Records;
   workspaces: { all(): string[] };
   merged: GitRequestsDeps["merged"];
+  services: Services;
 }
 
 export const startGit = async () => useGit(await chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
-export function startCode({ dispatch, quit, records, workspaces, merged }: CodeNeeds): void {
+export function startCode({ home, dispatch, quit, records, workspaces, merged, services }: CodeNeeds): void {
   quit.onEnd(mergesOver);
   // The app may have been ended in the midst of one.
   for (const folder of workspaces.all())
     if (isFile(join(folder, ".git", NOTE))) settleIn(folder).catch((error) => console.error("merge:", error));
+  const unsaved = unsavedEdits(join(home, "unsaved"), (id) => records.byId(id) !== undefined);
+  services.on("removed", unsaved.forget);
+  dispatch.handle(unsaved.handlers);
   dispatch.handle(
     createGitRequests({
       agent: records.byId,

@@ -51,6 +51,17 @@ describe("calls", () => {
 });
 
 describe("turns", () => {
+  test.each<[string, Loose[], boolean]>([
+    ["an unanswered message", [says("hi"), you("go")], true],
+    ["a call under way", [you("go"), says("on it"), call("Bash")], true],
+    ["an answer", [you("go"), says("done")], false],
+    ["a stopped turn", [you("go"), note("Interrupted", "interrupted")], false],
+  ])("%s that an earlier program left", (_, items, isCut) => {
+    const tells = (runsSince: number) =>
+      toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince }).some(({ id }) => id.endsWith("-cut"));
+    expect([tells(T + 1), tells(T)]).toEqual([isCut, false]);
+  });
+
   test.each([
     ["8 seconds are not worth a word", 8000, undefined],
     ["more are", 8001, 8],

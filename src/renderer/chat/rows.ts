@@ -279,9 +279,19 @@ export function mergeItems(items: readonly PageItem[], own: readonly PageItem[])
 
 const NOTHING: Waiting & { runsSince: number } = { idleAt: 0, unheard: [], runsSince: 0 };
 
+const UNFINISHED: ReadonlySet<ChatRow["kind"]> = new Set(["user", "thinking", "tool"]);
+
+/** Nobody goes on by itself with what it did when its program ended. */
+function cutOff(rows: readonly ChatRow[], at: number, runsSince: number): NoteRow[] {
+  const last = rows.findLast((row) => row.kind !== "note" || row.event !== "hook");
+  if (!last || !UNFINISHED.has(last.kind) || at >= runsSince) return [];
+  return [{ kind: "note", id: `${last.id}-cut`, at, text: "Cut off: its program ended", event: "interrupted" }];
+}
+
 /** The conversation's rows, then what waits. */
 export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], waiting = NOTHING): ChatRow[] {
-  return [...conversationRows(items, waiting.runsSince), ...pendingRows(items, sent, waiting)];
+  const rows = conversationRows(items, waiting.runsSince);
+  return [...rows, ...cutOff(rows, items.at(-1)?.at ?? 0, waiting.runsSince), ...pendingRows(items, sent, waiting)];
 }
 
 /** The words of every message that waits in the program's queue. */

@@ -84,9 +84,9 @@ export function WebPage(props: WebPageProps) {
     if (button) send({ kind: "mouse", does, ...at(event), button, clicks: event.detail, held: heldKeys(event) });
   };
 
-  const pick = () =>
+  const pick = (place: PreviewPoint) =>
     run(async () => {
-      const element = pointer && (await qm.previewElement(agentId, pointer, true));
+      const element = await qm.previewElement(agentId, place, true);
       if (element) onPick(element);
     });
 
@@ -136,7 +136,11 @@ export function WebPage(props: WebPageProps) {
         onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
         onMouseDown={onDown}
         onMouseMove={(event) => (picking ? setPointer(at(event)) : mouse(event, "move"))}
-        onMouseUp={(event) => (picking ? event.button === 0 && void pick() : mouse(event, "up"))}
+        onMouseUp={(event) => (picking ? event.button === 0 && void pick(at(event)) : mouse(event, "up"))}
+        // What opened under the pointer closes, as when it leaves a window.
+        onMouseLeave={({ buttons }) =>
+          buttons || send({ kind: "mouse", does: "move", x: -1, y: -1, button: "none", clicks: 0, held: 0 })
+        }
         onContextMenu={(event) => event.preventDefault()}
       >
         <canvas ref={canvas} />

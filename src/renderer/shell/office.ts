@@ -44,9 +44,13 @@ function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]
 }
 
 function feed(office: OfficeWorld): () => void {
+  let floor = folderNow();
   const sync = () => {
     const { messages } = useMail.getState();
-    office.sync(agentsHere().map((agent) => officeAgent(agent, messages)));
+    const before = floor;
+    floor = folderNow();
+    const here = agentsHere().map((agent) => officeAgent(agent, messages));
+    office.sync(here, floor !== before);
   };
   const settings = () => {
     const folder = folderNow();

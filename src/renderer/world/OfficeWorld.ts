@@ -157,14 +157,14 @@ export class OfficeWorld {
   }
 
   /** Places and dresses the figures after what the window knows of its agents. */
-  sync(agents: readonly OfficeAgent[]): void {
+  sync(agents: readonly OfficeAgent[], anotherFloor = false): void {
     this.street.setBusy(agents.filter(({ state }) => WORKING.has(state.activity)).length);
     this.ambient.busy(
       agents.filter(({ state }) => [state, ...state.interns.values()].some(({ activity }) => activity === "running"))
         .length,
     );
     for (const part of this.parts) part.sync?.(agents);
-    this.crew.sync(agents);
+    this.crew.sync(agents, anotherFloor);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
     this.notes.draw(agents);

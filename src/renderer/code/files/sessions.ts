@@ -48,11 +48,29 @@ export function setTabs(agentId: string, tabs: TabState): void {
   change(agentId, { tabs });
 }
 
+/** So little of what was typed may be lost with the window. */
+const KEEP_MS = 1000;
+
+/** Keeps an unsaved text elsewhere than in this page, until it is saved or given up. */
+function keepSoon(agentId: string, path: string): void {
+  const key = keyOf(agentId, path);
+  if (keeping.has(key)) return;
+  const keep = () => {
+    keeping.delete(key);
+    const doc = docOf(agentId, path);
+    const isUnsaved = doc && sessionOf(agentId).dirty.has(path);
+    qm.code.keepUnsaved(agentId, path, isUnsaved ? { text: doc.model.getValue(), saved: doc.saved } : null);
+  };
+  keeping.set(key, setTimeout(keep, KEEP_MS));
+}
+const keeping = new Map<string, ReturnType<typeof setTimeout>>();
+
 function markDirty(agentId: string, path: string): void {
   const { dirty } = sessionOf(agentId);
   const doc = docOf(agentId, path);
   const is =
     doc !== undefined && (doc.model.getValueLength() !== doc.clean.length || doc.model.getValue() !== doc.clean);
+  if (is || dirty.has(path)) keepSoon(agentId, path);
   if (dirty.has(path) === is) return;
   const next = new Set(dirty);
   if (is) next.add(path);
@@ -60,10 +78,15 @@ function markDirty(agentId: string, path: string): void {
   change(agentId, { dirty: next });
 }
 
-/** The text of a file, read from disk unless it is open. */
+/** The text of a file, read from disk unless it is open, with the edits that were left in it unsaved. */
 export async function openDoc({ monaco, languageFor }: Widget, agentId: string, path: string): Promise<void> {
   if (docOf(agentId, path)) return;
-  const saved = await qm.code.read(agentId, path);
+  const [onDisk, unsaved] = await Promise.all([
+    qm.code.read(agentId, path),
+    qm.code.unsaved(agentId, path).catch(() => null),
+  ]);
+  // Whoever changed the file since is asked about when the person saves.
+  const saved = unsaved?.saved ?? onDisk;
   // Another click may have been quicker.
   if (docOf(agentId, path)) return;
   const clean = toEditor(saved);
@@ -72,6 +95,14 @@ export async function openDoc({ monaco, languageFor }: Widget, agentId: string, 
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   const watch = model.onDidChangeContent(() => markDirty(agentId, path));
   docs.set(keyOf(agentId, path), { model, saved, clean, locked: isDamaged(saved), watch, saving: Promise.resolve() });
+  if (unsaved) replaceText(model, unsaved.text);
+}
+
+/** Can be undone. */
+function replaceText(model: editor.ITextModel, text: string): void {
+  model.pushStackElement();
+  model.pushEditOperations([], [{ range: model.getFullModelRange(), text }], () => null);
+  model.pushStackElement();
 }
 
 export function closeDoc(agentId: string, path: string): void {
@@ -122,9 +153,7 @@ export function takeFromDisk(agentId: string, path: string, text: string): void 
   const doc = docOf(agentId, path);
   if (!doc) return;
   const clean = toEditor(text);
-  doc.model.pushStackElement();
-  doc.model.pushEditOperations([], [{ range: doc.model.getFullModelRange(), text: clean }], () => null);
-  doc.model.pushStackElement();
+  replaceText(doc.model, clean);
   Object.assign(doc, { saved: text, clean });
   markDirty(agentId, path);
 }

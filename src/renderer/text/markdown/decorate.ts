@@ -40,7 +40,9 @@ export function decorateCode(block: HTMLElement): void {
 
 export function decorate(box: HTMLElement, agentId: string): void {
   for (const link of box.querySelectorAll<HTMLAnchorElement>('a[href^="http"]:not([title])')) {
-    link.title = linkHint(link.href, agentId);
+    // Its words may say anything.
+    const address = link.textContent === link.href ? "" : `${link.href}\n`;
+    link.title = address + linkHint(link.href, agentId);
   }
   if (agentId) {
     for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]")) loadPicture(picture, agentId);

@@ -66,18 +66,22 @@ export class Crew {
   /** Where each one's activity calls for. */
   private readonly places = new Map<string, PlaceWord>();
   private first = true;
+  /** Whether somebody sees who comes and goes in this sync. */
+  private watched = false;
   /** How many came in by the door in this sync. */
   private arriving = 0;
 
   constructor(private readonly deps: Deps) {}
 
-  sync(agents: readonly OfficeAgent[]): void {
+  /** On another floor everybody is where they belong at once. */
+  sync(agents: readonly OfficeAgent[], anotherFloor = false): void {
     const live = new Set<string>();
+    this.watched = !anotherFloor && this.deps.drawing();
     this.arriving = 0;
     for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
-      if (this.deps.drawing()) {
+      if (this.watched) {
         if (!figure.leaving) this.sendAway(key, figure);
         continue;
       }
@@ -157,7 +161,7 @@ export class Crew {
     }
     const home = this.homeFor(newcomer);
     // How somebody came while nobody looked isn't shown later.
-    const isThere = this.first || !this.deps.drawing();
+    const isThere = this.first || !this.watched;
     const start = isThere ? this.spotFor(key, home, place) : OFFICE.door;
     const figure = new Character(key, label, role, home, start, OFFICE.map, () => this.deps.select(agentId));
     if (!isThere) {
