@@ -89,7 +89,8 @@ export function isAtRest(agent: Agent): boolean {
 }
 
 /** Subagents of its own go on although its turn is over: its program's end would be theirs. */
-export const delegates = ({ turn: { background } }: Agent): boolean => (background?.subagents.length ?? 0) > 0;
+export const delegates = ({ turn: { background } }: { turn: TurnNow }): boolean =>
+  (background?.subagents.length ?? 0) > 0;
 
 /** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
 export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>

@@ -1,4 +1,5 @@
 import type { Agents, TurnNow } from "../agents";
+import { delegates } from "../agents/agent";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -26,7 +27,7 @@ interface Needs extends Frame {
 }
 
 const whatItDoes = (turn: TurnNow | undefined): OfficeAgent["activity"] =>
-  turn ? (turn.activity ?? "idle") : "offline";
+  turn ? (delegates({ turn }) ? "delegating" : (turn.activity ?? "idle")) : "offline";
 
 /** The door through which agents reach the app. */
 export async function startOffice(app: Needs): Promise<{ office: Office }> {

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { isTurnOver } from "../../shared/agents";
 import { latestRound } from "../../shared/workflows/run";
 import type { Agents } from "../agents";
+import { delegates } from "../agents/agent";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { WorkSince } from "../agents/work";
@@ -70,8 +71,9 @@ export function startTodos(app: Needs) {
     remember: app.memory.remember,
   });
   const works = (id: string) => {
-    const activity = app.agents.turnOf(id)?.activity ?? "idle";
-    return activity !== "waiting" && !isTurnOver(activity);
+    const turn = app.agents.turnOf(id);
+    const { activity = "idle" } = turn ?? {};
+    return (activity !== "waiting" && !isTurnOver(activity)) || (turn !== undefined && delegates({ turn }));
   };
   const person = createPersonsTodos(boards, actors, works);
   const ofAgents = createAgentsTodos({ boards, actors, messages, finished, maxLists });

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Agents } from "../../agents";
+import { delegates } from "../../agents/agent";
 import type { Records } from "../../agents/records";
 import type { Frame } from "../../app/start";
 import { every } from "../../base/timers";
@@ -59,7 +60,10 @@ export function startFinish(app: Needs) {
       ...moveRequests({
         ...{ byId, attachCommits, push },
         isWorking: ({ cwd }) =>
-          records.all().some((other) => other.cwd === cwd && WORKING.includes(agents.turnOf(other.id)?.activity)),
+          records.all().some((other) => {
+            const turn = agents.turnOf(other.id);
+            return other.cwd === cwd && turn && (WORKING.includes(turn.activity) || delegates({ turn }));
+          }),
         identityFor: identity.envFor,
         tell: agents.mailbox.fromOffice,
       }),
