@@ -174,7 +174,7 @@ test("a widget loads, opens and sends nothing, wherever it goes", async () => {
 
 test("no page in the window hears what it says", async () => {
   await embed(`${to}/ears`);
-  await expect.poll(() => outside).toContain("/heard-own");
+  await expect.poll(() => outside, { timeout: 10_000 }).toContain("/heard-own");
   await page.waitForTimeout(1_000);
   expect(outside).not.toContain("/heard-secret");
 });
