@@ -162,7 +162,7 @@ describe("prompts", () => {
     expect(second.option("--permission-mode")).toBe("dontAsk");
   });
 
-  test("a mode that was switched to live outlasts restarts for other things, but not the agent's sleep", async () => {
+  test("a mode that was switched to live outlasts restarts for other things, and the agent's sleep", async () => {
     office = await openOffice();
     const { id } = await hire({ permissionMode: "auto" });
     await ready(id);
@@ -175,6 +175,6 @@ describe("prompts", () => {
     await office.ask("agent:sleep", id);
     await office.until(() => !office.agents.running().includes(id));
     await office.ask("wake-agent", id);
-    expect((await office.standins.run(4)).option("--permission-mode")).toBe("auto");
+    expect((await office.standins.run(4)).option("--permission-mode")).toBe("default");
   });
 });

@@ -36,7 +36,7 @@ export interface Agent {
   mode?: string;
   /** The mode that its record named when its program was started. */
   hiredMode?: string;
-  /** The mode that somebody switched to since: a restart goes on in it, a new day doesn't. */
+  /** The mode that somebody switched to since: its program goes on in it after a restart or a sleep, until the app ends. */
   keptMode?: string;
   remote: RemoteState;
   readonly turn: Turn;

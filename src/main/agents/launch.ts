@@ -199,7 +199,7 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       const words = lastWords(agent, stint);
-      if (stint.broken) keepMode(agent, stint);
+      keepMode(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -233,7 +233,6 @@ export function createLauncher(
   }
 
   function asleep(agent: Agent, lastLine?: string) {
-    agent.keptMode = undefined;
     agent.lastLine = lastLine || undefined;
     mailbox.gone(agent.record.id);
     events.onAsleep(agent);
@@ -253,7 +252,6 @@ export function createLauncher(
 
   function relaunch(agent: Agent) {
     if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
-    keepMode(agent, agent.stint);
     again(agent);
     void agent.stint.end();
   }
