@@ -73,6 +73,18 @@ test("what was typed a moment ago is saved before it becomes tasks, and when the
   await expect.poll(saved).toContain("Call Ann");
 });
 
+test("a row that is typed slowly, while the main process is busy, stays one row", async () => {
+  page = await stage.open("todo-tools/pad");
+  const rows = () => page.getByRole("textbox").evaluateAll((all) => all.map((row) => (row as HTMLInputElement).value));
+  await page.getByLabel("New pad task").focus();
+  for (const [at, part] of ["Call", " Bob", " today"].entries()) {
+    await page.keyboard.type(part);
+    await expect.poll(async () => (await askedOf(page, "todos:pad-set")).length, { interval: 10 }).toBe(at + 1);
+  }
+  await page.waitForTimeout(1_000);
+  expect((await rows()).filter((row) => row.startsWith("Call"))).toEqual(["Call Bob today"]);
+});
+
 test("a tidy changes nothing before it is applied, and is undone once", async () => {
   page = await stage.open("todo-tools/tidy-preview");
   const dialog = page.getByRole("dialog");

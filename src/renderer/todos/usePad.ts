@@ -28,7 +28,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   const latest = useRef({ lists, onError });
   latest.current = { lists, onError };
   const shown = useRef(folder);
-  /** The pad's text as it was read or written last. */
+  /** The pad's text as it was read or sent last. */
   const known = useRef<string>(undefined);
   const unsaved = useRef<{ folder: string; text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
 
@@ -40,10 +40,14 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     if (!waiting) return;
     clearTimeout(waiting.timer);
     unsaved.current = undefined;
+    const isLast = () => shown.current === waiting.folder && known.current === waiting.text;
+    const before = shown.current === waiting.folder ? known.current : undefined;
+    // The next change may be on its way before this one is answered.
+    if (shown.current === waiting.folder) known.current = waiting.text;
     try {
-      const before = shown.current === waiting.folder ? known.current : undefined;
       const text = await qm.todos.padSet(waiting.folder, waiting.text, before);
-      if (shown.current !== waiting.folder) return;
+      // Whatever others wrote comes with the answer to the last change.
+      if (!isLast() || unsaved.current) return;
       known.current = text;
       const [own, all] = [waiting.text, text].map((pad) => padRows(pad, latest.current.lists));
       const others = all!.slice(own!.length).map(newRow);
@@ -51,6 +55,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
       if (others.length) setRows((now = []) => withBlank(now.toSpliced(-1, 0, ...others)));
     } catch (error) {
       // The next time it may work.
+      if (isLast()) known.current = before;
       unsaved.current ??= waiting;
       throw error;
     }

@@ -4,6 +4,7 @@ import { TidyDialog } from "../../../src/renderer/todos/TidyDialog";
 import { TodoPad } from "../../../src/renderer/todos/TodoPad";
 import { Room } from "../../../src/renderer/ui/Room";
 import type { TidyPlan } from "../../../src/shared/todos/cleanup";
+import { withOthersRows } from "../../../src/shared/todos/pad";
 import type { Scene } from "../stage";
 
 const nothing = () => {};
@@ -80,9 +81,12 @@ const PAD = `- [ ] Ask accounting how gift cards are booked
 let pad = PAD;
 const padAnswers = {
   "todos:pad-get": () => pad,
-  "todos:pad-set": (_folder: string, text: string) => {
-    pad = text;
-    return pad;
+  "todos:pad-set": async (_folder: string, text: string, before = pad) => {
+    pad = withOthersRows(text, before, pad);
+    const now = pad;
+    // A busy main process answers after the next change is on its way.
+    await new Promise((done) => setTimeout(done, 700));
+    return now;
   },
   "todos:pad-make": () => {
     pad = "";
