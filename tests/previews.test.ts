@@ -335,13 +335,18 @@ test("a page that leaves while its picture is taken is seen at once, and clicks 
   await page.resize({ width: 800, height: 600, scale: 2, touch: false });
   let pictures = 0;
   const stop = page.watch(async () => void pictures++);
+  const show = async (url: string, timeout: number) => {
+    const began = Date.now();
+    pictures = 0;
+    await page.load(url);
+    await expect.poll(() => pictures, { timeout, interval: 20 }).toBeGreaterThan(0);
+    return Date.now() - began;
+  };
   // The sharp picture is taken about a quarter of a second after the page has come to rest.
   for (let pass = 0; pass < 12; pass++) {
-    await page.load(at(`/still${pass}`, "127.0.0.1"));
-    await new Promise((done) => setTimeout(done, 230 + pass * 10));
-    pictures = 0;
-    await page.load(at(`/left${pass}`));
-    await expect.poll(() => pictures, { timeout: 1_500, interval: 20 }).toBeGreaterThan(0);
+    const usual = await show(at(`/still${pass}`, "127.0.0.1"), 10_000);
+    await new Promise((done) => setTimeout(done, 200 + pass * 10));
+    await show(at(`/left${pass}`), 1_500 + usual);
   }
   const click = { kind: "mouse", x: 300, y: 200, button: "left", clicks: 1, held: 0 } as const;
   const visit = await page.visit();

@@ -162,7 +162,7 @@ describe("prompts", () => {
     expect(second.option("--permission-mode")).toBe("dontAsk");
   });
 
-  test("a mode that was switched to live outlasts restarts for other things, but not the agent's sleep", async () => {
+  test("a mode that was switched to live outlasts restarts for other things, and the agent's sleep", async () => {
     office = await openOffice();
     const { id } = await hire({ permissionMode: "auto" });
     await ready(id);
@@ -175,6 +175,21 @@ describe("prompts", () => {
     await office.ask("agent:sleep", id);
     await office.until(() => !office.agents.running().includes(id));
     await office.ask("wake-agent", id);
-    expect((await office.standins.run(4)).option("--permission-mode")).toBe("auto");
+    expect((await office.standins.run(4)).option("--permission-mode")).toBe("default");
+  });
+
+  test("a restart for a mode or a role is in the mode that this names, also when the agent was hired in it", async () => {
+    office = await openOffice();
+    const { id } = await hire({ permissionMode: "dontAsk" });
+    await ready(id);
+    await office.ask("chat:set-mode", id, "default");
+    await office.ask("chat:set-mode", id, "dontAsk");
+    expect((await office.standins.run(2)).option("--permission-mode")).toBe("dontAsk");
+    await ready(id);
+    await office.ask("chat:set-mode", id, "auto");
+    const options = { permissionMode: "dontAsk" };
+    const role = { id: "r", title: "R", blurb: "", source: "saved" as const, options };
+    await office.ask("agent-set-role", id, role);
+    expect((await office.standins.run(3)).option("--permission-mode")).toBe("dontAsk");
   });
 });

@@ -134,7 +134,6 @@ export function createLauncher(
     const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = all(parts, "allowTools");
-    agent.hiredMode = record.options?.permissionMode;
     const args = provider.args({
       agent: record,
       files,
@@ -199,7 +198,7 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       const words = lastWords(agent, stint);
-      if (stint.broken) keepMode(agent, stint);
+      keepMode(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -226,14 +225,13 @@ export function createLauncher(
   }
 
   function keepMode(agent: Agent, { prompts }: Stint) {
-    const { record, mode, hiredMode } = agent;
-    // It is restarted for another mode.
-    if (record.options?.permissionMode !== hiredMode) agent.keptMode = undefined;
-    else if (mode && mode !== prompts.firstMode && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
+    const { record, mode } = agent;
+    // Before its program has shown one, the mode is that of the program before.
+    const switched = prompts.firstMode && mode !== prompts.firstMode;
+    if (mode && switched && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
   }
 
   function asleep(agent: Agent, lastLine?: string) {
-    agent.keptMode = undefined;
     agent.lastLine = lastLine || undefined;
     mailbox.gone(agent.record.id);
     events.onAsleep(agent);
@@ -253,7 +251,6 @@ export function createLauncher(
 
   function relaunch(agent: Agent) {
     if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
-    keepMode(agent, agent.stint);
     again(agent);
     void agent.stint.end();
   }

@@ -1,6 +1,6 @@
 import { cleanPrefs } from "../../shared/preferences";
 import type { Preferences, PreferencesPatch } from "../../shared/projects";
-import { readClean, writeJson } from "../base/files";
+import { readClean, statOf, writeJson } from "../base/files";
 import { createNews } from "../base/news";
 import type { Stop } from "../base/timers";
 
@@ -17,13 +17,22 @@ export interface PreferencesStore {
 }
 
 export function createPreferences(file: string): PreferencesStore {
+  const stamp = () => {
+    const { mtimeMs, size, ino } = statOf(file) ?? {};
+    return `${mtimeMs} ${size} ${ino}`;
+  };
   let current = readClean(file, cleanPrefs);
+  let known = stamp();
   const news = createNews<{ changed(prefs: Preferences): void }>();
   return {
     get: () => current,
-    change(patch, base = current) {
-      const next = cleanPrefs({ ...current, ...patch }, base);
+    change(patch, base) {
+      // The person may have changed the file by hand; what can't be read of it is kept, and changes nothing.
+      if (stamp() !== known)
+        current = readClean(file, (stored) => (stored === undefined ? current : cleanPrefs(stored)));
+      const next = cleanPrefs({ ...current, ...patch }, base ?? current);
       writeJson(file, next);
+      known = stamp();
       current = next;
       news.tell("changed", current);
       return current;

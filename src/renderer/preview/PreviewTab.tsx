@@ -34,7 +34,9 @@ function useAtWork(activity: BrowserActivity | undefined): boolean {
 function useReloadKeys(agentId: string): void {
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (!isReload(event, event.target instanceof Element && event.target.closest(".web-view") !== null)) return;
+      const inside = (selector: string) => event.target instanceof Element && event.target.closest(selector) !== null;
+      // Programs in a terminal have an F5 of their own.
+      if (inside(".xterm") || !isReload(event, inside(".web-view"))) return;
       event.preventDefault();
       event.stopPropagation();
       if (!event.repeat) qm.movePreview(agentId, "reload");

@@ -29,7 +29,7 @@ export function heldKeys(event: Pick<MouseEvent, "altKey" | "ctrlKey" | "metaKey
   );
 }
 
-/** As in any browser. F5 counts wherever the keyboard is: nothing else in the window takes it. */
+/** As in any browser. F5 counts also where the keyboard is elsewhere. */
 export const isReload = (press: Press, inView: boolean, mac = isMac()): boolean =>
   press.key === "F5" || (inView && press.key.toLowerCase() === "r" && (heldKeys(press) & ~8) === (mac ? 4 : 2));
 

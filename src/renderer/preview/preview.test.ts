@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { BrowserActivity, PreviewElement } from "../../shared/preview";
 import { joined, opensPreview, PAUSE_MS, workLeft } from "./activity";
-import { type KeyMeaning, meaningOf } from "./keys";
+import { isReload, type KeyMeaning, meaningOf } from "./keys";
 import { pageName, shortAddress } from "./page";
 import { contextText } from "./pick";
 import { DEVICES, fitOf, sightFor } from "./sight";
@@ -38,6 +38,14 @@ test("a key means the same on the page as in any field", () => {
   ] as const) {
     expect([meant(meaningOf(given, false)), meant(meaningOf(given, true))], given.key).toEqual([linux, mac]);
   }
+  // The message box has its own Ctrl+R.
+  const reloads = (given: ReturnType<typeof press>) => [isReload(given, true, false), isReload(given, false, false)];
+  expect([press("F5"), press("R", "cs"), press("r"), press("r", "m")].map(reloads)).toEqual([
+    [true, true],
+    [true, false],
+    [false, false],
+    [false, false],
+  ]);
   // AltGr is reported as Ctrl and Alt; to the page it would be a command.
   expect(meaningOf(press("@", "cag"), false)).toMatchObject({ kind: "key", key: "@", held: 0 });
 });
