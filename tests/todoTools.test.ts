@@ -73,16 +73,15 @@ test("what was typed a moment ago is saved before it becomes tasks, and when the
   await expect.poll(saved).toContain("Call Ann");
 });
 
-test("a row that is typed slowly, while the main process is busy, stays one row", async () => {
-  page = await stage.open("todo-tools/pad");
-  const rows = () => page.getByRole("textbox").evaluateAll((all) => all.map((row) => (row as HTMLInputElement).value));
-  await page.getByLabel("New pad task").focus();
-  for (const [at, part] of ["Call", " Bob", " today"].entries()) {
-    await page.keyboard.type(part);
-    await expect.poll(async () => (await askedOf(page, "todos:pad-set")).length, { interval: 10 }).toBe(at + 1);
-  }
-  await page.waitForTimeout(1_000);
-  expect((await rows()).filter((row) => row.startsWith("Call"))).toEqual(["Call Bob today"]);
+test("what another window wrote into the pad stays there while the person types on", async () => {
+  page = await stage.open("todo-tools/pad-shared");
+  const saves = async () => (await askedOf(page, "todos:pad-set")).length;
+  await page.getByLabel("New pad task").fill("Call Bob");
+  await expect.poll(saves).toBe(1);
+  await page.getByLabel("Pad task 6").fill("Call Bob today");
+  await expect.poll(() => page.getByLabel("Pad task 7").inputValue()).toBe("Typed in another window");
+  const pad = await page.evaluate(() => (window as unknown as { stage: Stage }).stage.line.ask("todos:pad-get", []));
+  expect(pad).toMatch(/Inbox\n- \[ \] Call Bob today\n## Delivery\n- \[ \] Typed in another window\n$/);
 });
 
 test("a tidy changes nothing before it is applied, and is undone once", async () => {

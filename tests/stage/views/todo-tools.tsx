@@ -81,12 +81,9 @@ const PAD = `- [ ] Ask accounting how gift cards are booked
 let pad = PAD;
 const padAnswers = {
   "todos:pad-get": () => pad,
-  "todos:pad-set": async (_folder: string, text: string, before = pad) => {
-    pad = withOthersRows(text, before, pad);
-    const now = pad;
-    // A busy main process answers after the next change is on its way.
-    await new Promise((done) => setTimeout(done, 700));
-    return now;
+  "todos:pad-set": (_folder: string, text: string) => {
+    pad = text;
+    return pad;
   },
   "todos:pad-make": () => {
     pad = "";
@@ -126,6 +123,22 @@ export const scenes: Record<string, Scene> = {
     view: () => <Tidy />,
   },
   pad: { answers: padAnswers, view: () => <Pad /> },
+  "pad-shared": {
+    answers: {
+      ...padAnswers,
+      async "todos:pad-set"(_folder, text, before = pad) {
+        pad = withOthersRows(text, before, pad);
+        const now = pad;
+        await new Promise((resolve) => setTimeout(resolve, 800));
+        return now;
+      },
+    },
+    view: () => <Pad />,
+    async play() {
+      await soon();
+      pad += "- [ ] Typed in another window\n";
+    },
+  },
   "pad-menu": {
     answers: padAnswers,
     view: () => <Pad />,
