@@ -106,6 +106,7 @@ test("mail on its way is queued again for a new program and dropped with one tha
   await end("restarted");
   expect(typed).toHaveLength(2);
   mailbox.send("ann", "bob", "two");
+  agents[0]!.online = false;
   mailbox.gone("bob");
   await end("gone");
   expect(told.map(({ text, status }) => `${text} ${status}`)).toEqual([
@@ -182,6 +183,16 @@ test("two agents can write to each other six times in ten minutes, whoever write
   time++;
   mailbox.send("bob", "ann", "hi");
   expect(() => mailbox.broadcast("far", "hi")).toThrow("There is no other agent in this project to tell.");
+});
+
+test("what isn't true any more when its turn comes is not said, and not kept", async () => {
+  let free = true;
+  mailbox.fromPerson("bob", "Push.", () => free);
+  mailbox.fromPerson("bob", "Go on.");
+  expect(kept.get("bob")).toEqual([{ from: "person", text: "Go on." }]);
+  free = false;
+  mailbox.started("bob");
+  expect(typed.map(([, text]) => text)).toEqual(["Go on."]);
 });
 
 test("what the person and the office have to say outlasts the app until it was typed", async () => {

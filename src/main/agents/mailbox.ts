@@ -40,6 +40,8 @@ interface Letter {
   message?: MailMessage;
   /** Its sender waits for an answer. */
   asks?: boolean;
+  /** Whether it is still true when its turn comes. */
+  stands?(): boolean;
 }
 
 interface Box {
@@ -65,11 +67,13 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     return box;
   }
 
-  function keepOwed(id: string, { typing, waiting: { person, office } }: Box): void {
-    const letters = [...(typing ? [typing] : []), ...person, ...office];
+  function keepOwed(id: string): void {
+    const { typing, waiting } = boxOf(id);
+    const letters = [...(typing ? [typing] : []), ...waiting.person, ...waiting.office];
     keep(
       id,
-      letters.flatMap(({ kind, text }) => (kind === "mail" ? [] : { from: kind, text: text() })),
+      // After a start of the app nobody would know whether it is still true.
+      letters.flatMap(({ kind, text, stands }) => (kind === "mail" || stands ? [] : { from: kind, text: text() })),
     );
   }
 
@@ -92,7 +96,8 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     if (!message) return;
     tell(message, "dropped");
     const { fromId, toId } = message;
-    if (!asks || !agents().some(({ id, online }) => id === fromId && online)) return;
+    // It may sleep by now, or the app ends: then it hears that first of all.
+    if (!asks || !agents().some(({ id }) => id === fromId)) return;
     // It may be gone for good in a moment, with its name.
     const told = OFFICE_MARK + unreadMail(nameOf(toId));
     queue(fromId, { kind: "office", text: () => told });
@@ -103,7 +108,9 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     const box = boxOf(id);
     if (box.state !== "idle" || box.typing) return;
     const { person, office, mail } = box.waiting;
-    const letter = person.shift() ?? office.shift() ?? mail.shift();
+    const next = () => person.shift() ?? office.shift() ?? mail.shift();
+    let letter = next();
+    while (letter?.stands?.() === false) letter = next();
     if (!letter) return;
     box.typing = letter;
     box.state = "busy";
@@ -121,7 +128,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
-      if (letter.kind !== "mail") keepOwed(id, box);
+      if (letter.kind !== "mail") keepOwed(id);
       return;
     }
     if (how === "gone" && letter.kind !== "mail") {
@@ -147,7 +154,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) tell(letter.message, "queued");
-    else keepOwed(id, box);
+    else keepOwed(id);
     flush(id);
     return box.typing === letter;
   }
@@ -225,14 +232,17 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
         }
         const also = told.filter((other) => other !== to).map((other) => other.name);
         const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
-        return { id, name, status: post(fromId, to, text, () => typed, expectsReply, broadcast) };
+        // Its sender is told not to wait for the answers.
+        return { id, name, status: post(fromId, to, text, () => typed, false, broadcast) };
       });
       return { id: broadcast, rows };
     },
 
     fromOffice: (id: string, note: string) =>
       void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note) }),
-    fromPerson: (id: string, text: string) => void queue(id, { kind: "person", text: () => typeable(text) }),
+    /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
+    fromPerson: (id: string, text: string, stands?: () => boolean) =>
+      void queue(id, { kind: "person", text: () => typeable(text), stands }),
 
     /** Mail from agents that isn't typed yet. */
     pending(id: string): number {
