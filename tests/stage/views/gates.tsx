@@ -169,7 +169,9 @@ export const scenes: Record<string, Scene> = {
     ]),
   ]),
   "plan-long": scene([
-    task(standard, [{ ...submitted(long), path: "docs/plans/2027-01/gift-cards-at-checkout-and-in-the-mobile-app.md" }]),
+    task(standard, [
+      { ...submitted(long), path: "docs/plans/2027-01/gift-cards-at-checkout-and-in-the-mobile-app.md" },
+    ]),
   ]),
   "plan-folded": scene([task(standard, [submitted(plan)])], {}, () => press("[aria-label='Collapse the plan']")),
   "plan-changes": scene([task(standard, [submitted({ ...plan, questions: [] })])], {}, () =>
