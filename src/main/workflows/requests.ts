@@ -31,6 +31,7 @@ export interface RunRequestsDeps {
   approved(agentId: string): void;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
+  onEnd(stop: () => void): void;
 }
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
@@ -45,7 +46,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   const call = say(deps.call);
   const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
-  const skipped = skipHold((runId: string, { names, note }: Skips) => {
+  const { skipped, tellAll } = skipHold((runId: string, { names, note }: Skips) => {
     const run = workflows.byId(runId);
     if (!run) return;
     const next = workflows.nextLeft(run);
@@ -62,6 +63,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     workflows.finish(runId);
     receipt(run.agent, text);
   }, MORE_SKIPS_MS);
+  deps.onEnd(tellAll);
 
   function endRun(runId: string, why: string, note?: string): void {
     const run = workflows.byId(runId);

@@ -132,6 +132,7 @@ export function startWorkflows(app: Needs) {
       hint: gates.hint,
       approved: (id) => void askForPr(id).then(() => agents.wake(id)),
       attachCommits,
+      onEnd: quit.onEnd,
     }),
   );
   dispatch.handle(
