@@ -148,7 +148,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   /** The page itself, or a frame on another site. */
   async function enter(each: Session): Promise<void> {
     each.on("Page.windowOpen", ({ url, userGesture }) => userGesture && openHere(url));
-    // A link clicked with Ctrl or the middle button.
+    // What was clicked with Ctrl or the middle button, where the script beside the page couldn't open it.
     each.on("Page.frameRequestedNavigation", ({ url, disposition }) => /^new/.test(disposition) && openHere(url));
     each.on("Page.downloadWillBegin", ({ suggestedFilename }) => events.emit("download", suggestedFilename));
     await Promise.all([
