@@ -58,8 +58,9 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   );
   const input = createInput(session);
   const drawn = createDrawn(browser, target);
-  let personAt = 0;
-  const isPersons = () => Date.now() - personAt < PERSON_MS;
+  let personAt = Number.NEGATIVE_INFINITY;
+  // Not by the clock: set back, it would let a tool write into the person's clipboard.
+  const isPersons = () => performance.now() - personAt < PERSON_MS;
   let isFull = false;
   let clickedAt: PreviewPoint = { x: 0, y: 0 };
   let asked = 0;
@@ -219,7 +220,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     use: drawn.use,
     behind: pictures.behind,
     async input(given) {
-      if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
+      if (given.kind !== "mouse" || given.does !== "move") personAt = performance.now();
       if (given.kind === "mouse") clickedAt = { x: given.x, y: given.y };
       // That key is the browser's own, which nobody sees here.
       if (given.kind === "key" && given.key === "Escape" && isFull) {
