@@ -24,6 +24,7 @@ export interface MailboxDeps {
   /** Types a text into the agent's program, after a moment and never while a menu shows. */
   deliver(agentId: string, text: string): Promise<Delivery>;
   notify(message: MailMessage): void;
+  calledOff(run: string): boolean;
   /** What waited for the agent when the app ended: it may be what the agent waits for. */
   owed(agentId: string): readonly Owed[];
   /** Keeps what waits for it now, until it is typed. */
@@ -40,6 +41,7 @@ interface Letter {
   message?: MailMessage;
   /** Its sender waits for an answer. */
   asks?: boolean;
+  run?: Owed["run"];
   /** Whether it is still true when its turn comes. */
   stands?(): boolean;
 }
@@ -52,7 +54,7 @@ interface Box {
   typing?: Letter;
 }
 
-export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.now }: MailboxDeps) {
+export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, now = Date.now }: MailboxDeps) {
   const boxes = new Map<string, Box>();
   const history: { pair: string; at: number }[] = [];
 
@@ -60,7 +62,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     let box = boxes.get(id);
     if (!box) {
       const left = (kind: Owed["from"]) =>
-        owed(id).flatMap(({ from, text }): Letter[] => (from === kind ? [{ kind, text: () => text }] : []));
+        owed(id).flatMap(({ from, text, run }): Letter[] => (from === kind ? [{ kind, text: () => text, run }] : []));
       box = { state: "starting", waiting: { person: left("person"), office: left("office"), mail: [] } };
       boxes.set(id, box);
     }
@@ -73,7 +75,9 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     keep(
       id,
       // After a start of the app nobody would know whether it is still true.
-      letters.flatMap(({ kind, text, stands }) => (kind === "mail" || stands ? [] : { from: kind, text: text() })),
+      letters.flatMap(({ kind, text, run, stands }) =>
+        kind === "mail" || stands ? [] : { from: kind, text: text(), ...(run && { run }) },
+      ),
     );
   }
 
@@ -103,6 +107,8 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     queue(fromId, { kind: "office", text: () => told });
   }
 
+  const isOver = ({ run, stands }: Letter) => (run !== undefined && calledOff(run)) || stands?.() === false;
+
   /** Types at most one waiting text; the next follows when the turn that it starts is over. */
   function flush(id: string): void {
     const box = boxOf(id);
@@ -110,7 +116,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     const { person, office, mail } = box.waiting;
     const next = () => person.shift() ?? office.shift() ?? mail.shift();
     let letter = next();
-    while (letter?.stands?.() === false) letter = next();
+    while (letter && isOver(letter)) letter = next();
     if (!letter) return;
     box.typing = letter;
     box.state = "busy";
@@ -238,8 +244,8 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
       return { id: broadcast, rows };
     },
 
-    fromOffice: (id: string, note: string) =>
-      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note) }),
+    fromOffice: (id: string, note: string, run?: string) =>
+      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note), run }),
     /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
     fromPerson: (id: string, text: string, stands?: () => boolean) =>
       void queue(id, { kind: "person", text: () => typeable(text), stands }),

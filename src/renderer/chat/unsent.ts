@@ -59,7 +59,7 @@ export async function keepWhile(agentId: string, box: Box, parts: Parts, sending
     agentId,
     leaving.get(agentId)!.filter((one) => one !== its),
   );
-  keepSoon(agentId, box);
+  keepNow(agentId, box);
 }
 
 const isParts = (value: unknown): value is Parts =>

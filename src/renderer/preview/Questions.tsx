@@ -29,7 +29,7 @@ interface CardProps extends Pick<ComponentProps<"form">, "ref" | "tabIndex" | "o
   onNo?(): void;
 }
 
-/** It never takes the keyboard: the person may be typing. */
+/** By itself it never takes the keyboard: the person may be typing elsewhere. */
 function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardProps) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
