@@ -1,6 +1,7 @@
 // The chat in the system's browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import type { Unsent } from "../src/shared/unsent";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
@@ -71,6 +72,14 @@ test("a message leaves the box at once; a refused one comes back before what was
   await soon(box).toBe("");
   await soon(async () => (await asked("chat:send")).at(-1)).toEqual(["agent-0", "first\nline two\nand another"]);
   expect(await page.locator(".chat-banner").count()).toBe(0);
+});
+
+test("a message that was sent is no draft any more, even if the window goes at once", async () => {
+  const boxed = async () => ((await asked("unsent:keep")).at(-1)?.[1] as Unsent | undefined)?.boxed;
+  await page.keyboard.type("once");
+  await soon(boxed).toMatchObject([{ words: "once" }]);
+  await page.keyboard.press("Enter");
+  expect(await boxed()).toEqual([]);
 });
 
 test("growing rows keep the end in sight; only the reader leaves it", async () => {

@@ -316,8 +316,14 @@ test("unsaved edits outlive the view, and go only when the person says so", asyn
   await page.getByRole("alert").getByText("Discard unsaved changes to total.ts?").waitFor();
   await button("Keep editing").click();
   await page.keyboard.press("Control+w");
+  const kept = async () => (await asked("code:keep-unsaved")).at(-1);
+  await expect
+    .poll(kept)
+    .toEqual(["cart/total.ts", { text: expect.stringMatching(/^\/\/ mine/), saved: expect.any(String) }]);
   await button("Discard").click();
   await page.getByText("Pick a file to edit it").waitFor();
+  // A window that ends now must not bring it back.
+  expect(await kept()).toEqual(["cart/total.ts", null]);
 });
 
 test("what is not text can be read but not typed into", async () => {

@@ -95,6 +95,8 @@ async function at(x: number, y: number): Promise<[number, number]> {
   }
 }
 const click = async (x: number, y: number) => page.mouse.click(...(await at(x, y)));
+/** Answers wait until the question can have been read. */
+const read = () => page.waitForTimeout(600);
 const soon = (what: () => unknown) => expect.poll(what, { timeout: 10_000, interval: 50 });
 
 test("a page is found, filled in, and told of to the agent", async () => {
@@ -136,11 +138,17 @@ test("a page is found, filled in, and told of to the agent", async () => {
 
   await click(200, 420);
   const says = page.getByRole("form", { name: "The page says" });
+  await says.waitFor();
+  await read();
   await says.getByRole("button", { name: "OK" }).click();
   await soon(() => told.asked).toBe(true);
   // The button of the page has the keyboard still, and so has its question.
-  await page.keyboard.press("Enter");
+  await page.keyboard.down("Enter");
   await says.waitFor();
+  await read();
+  // Held, the key that made the page ask doesn't answer.
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
   await page.keyboard.press("Escape");
   await soon(() => told.asked).toBe(false);
 
@@ -193,6 +201,8 @@ test("an address leads to a file or a site; a question goes when the person goes
 
   await go("shop.test/cart");
   await page.getByLabel("Address").fill("the next one");
+  await question.waitFor();
+  await read();
   await question.getByRole("button", { name: "Don't open" }).click();
   await page.getByText("You don't want shop.test to be opened").waitFor();
   expect(await page.getByLabel("Address").inputValue()).toBe("the next one");

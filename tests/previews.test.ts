@@ -21,6 +21,7 @@ let previews: Previews;
 let endpoint: Endpoint;
 /** What each request carried, by its path. */
 const cookies = new Map<string, string>();
+const requests: string[] = [];
 
 async function start(): Promise<void> {
   pages = createWebPages({ home });
@@ -47,6 +48,7 @@ beforeAll(async () => {
   site = createServer((request, response) => {
     const path = request.url ?? "";
     cookies.set(path, request.headers.cookie ?? "");
+    requests.push(path);
     response.setHeader("content-type", "text/html");
     if (path === "/sign-in") response.setHeader("set-cookie", "who=kim; HttpOnly; SameSite=None; Secure");
     if (path === "/file") response.setHeader("content-disposition", "attachment; filename=a.bin");
@@ -159,6 +161,26 @@ test("a tool reaches no other page, file, window or sign-in", async () => {
   tool.close();
   other.close();
   await expect(rawTool("banned")).rejects.toThrow("403");
+});
+
+test("a link that is opened with Ctrl or the middle button asks its site once", async () => {
+  const preview = previews.of("links");
+  const tool = await rawTool("links");
+  for (const [button, held] of [
+    ["left", 2],
+    ["middle", 0],
+  ] as const) {
+    const path = `/once-${button}`;
+    await preview.load(at("/links"));
+    const expression = `document.body.innerHTML = '<a href="${path}" style="font-size: 99px">Once</a>'`;
+    await tool.page("Runtime.evaluate", { expression });
+    const page = await preview.page();
+    for (const does of ["move", "down", "up"] as const)
+      await page.input({ kind: "mouse", does, x: 40, y: 60, button, clicks: 1, held });
+    await expect.poll(() => preview.state()).toMatchObject({ url: at(path), loading: false });
+    expect(requests.filter((each) => each === path)).toEqual([path]);
+  }
+  tool.close();
 });
 
 test("a site is signed in on its own page, not inside another's, and still after a restart", async () => {

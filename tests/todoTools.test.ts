@@ -73,6 +73,17 @@ test("what was typed a moment ago is saved before it becomes tasks, and when the
   await expect.poll(saved).toContain("Call Ann");
 });
 
+test("what another window wrote into the pad stays there while the person types on", async () => {
+  page = await stage.open("todo-tools/pad-shared");
+  const saves = async () => (await askedOf(page, "todos:pad-set")).length;
+  await page.getByLabel("New pad task").fill("Call Bob");
+  await expect.poll(saves).toBe(1);
+  await page.getByLabel("Pad task 6").fill("Call Bob today");
+  await expect.poll(() => page.getByLabel("Pad task 7").inputValue()).toBe("Typed in another window");
+  const pad = await page.evaluate(() => (window as unknown as { stage: Stage }).stage.line.ask("todos:pad-get", []));
+  expect(pad).toMatch(/Inbox\n- \[ \] Call Bob today\n## Delivery\n- \[ \] Typed in another window\n$/);
+});
+
 test("a tidy changes nothing before it is applied, and is undone once", async () => {
   page = await stage.open("todo-tools/tidy-preview");
   const dialog = page.getByRole("dialog");

@@ -164,6 +164,15 @@ test("a question over the window leaves the pop-up under it alone, and Enter nev
   await question.waitFor({ state: "detached" });
 });
 
+test("whoever opens a list of branches types to find one", async () => {
+  page = await stage.open("kit/all");
+  await page.getByRole("button", { name: "Branch from: main" }).click();
+  const found = page.getByRole("listbox", { name: "Branches" }).getByRole("option");
+  await found.first().waitFor();
+  await page.keyboard.type("rather");
+  await expect.poll(() => found.allInnerTexts()).toEqual([expect.stringContaining("a-rather-long")]);
+});
+
 test("a toast lies over an open dialog and outlives it", async () => {
   page = await stage.open("kit/dialog");
   await page.locator("dialog").getByRole("alert").waitFor();

@@ -101,6 +101,8 @@ export interface AgentRecord {
 export interface Owed {
   from: "person" | "office";
   text: string;
+  /** The workflow run that it is about: once that is called off, nobody needs to hear it. */
+  run?: string;
 }
 
 /** An agent as the windows list it. */

@@ -177,4 +177,19 @@ describe("prompts", () => {
     await office.ask("wake-agent", id);
     expect((await office.standins.run(4)).option("--permission-mode")).toBe("default");
   });
+
+  test("a restart for a mode or a role is in the mode that this names, also when the agent was hired in it", async () => {
+    office = await openOffice();
+    const { id } = await hire({ permissionMode: "dontAsk" });
+    await ready(id);
+    await office.ask("chat:set-mode", id, "default");
+    await office.ask("chat:set-mode", id, "dontAsk");
+    expect((await office.standins.run(2)).option("--permission-mode")).toBe("dontAsk");
+    await ready(id);
+    await office.ask("chat:set-mode", id, "auto");
+    const options = { permissionMode: "dontAsk" };
+    const role = { id: "r", title: "R", blurb: "", source: "saved" as const, options };
+    await office.ask("agent-set-role", id, role);
+    expect((await office.standins.run(3)).option("--permission-mode")).toBe("dontAsk");
+  });
 });

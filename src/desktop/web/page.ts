@@ -58,8 +58,9 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   );
   const input = createInput(session);
   const drawn = createDrawn(browser, target);
-  let personAt = 0;
-  const isPersons = () => Date.now() - personAt < PERSON_MS;
+  let personAt = Number.NEGATIVE_INFINITY;
+  // Not by the clock: set back, it would let a tool write into the person's clipboard.
+  const isPersons = () => performance.now() - personAt < PERSON_MS;
   let isFull = false;
   let clickedAt: PreviewPoint = { x: 0, y: 0 };
   let asked = 0;
@@ -147,7 +148,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   /** The page itself, or a frame on another site. */
   async function enter(each: Session): Promise<void> {
     each.on("Page.windowOpen", ({ url, userGesture }) => userGesture && openHere(url));
-    // A link clicked with Ctrl or the middle button.
+    // What was clicked with Ctrl or the middle button, where the script beside the page couldn't open it.
     each.on("Page.frameRequestedNavigation", ({ url, disposition }) => /^new/.test(disposition) && openHere(url));
     each.on("Page.downloadWillBegin", ({ suggestedFilename }) => events.emit("download", suggestedFilename));
     await Promise.all([
@@ -219,7 +220,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     use: drawn.use,
     behind: pictures.behind,
     async input(given) {
-      if (given.kind !== "mouse" || given.does !== "move") personAt = Date.now();
+      if (given.kind !== "mouse" || given.does !== "move") personAt = performance.now();
       if (given.kind === "mouse") clickedAt = { x: given.x, y: given.y };
       // That key is the browser's own, which nobody sees here.
       if (given.kind === "key" && given.key === "Escape" && isFull) {

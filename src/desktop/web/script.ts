@@ -190,6 +190,20 @@ function script(binding: string, answerName: string, placeName: string, copiedNa
     { capture: true },
   );
 
+  /** For these the browser opens a tab of its own, and so would ask the site twice. */
+  const openOnce = (event: MouseEvent) => {
+    const { button, ctrlKey, metaKey, shiftKey } = event;
+    const isForTab = button === 1 || (button === 0 && (ctrlKey || metaKey || shiftKey));
+    const target = targetOf(event);
+    const link = target instanceof Element && target.closest<HTMLAnchorElement>("a[href]:not([download])");
+    if (!isForTab || !link || !event.isTrusted || event.defaultPrevented) return;
+    if (!/^https?:/.test(link.href)) return;
+    event.preventDefault();
+    open(link.href);
+  };
+  addEventListener("click", openOnce);
+  addEventListener("auxclick", openOnce);
+
   scope[placeName] = () => place;
   scope[answerName] = (asked: number, answer: string | number | boolean) => {
     const element = asking;

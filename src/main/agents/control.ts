@@ -5,7 +5,7 @@ import { Refusal } from "../../shared/refusal";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider } from "../providers/provider";
-import { type Agent, activityEvent, becomes, delegates, isAtRest } from "./agent";
+import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
@@ -156,6 +156,7 @@ export function createControl(
       if (!isAtRest(agent) || delegates(agent))
         throw new Refusal("Wait until it finishes its turn to switch to that mode.");
       roster.change(agent, { options: { ...record.options, permissionMode: mode } });
+      forgetMode(agent);
       launcher.relaunch(agent);
     },
   };

@@ -103,6 +103,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const mailbox = createMailbox({
     agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    calledOff: (run) => services.ask.calledOff(run),
     owed: (id) => roster.byId(id)?.record.owed ?? [],
     keep: (id, owed) =>
       withAgent(id, ({ record }) => {

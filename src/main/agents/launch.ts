@@ -134,7 +134,6 @@ export function createLauncher(
     const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = all(parts, "allowTools");
-    agent.hiredMode = record.options?.permissionMode;
     const args = provider.args({
       agent: record,
       files,
@@ -226,10 +225,10 @@ export function createLauncher(
   }
 
   function keepMode(agent: Agent, { prompts }: Stint) {
-    const { record, mode, hiredMode } = agent;
-    // It is restarted for another mode.
-    if (record.options?.permissionMode !== hiredMode) agent.keptMode = undefined;
-    else if (mode && mode !== prompts.firstMode && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
+    const { record, mode } = agent;
+    // Before its program has shown one, the mode is that of the program before.
+    const switched = prompts.firstMode && mode !== prompts.firstMode;
+    if (mode && switched && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
   }
 
   function asleep(agent: Agent, lastLine?: string) {

@@ -5,7 +5,7 @@ import { fitOptions } from "../../shared/models";
 import type { Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { withRole } from "../../shared/roles";
-import { type Agent, activityEvent, delegates, isAtRest, isAwake } from "./agent";
+import { type Agent, activityEvent, delegates, forgetMode, isAtRest, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import { checkName } from "./names";
@@ -80,6 +80,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     setRole(agent, role) {
       mayRelaunch(agent);
+      forgetMode(agent);
       return relaunchWith(agent, withRole(agent.record.options ?? {}, role));
     },
     setRemote(agent, on) {

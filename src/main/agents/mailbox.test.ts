@@ -9,6 +9,7 @@ let told: MailMessage[];
 let endings: ((how: Delivery) => void)[];
 let time: number;
 let mailbox: Mailbox;
+let off: Set<string>;
 /** What outlasts the app, by agent. */
 let kept: Map<string, readonly Owed[]>;
 
@@ -32,6 +33,7 @@ beforeEach(() => {
   endings = [];
   time = 0;
   kept = new Map();
+  off = new Set();
   mailbox = start();
 });
 
@@ -43,6 +45,7 @@ const start = () =>
       return new Promise((ended) => endings.push(ended));
     },
     notify: (message) => told.push(message),
+    calledOff: (run) => off.has(run),
     owed: (id) => kept.get(id) ?? [],
     keep: (id, owed) => void kept.set(id, owed),
     now: () => time,
@@ -106,6 +109,7 @@ test("mail on its way is queued again for a new program and dropped with one tha
   await end("restarted");
   expect(typed).toHaveLength(2);
   mailbox.send("ann", "bob", "two");
+  agents[0]!.online = false;
   mailbox.gone("bob");
   await end("gone");
   expect(told.map(({ text, status }) => `${text} ${status}`)).toEqual([
@@ -182,6 +186,22 @@ test("two agents can write to each other six times in ten minutes, whoever write
   time++;
   mailbox.send("bob", "ann", "hi");
   expect(() => mailbox.broadcast("far", "hi")).toThrow("There is no other agent in this project to tell.");
+});
+
+test("what isn't true any more when its turn comes is not said, and not kept", async () => {
+  let free = true;
+  mailbox.fromPerson("bob", "Push.", () => free);
+  mailbox.fromPerson("bob", "Go on.");
+  expect(kept.get("bob")).toEqual([{ from: "person", text: "Go on." }]);
+  free = false;
+  mailbox.started("bob");
+  expect(typed.map(([, text]) => text)).toEqual(["Go on."]);
+
+  for (const run of ["door", "window"]) mailbox.fromOffice("cy", `Deploy the ${run}.`, run);
+  mailbox = start();
+  off.add("door");
+  mailbox.started("cy");
+  expect(typed.at(-1)).toEqual(["cy", "[Quillmoor] Deploy the window."]);
 });
 
 test("what the person and the office have to say outlasts the app until it was typed", async () => {

@@ -24,6 +24,7 @@ export interface MailboxDeps {
   /** Types a text into the agent's program, after a moment and never while a menu shows. */
   deliver(agentId: string, text: string): Promise<Delivery>;
   notify(message: MailMessage): void;
+  calledOff(run: string): boolean;
   /** What waited for the agent when the app ended: it may be what the agent waits for. */
   owed(agentId: string): readonly Owed[];
   /** Keeps what waits for it now, until it is typed. */
@@ -40,6 +41,9 @@ interface Letter {
   message?: MailMessage;
   /** Its sender waits for an answer. */
   asks?: boolean;
+  run?: Owed["run"];
+  /** Whether it is still true when its turn comes. */
+  stands?(): boolean;
 }
 
 interface Box {
@@ -50,7 +54,7 @@ interface Box {
   typing?: Letter;
 }
 
-export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.now }: MailboxDeps) {
+export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, now = Date.now }: MailboxDeps) {
   const boxes = new Map<string, Box>();
   const history: { pair: string; at: number }[] = [];
 
@@ -58,18 +62,22 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     let box = boxes.get(id);
     if (!box) {
       const left = (kind: Owed["from"]) =>
-        owed(id).flatMap(({ from, text }): Letter[] => (from === kind ? [{ kind, text: () => text }] : []));
+        owed(id).flatMap(({ from, text, run }): Letter[] => (from === kind ? [{ kind, text: () => text, run }] : []));
       box = { state: "starting", waiting: { person: left("person"), office: left("office"), mail: [] } };
       boxes.set(id, box);
     }
     return box;
   }
 
-  function keepOwed(id: string, { typing, waiting: { person, office } }: Box): void {
-    const letters = [...(typing ? [typing] : []), ...person, ...office];
+  function keepOwed(id: string): void {
+    const { typing, waiting } = boxOf(id);
+    const letters = [...(typing ? [typing] : []), ...waiting.person, ...waiting.office];
     keep(
       id,
-      letters.flatMap(({ kind, text }) => (kind === "mail" ? [] : { from: kind, text: text() })),
+      // After a start of the app nobody would know whether it is still true.
+      letters.flatMap(({ kind, text, run, stands }) =>
+        kind === "mail" || stands ? [] : { from: kind, text: text(), ...(run && { run }) },
+      ),
     );
   }
 
@@ -92,18 +100,23 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     if (!message) return;
     tell(message, "dropped");
     const { fromId, toId } = message;
-    if (!asks || !agents().some(({ id, online }) => id === fromId && online)) return;
+    // It may sleep by now, or the app ends: then it hears that first of all.
+    if (!asks || !agents().some(({ id }) => id === fromId)) return;
     // It may be gone for good in a moment, with its name.
     const told = OFFICE_MARK + unreadMail(nameOf(toId));
     queue(fromId, { kind: "office", text: () => told });
   }
+
+  const isOver = ({ run, stands }: Letter) => (run !== undefined && calledOff(run)) || stands?.() === false;
 
   /** Types at most one waiting text; the next follows when the turn that it starts is over. */
   function flush(id: string): void {
     const box = boxOf(id);
     if (box.state !== "idle" || box.typing) return;
     const { person, office, mail } = box.waiting;
-    const letter = person.shift() ?? office.shift() ?? mail.shift();
+    const next = () => person.shift() ?? office.shift() ?? mail.shift();
+    let letter = next();
+    while (letter && isOver(letter)) letter = next();
     if (!letter) return;
     box.typing = letter;
     box.state = "busy";
@@ -121,7 +134,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
-      if (letter.kind !== "mail") keepOwed(id, box);
+      if (letter.kind !== "mail") keepOwed(id);
       return;
     }
     if (how === "gone" && letter.kind !== "mail") {
@@ -147,7 +160,7 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) tell(letter.message, "queued");
-    else keepOwed(id, box);
+    else keepOwed(id);
     flush(id);
     return box.typing === letter;
   }
@@ -225,14 +238,17 @@ export function createMailbox({ agents, deliver, notify, owed, keep, now = Date.
         }
         const also = told.filter((other) => other !== to).map((other) => other.name);
         const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
-        return { id, name, status: post(fromId, to, text, () => typed, expectsReply, broadcast) };
+        // Its sender is told not to wait for the answers.
+        return { id, name, status: post(fromId, to, text, () => typed, false, broadcast) };
       });
       return { id: broadcast, rows };
     },
 
-    fromOffice: (id: string, note: string) =>
-      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note) }),
-    fromPerson: (id: string, text: string) => void queue(id, { kind: "person", text: () => typeable(text) }),
+    fromOffice: (id: string, note: string, run?: string) =>
+      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note), run }),
+    /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
+    fromPerson: (id: string, text: string, stands?: () => boolean) =>
+      void queue(id, { kind: "person", text: () => typeable(text), stands }),
 
     /** Mail from agents that isn't typed yet. */
     pending(id: string): number {

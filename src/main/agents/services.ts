@@ -67,6 +67,8 @@ export type PromptAddition = (
 export interface AgentQuestions {
   /** A workflow run of the agent is open. */
   inRun(id: string): boolean;
+  /** That run was ended before its time, or is gone. */
+  calledOff(run: string): boolean;
   /** What its task waits for from the person, as a sentence; empty when it waits for nothing. */
   waitsFor(id: string): string;
   /** A sentence that refuses an edit of that file, or null. */
@@ -103,6 +105,7 @@ export function createServices(): OwnServices {
   const prompts: PromptAddition[] = [];
   const ask: AgentQuestions = {
     inRun: () => false,
+    calledOff: () => false,
     waitsFor: () => "",
     blockEdit: () => null,
     unasked: () => null,

@@ -131,7 +131,11 @@ export interface StintEvents {
 /** A terminal in which every menu fits. */
 const ROOM = { cols: 140, rows: 120 };
 /** The program draws itself anew for it, all at once. */
-const REDRAW_MS = 1_000;
+const REDRAW_MS = 3_000;
+/** A program may draw no rules. */
+const NO_RULES_MS = 1_000;
+/** A sign in a rule may be wider than a letter. */
+const RULE_LACKS = 4;
 const REDRAWN_MS = 60;
 const LOOK_MS = 20;
 
@@ -183,8 +187,18 @@ export function startStint(
   const redraw = async (next: Size) => {
     const since = steadyNow();
     draw(next);
-    const drawn = () => stint.lastOutput > since && steadyNow() - stint.lastOutput >= REDRAWN_MS;
-    while (!stint.over && !drawn() && steadyNow() - since < REDRAW_MS) await pause(LOOK_MS);
+    // On a busy machine something else may be printed before: its rules go all across the new width.
+    const isWide = () =>
+      terminal
+        .screen()
+        .split("\n")
+        .some((line) => line.length >= next.cols - RULE_LACKS);
+    const drawn = () => {
+      const now = steadyNow();
+      const rests = stint.lastOutput > since && now - stint.lastOutput >= REDRAWN_MS;
+      return now - since >= REDRAW_MS || (rests && (isWide() || now - since >= NO_RULES_MS));
+    };
+    while (!stint.over && !drawn()) await pause(LOOK_MS);
     await terminal.caughtUp();
   };
   const write = (keys: string) => {

@@ -34,7 +34,9 @@ export interface Unheard {
 export function isIn(items: readonly ChatItem[], message: string, at: number): boolean {
   const words = (text: string) => unspaced(unwrapPasted(text));
   const its = words(message);
-  return items.some((item) => item.at >= at - CLOCK_MS && "text" in item && words(item.text).includes(its));
+  // An answer may well hold a short one, too.
+  const isSaid = (item: ChatItem) => item.kind !== "assistant" && "text" in item && words(item.text).includes(its);
+  return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
 export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {

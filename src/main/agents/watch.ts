@@ -64,7 +64,7 @@ export function createWatch(
   function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const named = ui.readMode(screen);
     if (named && named !== NO_MODE) stint.prompts.leftStartMode = true;
-    const started = stint.prompts.leftStartMode ? undefined : (agent.keptMode ?? agent.hiredMode);
+    const started = stint.prompts.leftStartMode ? undefined : (agent.keptMode ?? agent.record.options?.permissionMode);
     const mode = ui.readMode(screen, started);
     stint.prompts.firstMode ??= mode ?? undefined;
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);

@@ -32,6 +32,14 @@ test("a record is replaced whole, with its mode, in folders made on the way", ()
   expect(readdirSync(join(dir, "a", "b"))).toEqual(["store.json"]);
 });
 
+test("no link that lies in the way is written through", () => {
+  const [file, theirs] = [join(dir, "store.json"), join(dir, "theirs")];
+  writeFileSync(theirs, "theirs");
+  symlinkSync(theirs, `${file}.tmp`);
+  writeJson(file, {});
+  expect([readJson(file), readFileSync(theirs, "utf8")]).toEqual([{}, "theirs"]);
+});
+
 test("a damaged record stays, and one copy of it outlives the next save", () => {
   const file = join(dir, "store.json");
   writeFileSync(file, '{"accounts": [');

@@ -100,13 +100,12 @@ function realFile(file: string): string {
 export function writeWhole(file: string, content: string | Uint8Array, mode?: number): void {
   mkdirSync(dirname(file), { recursive: true });
   const next = `${file}.tmp`;
-  // What an earlier, broken write left may have another mode, which writing would keep.
-  if (mode !== undefined) rmSync(next, { force: true });
+  // What an earlier, broken write left may have another mode, and what a project brought along may lead anywhere.
+  rmSync(next, { force: true });
+  writeNew(next, content, mode);
   try {
-    writeFileSync(next, content, { mode });
     renameSync(next, file);
   } catch (error) {
-    // On a full disk half of it would stay, and keep others from writing.
     rmSync(next, { force: true });
     throw error;
   }

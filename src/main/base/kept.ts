@@ -17,7 +17,8 @@ function tell(file: string, kept: string): void {
   keptNews.tell("kept");
 }
 
-function refusePassing(error: unknown): void {
+/** Passes on an error that says nothing of the file. */
+export function refusePassing(error: unknown): void {
   if (PASSING.has(String((error as NodeJS.ErrnoException | undefined)?.code))) throw error;
 }
 

@@ -4,6 +4,7 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { FileInfo } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { type AskablePage, popUpMenu, revealItem } from "../app/menus";
+import { runsWhenOpened } from "../base/programs";
 import { readText, resolveEntry, resolveFile } from "./localFiles";
 import type { PageServer } from "./pageServer";
 import { fileImage, readImage } from "./pictures";
@@ -62,7 +63,13 @@ export function filesRequests(deps: FilesRequestsDeps): Handlers {
       if (info.kind !== "html" && info.kind !== "pdf") throw new Refusal("Only pages and PDFs open as a page.");
       return { info, url: pages.urlFor(info.path) };
     },
-    "file:open-external": (_, id, path) => openPath(fileFor(folderOf, id, path).path),
+    "file:open-external": async (_, id, path) => {
+      const file = fileFor(folderOf, id, path);
+      // Code is opened to be read.
+      if (file.kind !== "other" || !(await runsWhenOpened(file.path))) return openPath(file.path);
+      await showInFolder(file.path);
+      return "Opening this file would start it, so it is shown in its folder.";
+    },
     "read-image": async (_, id, path) => {
       const folder = folderOf(id);
       return folder === undefined ? "" : readImage(folder, String(path));

@@ -1,6 +1,6 @@
 // A file of a skill, as agents and the person name it: nothing hidden, and nothing outside of the skill's folder.
-import { lstat, realpath, stat } from "node:fs/promises";
-import { extname, relative, resolve } from "node:path";
+import { lstat, realpath } from "node:fs/promises";
+import { relative, resolve } from "node:path";
 import type { LibraryText } from "../../shared/library/items";
 import { Refusal } from "../../shared/refusal";
 import { isBelow } from "../base/folders";
@@ -17,14 +17,4 @@ export async function itemFile({ id, kind, dir }: LibraryText, file: string): Pr
     .some((part) => part.startsWith("."));
   if (!isBelow(folder, real) || isHidden || !(await lstat(real)).isFile()) throw noFile;
   return real;
-}
-
-/** Opening these starts them: a skill may be a stranger's. */
-const RUNS = new Set(
-  `command tool sh bash zsh fish csh ksh py rb pl php js mjs cjs ts scpt applescript workflow terminal app jar pkg mpkg
-  dmg webloc inetloc fileloc desktop exe msi lnk`.split(/\s+/),
-);
-
-export async function runsWhenOpened(file: string): Promise<boolean> {
-  return RUNS.has(extname(file).slice(1).toLowerCase()) || ((await stat(file)).mode & 0o111) !== 0;
 }

@@ -87,8 +87,11 @@ test("the end of a run finishes what its agent is still on", async () => {
   for (const title of ["one", "two", "three"]) await todos.addByPerson(FOLDER, { title });
   await todos.claimByAgent("rue", "1");
   await todos.claimByAgent("fen", "2");
-  await todos.finishLinked("rue", ["1", "2", "3", "9"], "Built");
-  expect(await todos.tasks()).toBe("1 done, 2 doing, 3 open");
+  // The landing ended the run; what was done, the agent says after it.
+  for (const summary of [undefined, "Built", "Again"]) {
+    await todos.finishLinked("rue", ["1", "2", "3", "9"], summary);
+    expect(await todos.tasks()).toBe("1 done, 2 doing, 3 open");
+  }
   expect((await todos.boards.board(FOLDER)).todos[0]?.doneNote).toBe("Finished with its run: Built");
 });
 

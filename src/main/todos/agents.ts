@@ -1,7 +1,7 @@
 // What agents do on their project's board.
 import { matcher } from "../../shared/matching";
 import type { MessageLink, NewTodo, Todo, TodoBoard, TodoPatch, TodoStatus } from "../../shared/todos/board";
-import { findTodo, isUnfinished } from "../../shared/todos/find";
+import { changeTodo, findTodo, isUnfinished } from "../../shared/todos/find";
 import { areaLists, INBOX, listFor } from "../../shared/todos/lists";
 import { claimTodo, currentTodoOf, type DoneExtra, doneTodo, isHeldBy, NOTE_MAX } from "../../shared/todos/progress";
 import {
@@ -21,6 +21,8 @@ import type { Messages } from "./messages";
 
 /** So many prompts later an agent may be pointed to the same task again. */
 const POINT_GAP = 10;
+/** All that is known of a task whose run ended with its landing, until the agent says what was done. */
+const RUN_OVER = "Finished with its run";
 
 export interface TodoFilter {
   status?: TodoStatus;
@@ -129,19 +131,24 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
       const agent = actors.find(agentId);
       if (!agent || ids.length === 0) return;
       const { actor, folder } = agent;
-      const note = ["Finished with its run", summary.trim()].filter(Boolean).join(": ").slice(0, NOTE_MAX);
+      const note = [RUN_OVER, summary.trim()].filter(Boolean).join(": ").slice(0, NOTE_MAX);
       const link: MessageLink | undefined = messages.last(agentId);
-      const isLinked = (todo: Todo) => ids.includes(todo.id) && isHeldBy(todo, agentId);
-      const linked = (await boards.board(folder)).todos.filter(isLinked).map(({ id }) => id);
+      const isUntold = ({ doneNote, doneBy }: Todo) =>
+        note !== RUN_OVER && doneNote === RUN_OVER && doneBy?.id === agentId;
+      const isLinked = (todo: Todo) => ids.includes(todo.id) && (isHeldBy(todo, agentId) || isUntold(todo));
+      const linked = (await boards.board(folder)).todos.filter(isLinked);
       if (linked.length === 0) return;
       await boards.change(folder, (board) => {
-        const finish = (left: TodoBoard, id: string) =>
-          left.todos.some((todo) => todo.id === id && isLinked(todo))
-            ? doneTodo(left, id, actor, note, Date.now(), link)
-            : left;
+        const finish = (left: TodoBoard, { id }: Todo) => {
+          const todo = left.todos.find((each) => each.id === id);
+          if (!todo || !isLinked(todo)) return left;
+          if (isUntold(todo)) return changeTodo(left, id, () => ({ ...todo, doneNote: note }));
+          return doneTodo(left, id, actor, note, Date.now(), link);
+        };
         return { board: linked.reduce(finish, board) };
       });
-      finished.recordWork(actor, folder, linked);
+      const fresh = linked.filter(isUnfinished).map(({ id }) => id);
+      if (fresh.length > 0) finished.recordWork(actor, folder, fresh);
     },
 
     async searchForAgent(agentId: string, query: string, options: SearchOptions): Promise<TodoHit[]> {

@@ -1,4 +1,5 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -8,6 +9,11 @@ import { withChanges } from "../../shared/todos/changes";
 import { addList } from "../../shared/todos/lists";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import { createBoards } from "./boards";
+
+vi.mock("node:fs/promises", async (load) => {
+  const real = await load<typeof import("node:fs/promises")>();
+  return { ...real, open: vi.fn(real.open) };
+});
 
 let dir: string;
 const pushed: string[] = [];
@@ -79,6 +85,18 @@ test.each([
   const [aside] = readdirSync(dir).filter((name) => name.startsWith("p.json.corrupt-"));
   expect(readFileSync(join(dir, aside!), "utf8")).toBe(text);
   expect(titles(await start().board("p"))).toEqual(["kept", "one"]);
+});
+
+test("a file that can't be opened this moment is no damaged one", async () => {
+  const before = start();
+  await before.change("p", add("one"));
+  await before.close();
+  vi.mocked(open).mockRejectedValueOnce(Object.assign(new Error("too many open files"), { code: "EMFILE" }));
+  const boards = start();
+  await expect(boards.change("p", add("two"))).rejects.toThrow("too many open files");
+  await boards.change("p", add("two"));
+  await boards.close();
+  expect([titles(await start().board("p")), readdirSync(dir)]).toEqual([["one", "two"], ["p.json"]]);
 });
 
 test("a damaged task costs none of the others", async () => {

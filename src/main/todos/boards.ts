@@ -8,7 +8,7 @@ import type { BoardAnswer, BoardChanges, BoardPart, Todo, TodoBoard } from "../.
 import { changesBetween, withChanges } from "../../shared/todos/changes";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { holds, jsonLog, writeWhole } from "../base/files";
-import { keepDamaged, setAside } from "../base/kept";
+import { keepDamaged, refusePassing, setAside } from "../base/kept";
 import { logReader } from "../base/logReader";
 import { inPieces } from "../base/pieces";
 import { boardFile } from "./boardFile";
@@ -77,7 +77,11 @@ export function createBoards({ dir, projectKey, onChange }: BoardsDeps): Boards 
     if (known) return known;
     const opening = openBoard(beside(folder, ".json"), key);
     opened.set(key, opening);
-    void opening.then((board) => ready.set(key, board));
+    opening.then(
+      (board) => ready.set(key, board),
+      // The next one who asks may have better luck.
+      () => opened.delete(key),
+    );
     return opening;
   }
 
@@ -130,6 +134,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
         return { board, isOld: board !== found };
       }
     } catch (error) {
+      refusePassing(error);
       console.error("todos:", error);
     }
     damaged = true;

@@ -89,6 +89,24 @@ test("work after the push keeps the task open, and a later task isn't ended by a
   expect(engine.byId(next)!.status).toBe("open");
 });
 
+test("a merge leaves the task open while its agent is at work that was added to it", () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "merge", kind: "merge" },
+  ]);
+  engine.stepDone("fox", "build");
+  expect(engine.atLanding("fox")).toBe(true);
+  engine.addition("fox", "Window");
+  expect(engine.atLanding("fox")).toBe(false);
+  engine.landing("fox", "a1", { anyway: true });
+  expect(engine.byId(run)?.status).toBe("open");
+  engine.stepDone("fox", "build", { item: 2 });
+  engine.landing("fox", "a2", { anyway: true });
+  expect(engine.byId(run)?.status).toBe("done");
+  // Its agent may still say so.
+  engine.done("fox", "Both are in.");
+});
+
 test("a merge is held by the plan, the review and the person", () => {
   const { engine, run } = begun([
     { id: "plan", kind: "plan" },

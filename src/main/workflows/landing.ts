@@ -2,6 +2,7 @@
 import { Refusal } from "../../shared/refusal";
 import { isLanding, landingKind } from "../../shared/workflows/definition";
 import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
+import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { checkRuns, entriesFor, reported, type StepView } from "../../shared/workflows/steps";
@@ -111,6 +112,8 @@ export function createLanding(
   }
 
   const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
+  /** The agent is at work that was added to the task. */
+  const isAdding = (run: Run) => openLane(run, core.ctx(run)) !== undefined;
 
   return {
     mergeCheck,
@@ -139,8 +142,11 @@ export function createLanding(
       const held = unchecked ? holdsOf(check) : check.blocking;
       record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
       if (check.land === "pr") endAtPush(check.run.id);
-      // Who merged it may not be the agent, which then has nothing more to say.
-      else if (core.left(core.byId(check.run.id)!) === 0) finish(check.run.id);
+      else {
+        const run = core.byId(check.run.id)!;
+        // Who merged it may not be the agent, which then has nothing more to say.
+        if (core.left(run) === 0 && !isAdding(run)) finish(run.id);
+      }
     },
 
     landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
@@ -152,7 +158,7 @@ export function createLanding(
     },
     atLanding(agentId) {
       const [run] = mine(agentId);
-      return !!run && run.status !== "stopped" && landingState(run) === "waiting";
+      return !!run && run.status !== "stopped" && landingState(run) === "waiting" && !isAdding(run);
     },
     pushWord(agentId) {
       const [run] = mine(agentId);

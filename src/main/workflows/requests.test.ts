@@ -18,6 +18,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
   const approved: string[] = [];
   /** Those that only git knows yet. */
   const commits: string[] = [];
+  let end = () => {};
   const ask = runRequests({
     workflows: engine,
     summary: createSummary({ workflows: engine, spending: async () => spending }),
@@ -29,12 +30,15 @@ function office(...steps: Parameters<typeof flow>[0]) {
     attachCommits: async () => {
       for (const sha of commits.splice(0)) engine.commit("ann", sha, sha);
     },
+    onEnd: (stop) => {
+      end = stop;
+    },
   });
-  return { engine, ask, told, spending, approved, commits, id: engine.begin("ann", "Door") };
+  return { engine, ask, told, spending, approved, commits, end: () => end(), id: engine.begin("ann", "Door") };
 }
 
 test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
-  const { engine, ask, told, id } = office(
+  const { engine, ask, told, end, id } = office(
     work("build"),
     work("test", { optional: true }),
     work("push", { start: "run" }),
@@ -56,6 +60,8 @@ test("steps skipped in a row are told in one note; when they were the last, the 
   // Another task of the agent must not be ended in its place.
   const next = engine.begin("ann", "Window");
   engine.append({ k: "reopen", t: engine.deps.now(), run: id });
+  // The app ends before another one could follow.
+  end();
   vi.advanceTimersByTime(2_000);
   expect(told).toEqual(['receipt: [Quillmoor] Your step "push" was skipped by the person. Go on with the next step.']);
   expect([engine.byId(id)?.status, engine.byId(next)?.status]).toEqual(["done", "open"]);

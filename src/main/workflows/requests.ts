@@ -21,31 +21,32 @@ export interface RunRequestsDeps {
   workflows: Workflows;
   summary: Summary;
   push: Push;
-  /** Types a note of the office into the agent, once it is free. */
-  tell(agentId: string, note: string): void;
+  /** Types a note of the office into the agent, once it is free, unless that run is called off by then. */
+  tell(agentId: string, note: string, run?: string): void;
   /** The same for what it is to do now: it wakes for it. */
-  call(agentId: string, note: string): void;
+  call(agentId: string, note: string, run?: string): void;
   /** How the person can answer from elsewhere; added to what waits for them. */
   hint(agentId: string): string;
   /** The person approved a step of the agent's: its branch may be ready to go. */
   approved(agentId: string): void;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
+  onEnd(stop: () => void): void;
 }
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
   const { workflows, summary, push, hint } = deps;
 
   // Both speak to the agent of the run.
-  const say = (how: (agentId: string, note: string) => void) => (runId: string, note: string) => {
+  const say = (how: RunRequestsDeps["tell"]) => (runId: string, note: string) => {
     const run = workflows.byId(runId);
-    if (run) how(run.agent, note);
+    if (run) how(run.agent, note, runId);
   };
   const tell = say(deps.tell);
   const call = say(deps.call);
   const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
-  const skipped = skipHold((runId: string, { names, note }: Skips) => {
+  const { skipped, tellAll } = skipHold((runId: string, { names, note }: Skips) => {
     const run = workflows.byId(runId);
     if (!run) return;
     const next = workflows.nextLeft(run);
@@ -55,13 +56,14 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
         ? texts.stepSkipped(name, next?.name, note)
         : texts.stepsSkippedTogether(names, next?.name, note);
     if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
-      deps.call(run.agent, text);
+      deps.call(run.agent, text, runId);
       return;
     }
     // Nothing is left to do for the agent.
     workflows.finish(runId);
     receipt(run.agent, text);
   }, MORE_SKIPS_MS);
+  deps.onEnd(tellAll);
 
   function endRun(runId: string, why: string, note?: string): void {
     const run = workflows.byId(runId);

@@ -9,17 +9,23 @@ export interface Skips {
 
 export function skipHold(told: (runId: string, skips: Skips) => void, ms: number) {
   const held = new Map<string, Skips & { timer: NodeJS.Timeout }>();
-  return (runId: string, name: string, note = ""): void => {
-    const before = held.get(runId);
-    clearTimeout(before?.timer);
-    const skips = {
-      names: [...(before?.names ?? []), name],
-      note: [before?.note, note].filter(Boolean).join(" · "),
-    };
-    const timer = setTimeout(() => {
-      held.delete(runId);
-      told(runId, skips);
-    }, ms);
-    held.set(runId, { ...skips, timer });
+  function tell(runId: string): void {
+    const { timer, ...skips } = held.get(runId)!;
+    clearTimeout(timer);
+    held.delete(runId);
+    told(runId, skips);
+  }
+  return {
+    skipped(runId: string, name: string, note = ""): void {
+      const before = held.get(runId);
+      clearTimeout(before?.timer);
+      held.set(runId, {
+        names: [...(before?.names ?? []), name],
+        note: [before?.note, note].filter(Boolean).join(" · "),
+        timer: setTimeout(() => tell(runId), ms),
+      });
+    },
+    /** Whatever may follow: the app ends. */
+    tellAll: () => [...held.keys()].forEach(tell),
   };
 }

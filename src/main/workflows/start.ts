@@ -76,6 +76,7 @@ export function startWorkflows(app: Needs) {
 
   services.answer({
     inRun: (id) => workflows.openRun(id) !== undefined,
+    calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
     waitsFor(id) {
       const [run] = chosen().enabled ? workflows.mine(id) : [];
       return run ? waitSentence(run, workflows.ctx(run)) : "";
@@ -90,8 +91,8 @@ export function startWorkflows(app: Needs) {
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
   /** An agent that sleeps wakes for what the person wants done now. */
-  const call = (id: string, note: string) => {
-    tell(id, note);
+  const call = (id: string, note: string, run?: string) => {
+    tell(id, note, run);
     agents.wake(id);
   };
   const git = joinGit({
@@ -132,6 +133,7 @@ export function startWorkflows(app: Needs) {
       hint: gates.hint,
       approved: (id) => void askForPr(id).then(() => agents.wake(id)),
       attachCommits,
+      onEnd: quit.onEnd,
     }),
   );
   dispatch.handle(

@@ -1,7 +1,7 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
 import type { StepNow } from "../../shared/workflows/brief";
-import { landingKind, namedSkills, type RunStep } from "../../shared/workflows/definition";
+import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent } from "../../shared/workflows/events";
 import { isOpenWork, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
@@ -126,8 +126,8 @@ export function createTasks(core: Core): Tasks {
       const run = openRun(agentId);
       if (!run) {
         const last = mine(agentId)[0];
-        // It was over with its push already.
-        if (last && hasLanded(last) && landingKind(last.workflow) === "pr") return;
+        // It was over with its landing already.
+        if (last && hasLanded(last)) return;
         throw new Refusal("No task is open.");
       }
       refuseUnreported(run);

@@ -19,19 +19,24 @@ const lasting = (parts: Parts): Parts => ({
   attachments: parts.attachments.map(({ preview: _, ...attachment }) => attachment),
 });
 
-function keepSoon(agentId: string, box: Box): void {
-  if (timers.has(agentId)) return;
+function keepNow(agentId: string, box: Box): void {
+  clearTimeout(timers.get(agentId));
+  timers.delete(agentId);
   const keep = () => {
-    timers.delete(agentId);
     const parts = box.parts();
     qm.keepUnsent(agentId, {
       boxed: isEmpty(parts) ? [] : [lasting(parts)],
       leaving: leaving.get(agentId) ?? [],
     });
   };
+  void recalled.then(keep);
+}
+
+function keepSoon(agentId: string, box: Box): void {
+  if (timers.has(agentId)) return;
   timers.set(
     agentId,
-    setTimeout(() => void recalled.then(keep), KEEP_MS),
+    setTimeout(() => keepNow(agentId, box), KEEP_MS),
   );
 }
 
@@ -47,13 +52,14 @@ export function keepBox(agentId: string, box: Box): void {
 export async function keepWhile(agentId: string, box: Box, parts: Parts, sending: Promise<void>): Promise<void> {
   const its = { parts: lasting(parts), text: messageOf(parts), at: Date.now() };
   leaving.set(agentId, [...(leaving.get(agentId) ?? []), its]);
-  keepSoon(agentId, box);
+  // A window that closes now must not leave it as a draft, to be sent twice.
+  keepNow(agentId, box);
   await sending;
   leaving.set(
     agentId,
     leaving.get(agentId)!.filter((one) => one !== its),
   );
-  keepSoon(agentId, box);
+  keepNow(agentId, box);
 }
 
 const isParts = (value: unknown): value is Parts =>

@@ -69,7 +69,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
                   className="field"
                   placeholder="Filter repositories"
                   aria-label="Filter repositories"
-                  autoFocus
+                  data-focus
                   value={filter}
                   onChange={(event) => setFilter(event.target.value)}
                 />

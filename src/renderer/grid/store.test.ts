@@ -18,6 +18,11 @@ let stop = () => {};
 const agent = (id: string, repoPath = "/a") => ({ id, name: id, repoPath }) as ListedAgent;
 const show = (active: string) => setWorkspaces({ active, items: [] });
 const kept = () => JSON.parse(memory.get("qm.gridByFolder") ?? "{}");
+/** Another window changed the project's grid. */
+function elsewhere(slot: object): void {
+  memory.set("qm.gridByFolder", JSON.stringify({ "/a": slot }));
+  window.dispatchEvent(Object.assign(new Event("storage"), { key: "qm.gridByFolder" }));
+}
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 /** The window starts with what is kept. */
@@ -183,8 +188,18 @@ test("two windows on one project have one grid, and neither takes back what the 
   toggleGrid();
   setRoot(leaf("x"));
   const other = { grid: false, layout: { root: split("row", leaf("x"), leaf("y")) }, views: { y: "terminal" } };
-  memory.set("qm.gridByFolder", JSON.stringify({ "/a": other }));
-  window.dispatchEvent(Object.assign(new Event("storage"), { key: "qm.gridByFolder" }));
+  elsewhere(other);
   showTerminalOf("x", true);
   expect(kept()["/a"]).toEqual({ ...other, grid: true, views: { x: "terminal", y: "terminal" } });
+});
+
+test("of the shells that two windows started for one place after a restart only one goes on", async () => {
+  const withShell = (id: string) => ({ grid: true, layout: { root: leaf(id) } });
+  memory.set("qm.gridByFolder", JSON.stringify({ "/a": withShell("term:old") }));
+  const started = start();
+  elsewhere(withShell("term:theirs"));
+  await started;
+  expect([tilesOf(rootNow()), closed]).toEqual([["term:theirs"], expect.arrayContaining(shells)]);
+  elsewhere(withShell("term:later"));
+  expect(closed).toContain("term:theirs");
 });

@@ -43,6 +43,12 @@ export function useSlot(): GridSlot {
   return useGrid((grids) => slotIn(grids, folder));
 }
 
+/** Ends the shells that stand in the grid no more. */
+function endLeft(before: GridSlot, now: GridSlot): void {
+  const left = shellsIn(now.layout);
+  for (const id of shellsIn(before.layout)) if (!left.includes(id)) qm.closeShell(id);
+}
+
 /** Changes this project's grid, and ends the shells that this takes out of it. While it is dragged, it isn't kept yet. */
 function change(patch: Partial<GridSlot>, settled = true): void {
   const folder = folderNow() ?? "";
@@ -50,8 +56,7 @@ function change(patch: Partial<GridSlot>, settled = true): void {
   const slot = { ...before, ...patch };
   useGrid.setState(({ slots }) => ({ slots: { ...slots, [folder]: slot } }));
   if (settled) keepSlot(MEMORY, folder, slot);
-  const left = shellsIn(slot.layout);
-  for (const id of shellsIn(before.layout)) if (!left.includes(id)) qm.closeShell(id);
+  endLeft(before, slot);
 }
 
 export function toggleGrid(): void {
@@ -117,11 +122,16 @@ async function revive(folder: string): Promise<void> {
     const live = kept.length ? await qm.listShells() : [];
     for (const id of kept) if (!live.includes(id)) fresh.set(id, await qm.openShell(folder));
   });
-  if (turn !== revivals || folderNow() !== folder || !slotNow().layout) {
-    for (const id of fresh.values()) qm.closeShell(id);
-    return;
+  const isHere = turn === revivals && folderNow() === folder;
+  const places = isHere ? shellsIn(slotNow().layout) : [];
+  // Another window may have filled them sooner.
+  for (const [old, id] of fresh) {
+    if (places.includes(old)) continue;
+    qm.closeShell(id);
+    fresh.delete(old);
   }
-  const root = slotNow().layout!.root;
+  if (!isHere || !slotNow().layout) return;
+  const { root } = slotNow().layout!;
   if (fresh.size && root) {
     for (const id of fresh.values()) started.set(id, { asked: false });
     change({ layout: { root: mapTiles(root, (tile) => fresh.get(tile) ?? tile) } });
@@ -157,9 +167,10 @@ function onMemory({ key }: StorageEvent): void {
   if (!slot) return;
   const now = slotNow();
   const next = { ...readSlot(slot), grid: now.grid };
-  if (JSON.stringify(next) !== JSON.stringify(now)) {
-    useGrid.setState(({ slots }) => ({ slots: { ...slots, [folder]: next } }));
-  }
+  if (JSON.stringify(next) === JSON.stringify(now)) return;
+  useGrid.setState(({ slots }) => ({ slots: { ...slots, [folder]: next } }));
+  // Both may have started one for the same place.
+  endLeft(now, next);
 }
 let opened: string | null = null;
 

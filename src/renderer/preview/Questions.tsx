@@ -10,6 +10,7 @@ import {
 import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/preview";
 import { showUnseen } from "../../shared/unseen";
 import { Guarded } from "../guard/Guarded";
+import { useReadFirst } from "../prompts/useReadFirst";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
@@ -28,14 +29,14 @@ interface CardProps extends Pick<ComponentProps<"form">, "ref" | "tabIndex" | "o
   onNo?(): void;
 }
 
-/** It never takes the keyboard: the person may be typing. */
+/** By itself it never takes the keyboard: the person may be typing elsewhere. */
 function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardProps) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onYes();
   };
   return (
-    <form className="web-card" aria-label={label} onSubmit={submit} {...rest}>
+    <form className="web-card" aria-label={label} onSubmit={submit} {...useReadFirst(label)} {...rest}>
       <strong>{label}</strong>
       {children}
       <div className="choices">
@@ -83,13 +84,10 @@ const Certificate = ({ question, onAnswer }: { question: Of<"certificate">; onAn
 );
 
 type Said = Of<"alert" | "confirm" | "prompt" | "leave">;
-/** An Enter that comes sooner was meant for the page. */
-const READ_MS = 500;
 
 /** The page stands still and takes no key: whoever was typing there goes on here. */
 function useKeyboardOfPage() {
   const card = useRef<HTMLFormElement>(null);
-  const [since] = useState(() => performance.now());
   useEffect(() => {
     const place = card.current!.closest(".web-place");
     if (!place?.contains(document.activeElement)) return;
@@ -97,21 +95,21 @@ function useKeyboardOfPage() {
     (input ?? card.current!).focus({ preventScroll: true });
     input?.select();
   }, []);
-  return { card, isRead: (event: KeyboardEvent) => event.timeStamp - since > READ_MS };
+  return card;
 }
 
 function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
   const { kind, text } = question;
   const [value, setValue] = useState(question.value);
   const leaves = kind === "leave";
-  const { card, isRead } = useKeyboardOfPage();
+  const card = useKeyboardOfPage();
   const onKeyDown = (event: KeyboardEvent<HTMLFormElement>) => {
     const onButton = event.target instanceof HTMLButtonElement;
     if (event.key !== "Escape" && (event.key !== "Enter" || onButton)) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.key === "Escape") onAnswer(false);
-    else if (isRead(event)) event.currentTarget.requestSubmit();
+    else event.currentTarget.requestSubmit();
   };
   return (
     <Card

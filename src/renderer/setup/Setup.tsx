@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { HireOptions } from "../../shared/agents";
 import type { Preferences, PreferencesPatch, WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
@@ -78,7 +78,12 @@ function Front({ newcomer }: { newcomer: string }) {
 /** The programs alone, over a window that is set up. */
 function Again({ onClose, children }: { onClose(): void; children: ReactNode }) {
   const section = useRef<HTMLElement>(null);
+  const done = useRef<HTMLButtonElement>(null);
   useEsc(section, onClose);
+  // A program that needs something has it already.
+  useEffect(() => {
+    if (!section.current!.contains(document.activeElement)) done.current!.focus();
+  }, []);
   return (
     <section ref={section} className="setup" aria-label="Set up">
       <div className="setup-in">
@@ -87,7 +92,7 @@ function Again({ onClose, children }: { onClose(): void; children: ReactNode }) 
           <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
         </header>
         {children}
-        <button type="button" className="btn primary finished" autoFocus onClick={onClose}>
+        <button ref={done} type="button" className="btn primary finished" onClick={onClose}>
           Done
         </button>
       </div>

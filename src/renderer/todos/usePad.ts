@@ -21,6 +21,12 @@ const withBlank = (rows: readonly Row[]): readonly Row[] => {
   return last && isBlank(last) ? rows : [...rows, newRow()];
 };
 
+interface Typed {
+  folder: string;
+  text: string;
+  timer: ReturnType<typeof setTimeout>;
+}
+
 /** `rows` is undefined until the pad has come. */
 export function usePad(folder: string, lists: readonly string[], onError: (message: string) => void) {
   const [rows, setRows] = useState<readonly Row[]>();
@@ -28,24 +34,24 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   const latest = useRef({ lists, onError });
   latest.current = { lists, onError };
   const shown = useRef(folder);
-  /** The pad's text as it was read or written last. */
-  const known = useRef<string>(undefined);
-  const unsaved = useRef<{ folder: string; text: string; timer: ReturnType<typeof setTimeout> }>(undefined);
+  /** By project: its pad's text as it was read or written last. */
+  const known = useRef(new Map<string, string>());
+  const typed = useRef<Typed>(undefined);
+  const unsaved = useRef<Typed>(undefined);
+  /** Ends with the last save. */
+  const saving = useRef<Promise<void>>(Promise.resolve());
 
   const fail = useCallback((error: unknown) => latest.current.onError(errText(error)), []);
 
-  /** Writes what still waits, to the project that it was typed for. */
-  const save = useCallback(async () => {
-    const waiting = unsaved.current;
-    if (!waiting) return;
-    clearTimeout(waiting.timer);
-    unsaved.current = undefined;
+  const write = useCallback(async (waiting: Typed) => {
+    const { folder, text } = waiting;
     try {
-      const before = shown.current === waiting.folder ? known.current : undefined;
-      const text = await qm.todos.padSet(waiting.folder, waiting.text, before);
-      if (shown.current !== waiting.folder) return;
-      known.current = text;
-      const [own, all] = [waiting.text, text].map((pad) => padRows(pad, latest.current.lists));
+      const pad = await qm.todos.padSet(folder, text, known.current.get(folder));
+      // What was typed since doesn't have the rows of others: its own save brings them.
+      const isNewest = typed.current === waiting;
+      known.current.set(folder, isNewest ? pad : text);
+      if (!isNewest || shown.current !== folder) return;
+      const [own, all] = [text, pad].map((each) => padRows(each, latest.current.lists));
       const others = all!.slice(own!.length).map(newRow);
       // Before the row that may be typed into just now.
       if (others.length) setRows((now = []) => withBlank(now.toSpliced(-1, 0, ...others)));
@@ -56,10 +62,21 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     }
   }, []);
 
+  /** Writes what still waits, to the project that it was typed for. One after the other: each goes by what the last gave. */
+  const save = useCallback(() => {
+    const waiting = unsaved.current;
+    if (!waiting) return saving.current;
+    clearTimeout(waiting.timer);
+    unsaved.current = undefined;
+    const turn = saving.current.then(() => write(waiting));
+    saving.current = turn.catch(() => {});
+    return turn;
+  }, [write]);
+
   const load = useCallback(async () => {
     const text = await qm.todos.padGet(folder);
     if (shown.current !== folder) return;
-    known.current = text;
+    known.current.set(folder, text);
     setRows(withBlank(padRows(text, latest.current.lists).map(newRow)));
   }, [folder]);
 
@@ -85,7 +102,8 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
       setRows(all);
       clearTimeout(unsaved.current?.timer);
       const timer = setTimeout(() => void save().catch(fail), SAVE_MS);
-      unsaved.current = { folder, text: padFromRows(all), timer };
+      typed.current = { folder, text: padFromRows(all), timer };
+      unsaved.current = typed.current;
     },
     /** Has the main process change the pad, and shows it anew. Gives how many tasks that was about. */
     async run(action: (folder: string) => Promise<number>): Promise<number | undefined> {

@@ -1,9 +1,13 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
+import { showUnseen } from "../../shared/unseen";
 import { OutlineIcon } from "./Icons";
 import { moveFocus, Popup } from "./Popup";
 import { useDismiss } from "./popups";
+
+/** The most branches of a kind that the list draws; the search finds the rest. */
+const MOST = 200;
 
 interface BasePickerProps {
   /** The branch in use; may be empty. */
@@ -57,11 +61,16 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
   const passing = branches?.filter((branch) => branch.name.toLowerCase().includes(wanted));
   const group = (title: string, kind: BranchChoice["kind"]) => {
     const entries = passing?.filter((branch) => branch.kind === kind) ?? [];
+    const isMarked = ({ name, checkedOut }: BranchChoice) => name === value || checkedOut;
+    const shown =
+      entries.length > MOST
+        ? [...entries.filter(isMarked), ...entries.filter((branch) => !isMarked(branch))].slice(0, MOST)
+        : entries;
     return (
       entries.length > 0 && (
         <div role="group" aria-label={title}>
           <div className="menu-head">{title}</div>
-          {entries.map((branch) => (
+          {shown.map((branch) => (
             <button
               key={branch.name}
               type="button"
@@ -70,12 +79,15 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
               className="menu-item"
               onClick={() => void pick(branch.name)}
             >
-              <span className="cut mono">{branch.name}</span>
+              <span className="cut mono" title={branch.name}>
+                {showUnseen(branch.name)}
+              </span>
               <span className="end">
                 {branch.name === value ? "in use" : branch.checkedOut ? "checked out" : undefined}
               </span>
             </button>
           ))}
+          {entries.length > MOST && <p className="note">…{entries.length - MOST} more: find one by its name.</p>}
         </div>
       )
     );
@@ -92,7 +104,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
         title={label}
         onClick={() => setOpen(!open)}
       >
-        <span className="cut mono">{value || "default"}</span>
+        <span className="cut mono">{showUnseen(value) || "default"}</span>
         <OutlineIcon name="chevron" size={12} />
       </button>
       {open && (
@@ -103,7 +115,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
               aria-label="Find a branch"
               placeholder="Find a branch…"
               value={filter}
-              autoFocus
+              data-focus
               onChange={(event) => setFilter(event.target.value)}
             />
             <div role="listbox" aria-label="Branches">

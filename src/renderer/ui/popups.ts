@@ -2,6 +2,7 @@
 import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
 import { focusedElement } from "./focus";
 import { CONFIRM } from "./Modal";
+import { typingIn } from "./shortcuts";
 
 /** While `open`, a press outside the element or Esc calls `onClose`. */
 export function useDismiss(
@@ -76,12 +77,14 @@ export interface HoverState {
 
 interface HoverOptions {
   onChange(state: HoverState): void;
+  /** Somebody types in it: it stays, wherever the pointer goes. */
+  isTyped?(): boolean;
   openMs?: number;
   closeMs?: number;
 }
 
 /** A menu that opens after the pointer has rested on its button, and that a click pins open. */
-export function createHoverMenu({ onChange, openMs = 150, closeMs = 300 }: HoverOptions) {
+export function createHoverMenu({ onChange, isTyped = () => false, openMs = 150, closeMs = 300 }: HoverOptions) {
   let state: HoverState = { open: false, pinned: false };
   let opening: ReturnType<typeof setTimeout> | undefined;
   let closing: ReturnType<typeof setTimeout> | undefined;
@@ -103,6 +106,10 @@ export function createHoverMenu({ onChange, openMs = 150, closeMs = 300 }: Hover
     onChange(state);
   };
   const close = () => become(false, false);
+  const afterLeave = () => {
+    const stays = isTyped();
+    become(stays, stays);
+  };
 
   return {
     enter() {
@@ -111,7 +118,7 @@ export function createHoverMenu({ onChange, openMs = 150, closeMs = 300 }: Hover
     },
     leave() {
       stopOpening();
-      if (state.open && !state.pinned) closing ??= setTimeout(close, closeMs);
+      if (state.open && !state.pinned) closing ??= setTimeout(afterLeave, closeMs);
     },
     click() {
       if (state.pinned) close();
@@ -138,6 +145,7 @@ export function useHoverMenu<E extends HTMLElement>() {
       if (!next.open) takeBackKeyboard(wrap.current);
       setState(next);
     },
+    isTyped: () => wrap.current?.contains(focusedElement()) === true && typingIn(focusedElement()),
   });
   const menu = holder.current;
 

@@ -27,9 +27,10 @@ test("a batch runs whole and in order, its wait counted from the first", () => {
   expect(ran).toEqual([1, 2, 3]);
 });
 
-test("a hover menu opens after a rest, closes after a while, and a click pins it", () => {
+test("a hover menu opens after a rest, closes after a while, and a click or typing in it pins it", () => {
   const states: HoverState[] = [];
-  const menu = createHoverMenu({ onChange: (state) => states.push(state) });
+  let typed = false;
+  const menu = createHoverMenu({ onChange: (state) => states.push(state), isTyped: () => typed });
   menu.enter();
   vi.advanceTimersByTime(100);
   menu.leave();
@@ -44,15 +45,21 @@ test("a hover menu opens after a rest, closes after a while, and a click pins it
   vi.advanceTimersByTime(1000);
   expect(states).toEqual([{ open: true, pinned: false }]);
 
-  menu.click();
+  typed = true;
+  menu.leave();
+  vi.advanceTimersByTime(1000);
+  expect(states.at(-1)).toEqual({ open: true, pinned: true });
+  typed = false;
   menu.leave();
   vi.advanceTimersByTime(1000);
   expect(states.at(-1)).toEqual({ open: true, pinned: true });
   menu.click();
   expect(states.at(-1)).toEqual({ open: false, pinned: false });
+  menu.click();
+  expect(states.at(-1)).toEqual({ open: true, pinned: true });
   menu.dispose();
   menu.click();
-  expect(states.length).toBe(3);
+  expect(states.length).toBe(4);
 });
 
 test("toasts show a refusal's own sentence, each once, the newest four", () => {

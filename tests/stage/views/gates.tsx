@@ -168,7 +168,11 @@ export const scenes: Record<string, Scene> = {
       { ...submitted(plan), path: "plans/gift-cards.md", check: { added: 1, model: "haiku", cost: 0.0002 } },
     ]),
   ]),
-  "plan-long": scene([task(standard, [submitted(long)])]),
+  "plan-long": scene([
+    task(standard, [
+      { ...submitted(long), path: "docs/plans/2027-01/gift-cards-at-checkout-and-in-the-mobile-app.md" },
+    ]),
+  ]),
   "plan-folded": scene([task(standard, [submitted(plan)])], {}, () => press("[aria-label='Collapse the plan']")),
   "plan-changes": scene([task(standard, [submitted({ ...plan, questions: [] })])], {}, () =>
     press(".gate .answers > .btn:not(.primary)"),

@@ -4,6 +4,7 @@ import { TidyDialog } from "../../../src/renderer/todos/TidyDialog";
 import { TodoPad } from "../../../src/renderer/todos/TodoPad";
 import { Room } from "../../../src/renderer/ui/Room";
 import type { TidyPlan } from "../../../src/shared/todos/cleanup";
+import { withOthersRows } from "../../../src/shared/todos/pad";
 import type { Scene } from "../stage";
 
 const nothing = () => {};
@@ -122,6 +123,22 @@ export const scenes: Record<string, Scene> = {
     view: () => <Tidy />,
   },
   pad: { answers: padAnswers, view: () => <Pad /> },
+  "pad-shared": {
+    answers: {
+      ...padAnswers,
+      async "todos:pad-set"(_folder, text, before = pad) {
+        pad = withOthersRows(text, before, pad);
+        const now = pad;
+        await new Promise((resolve) => setTimeout(resolve, 800));
+        return now;
+      },
+    },
+    view: () => <Pad />,
+    async play() {
+      await soon();
+      pad += "- [ ] Typed in another window\n";
+    },
+  },
   "pad-menu": {
     answers: padAnswers,
     view: () => <Pad />,

@@ -10,18 +10,22 @@ async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const workflow = flow([{ id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
   const { engine, agent, type, head } = await agentWithGit({ workflow, ...given });
   const said: string[] = [];
+  const standing: (() => boolean)[] = [];
   const { askForPr, nudge } = createGoAhead({
     workflows: engine,
     byId: (id) => (id === agent.id ? agent : undefined),
     attachCommits: (record) => syncRunCommits(engine, record),
-    say: (_, text) => void said.push(text),
+    say(_, text, stands = () => true) {
+      said.push(text);
+      standing.push(stands);
+    },
   });
   const run = engine.begin("fox", "Door");
   const approve = async (note?: string) => {
     engine.approveStep(run, "pr", "approved", { note });
     await askForPr("fox");
   };
-  return { run, approve, askForPr, nudge, said, type, head };
+  return { run, engine, approve, askForPr, nudge, said, standing, type, head };
 }
 
 test("an agent is told once for each commit that its branch may go, and again when the person asks", async () => {
@@ -43,6 +47,19 @@ test("an agent is told once for each commit that its branch may go, and again wh
   await nudge(run);
   expect(said).toHaveLength(2);
   await expect(nudge("none")).rejects.toThrow("No such run.");
+});
+
+test("an agent that sleeps meanwhile isn't told what is over by then", async () => {
+  const { run, engine, approve, askForPr, standing, type } = await pushing();
+  await approve();
+  expect(await type("echo 2 >> door.ts && git commit -qam door")).toBe("");
+  await askForPr("fox");
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  await approve();
+  const said = () => standing.map((stands) => stands());
+  expect(said()).toEqual([false, true]);
+  engine.endRun(run, "");
+  expect(said()).toEqual([false, false]);
 });
 
 test("an agent in the project's own folder is told of the branch there", async () => {

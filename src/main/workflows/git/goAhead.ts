@@ -11,8 +11,8 @@ export interface GoAheadDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
   attachCommits(agent: AgentRecord): Promise<void>;
-  /** Says it as the person would: it is their turn to speak. */
-  say(agentId: string, text: string): void;
+  /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
+  say(agentId: string, text: string, stands?: () => boolean): void;
 }
 
 export type GoAhead = ReturnType<typeof createGoAhead>;
@@ -27,21 +27,31 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();
-    const once = (about: string, text: string) => {
+    const once = (about: string, text: string, isTrue: () => boolean) => {
       if (heads.has(about)) return;
       told.set(id, heads.add(about));
-      say(id, text);
+      const stands = () => {
+        const now = told.get(id) ?? new Set();
+        const still = [...now].at(-1) === about && workflows.mayAskPush(id) && isTrue();
+        // It may be true again later.
+        if (!still) now.delete(about);
+        return still;
+      };
+      // After a start of the app only branches of agents' own are looked at without a reason.
+      say(id, text, own ? stands : undefined);
     };
+    const isFree = () => !workflows.landedHead(id, head) && !workflows.landingHold(id, head, { auditable });
 
     const check = workflows.mergeCheck(id, head, { auditable });
     const word = workflows.pushWord(id);
     if (workflows.landedHead(id, head) || check?.commits === 0) {
       // Told nothing, it would wait for ever.
-      if (word !== undefined) once(`nothing at ${head}`, prEmpty(branch, word));
+      if (word !== undefined)
+        once(`nothing at ${head}`, prEmpty(branch, word), () => workflows.pushWord(id) !== undefined);
       return;
     }
-    if (!check || !auditSettled(check.audit) || workflows.landingHold(id, head, { auditable })) return;
-    once(head, prGo(branch, head, check.audit.state === "done", word));
+    if (!check || !auditSettled(check.audit) || !isFree()) return;
+    once(head, prGo(branch, head, check.audit.state === "done", word), isFree);
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */

@@ -10,7 +10,7 @@ export interface LandedDeps {
   /** Attaches the new commits of the agent's branch to its tasks. */
   attachCommits(agent: AgentRecord): Promise<void>;
   /** Finishes those of a run's tasks on the todo board that the agent is still on. */
-  finishLinked(agentId: string, todos: readonly string[], summary?: string): Promise<void>;
+  finishLinked(agentId: string, todos: readonly string[]): Promise<void>;
   push: Push;
 }
 
@@ -39,9 +39,9 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
       if (!workflows.landedHead(id, head)) {
         workflows.landing(id, head, { anyway: true, unchecked: by === "push" && letThrough.get(id) !== head });
         const [run] = workflows.mine(id);
-        // Nobody else says so when the person landed it.
+        // Nobody else says so when the person landed it; the agent may add what was done.
         if (run?.status === "done" && run.landed?.head === head) {
-          await finishLinked(id, run.todos, run.title).catch((error) => console.error("todos:", error));
+          await finishLinked(id, run.todos).catch((error) => console.error("todos:", error));
         }
       }
       letThrough.delete(id);

@@ -51,26 +51,35 @@ export function setTabs(agentId: string, tabs: TabState): void {
 /** So little of what was typed may be lost with the window. */
 const KEEP_MS = 1000;
 
-/** Keeps an unsaved text elsewhere than in this page, until it is saved or given up. */
+const keeping = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** Keeps an unsaved text elsewhere than in this page. */
 function keepSoon(agentId: string, path: string): void {
   const key = keyOf(agentId, path);
   if (keeping.has(key)) return;
   const keep = () => {
     keeping.delete(key);
     const doc = docOf(agentId, path);
-    const isUnsaved = doc && sessionOf(agentId).dirty.has(path);
-    qm.code.keepUnsaved(agentId, path, isUnsaved ? { text: doc.model.getValue(), saved: doc.saved } : null);
+    if (doc) qm.code.keepUnsaved(agentId, path, { text: doc.model.getValue(), saved: doc.saved });
   };
   keeping.set(key, setTimeout(keep, KEEP_MS));
 }
-const keeping = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** It was saved or given up. Kept on, it would come back in a window that is opened later, as an edit of then. */
+function dropKept(agentId: string, path: string): void {
+  const key = keyOf(agentId, path);
+  clearTimeout(keeping.get(key));
+  keeping.delete(key);
+  qm.code.keepUnsaved(agentId, path, null);
+}
 
 function markDirty(agentId: string, path: string): void {
   const { dirty } = sessionOf(agentId);
   const doc = docOf(agentId, path);
   const is =
     doc !== undefined && (doc.model.getValueLength() !== doc.clean.length || doc.model.getValue() !== doc.clean);
-  if (is || dirty.has(path)) keepSoon(agentId, path);
+  if (is) keepSoon(agentId, path);
+  else if (dirty.has(path)) dropKept(agentId, path);
   if (dirty.has(path) === is) return;
   const next = new Set(dirty);
   if (is) next.add(path);
