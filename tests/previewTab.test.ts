@@ -155,6 +155,9 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await click(200, 570);
   await soon(() => page.evaluate(() => navigator.clipboard.readText())).toBe("A link");
 
+  // Nobody's mouse jumps into a frame and clicks in the same instant.
+  await page.mouse.move(...(await at(540, 125)));
+  await page.waitForTimeout(200);
   await click(530, 120);
   await page.getByRole("listbox", { name: "Choose" }).selectOption("Sage");
   await page.keyboard.press("Enter");

@@ -1,5 +1,9 @@
+import { setTimeout as pause } from "node:timers/promises";
+import type { Protocol } from "devtools-protocol";
 import type { PreviewInput } from "../../shared/preview";
 import type { Session } from "../protocol";
+
+type MouseEvent = Protocol.Input.DispatchMouseEventRequest;
 
 const BUTTONS = { none: 0, left: 1, right: 2, middle: 4 };
 /** Keys that write nothing but have a text all the same. */
@@ -7,24 +11,35 @@ const TEXTS: Record<string, string> = { Enter: "\r" };
 /** Held keys that make a key a command. */
 const COMMANDING = 2 | 4;
 
+/** A page that asks something answers no event before it has its answer. */
+const MOST_MS = 1_000;
+
 /** Passes on what the person does with mouse and keyboard. Of moves that come too quickly only the last one counts. */
 export function createInput(session: Session): (input: PreviewInput) => Promise<void> {
   let buttons = 0;
-  let moving: Promise<unknown> | undefined;
-  let next: (() => Promise<unknown>) | undefined;
+  let last: Promise<unknown> = Promise.resolve();
+  /** The move that is next, unless another one takes its place. */
+  let next: { event: MouseEvent } | undefined;
 
-  function hurry(move: () => Promise<unknown>): void {
-    next = move;
-    if (moving) return;
-    const go = (): Promise<unknown> | undefined => {
-      const now = next;
-      next = undefined;
-      moving = now?.()
-        .catch(() => {})
-        .then(go);
-      return moving;
-    };
-    void go();
+  /** One after the other: a press that overtakes its move misses what stands in a frame of another site, a key its field. */
+  function inTurn(send: () => Promise<unknown>): Promise<unknown> {
+    const sent = last.then(send);
+    const done = sent.catch(() => {});
+    last = last.then(() => Promise.race([done, pause(MOST_MS, undefined, { ref: false })]));
+    return sent;
+  }
+
+  function move(event: MouseEvent): void {
+    if (next) {
+      next.event = event;
+      return;
+    }
+    const own = { event };
+    next = own;
+    inTurn(() => {
+      if (next === own) next = undefined;
+      return session.send("Input.dispatchMouseEvent", own.event);
+    }).catch(() => {});
   }
 
   return async (input) => {
@@ -32,44 +47,47 @@ export function createInput(session: Session): (input: PreviewInput) => Promise<
       case "mouse": {
         const { does, x, y, button, clicks, held: modifiers } = input;
         const at = { x, y, modifiers };
-        if (does === "move") {
-          return hurry(() => session.send("Input.dispatchMouseEvent", { type: "mouseMoved", ...at, button, buttons }));
-        }
+        if (does === "move") return move({ type: "mouseMoved", ...at, button, buttons });
         next = undefined;
         if (does === "down") buttons |= BUTTONS[button];
         else buttons &= ~BUTTONS[button];
         const type = does === "down" ? "mousePressed" : "mouseReleased";
-        await session.send("Input.dispatchMouseEvent", { type, ...at, button, buttons, clickCount: clicks });
+        const event: MouseEvent = { type, ...at, button, buttons, clickCount: clicks };
+        await inTurn(() => session.send("Input.dispatchMouseEvent", event));
         return;
       }
       case "wheel": {
         const { x, y, dx, dy, held: modifiers } = input;
         const turn = { type: "mouseWheel", x, y, deltaX: dx, deltaY: dy, modifiers, buttons } as const;
-        await session.send("Input.dispatchMouseEvent", turn);
+        await inTurn(() => session.send("Input.dispatchMouseEvent", turn));
         return;
       }
       case "key": {
         const { does, key, code, keyCode, repeat, held: modifiers } = input;
         const text = does === "down" && !(modifiers & COMMANDING) ? (key.length === 1 ? key : TEXTS[key]) : undefined;
-        await session.send("Input.dispatchKeyEvent", {
+        const event: Protocol.Input.DispatchKeyEventRequest = {
           type: does === "up" ? "keyUp" : text ? "keyDown" : "rawKeyDown",
           ...{ key, code, modifiers, text, autoRepeat: repeat },
           windowsVirtualKeyCode: keyCode,
           nativeVirtualKeyCode: keyCode,
-        });
+        };
+        await inTurn(() => session.send("Input.dispatchKeyEvent", event));
         return;
       }
       case "text":
-        await session.send("Input.insertText", { text: input.text });
+        await inTurn(() => session.send("Input.insertText", { text: input.text }));
         return;
       case "compose": {
         const end = input.text.length;
-        await session.send("Input.imeSetComposition", { text: input.text, selectionStart: end, selectionEnd: end });
+        const text = { text: input.text, selectionStart: end, selectionEnd: end };
+        await inTurn(() => session.send("Input.imeSetComposition", text));
         return;
       }
-      case "edit":
-        await session.send("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [input.command] });
+      case "edit": {
+        const event = { type: "rawKeyDown" as const, commands: [input.command] };
+        await inTurn(() => session.send("Input.dispatchKeyEvent", event));
         return;
+      }
       default:
         input satisfies never;
     }
