@@ -44,7 +44,11 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
     after.current = undefined;
     // Typed whole and not in the list, it is a folder all the same.
     const found = was === text && !view.trouble;
-    if (found) show(inside(text));
+    if (found) {
+      here.current = inside(text);
+      // The next letter may have been typed already.
+      setText((now) => (now === text ? inside(text) : now));
+    }
     if (next === "leave") onAnswer(null);
     else if (next) found ? onAnswer({ choose: view.path }) : choose();
   }, [view]);
