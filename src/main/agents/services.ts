@@ -2,6 +2,7 @@
 // the agents' domain asks. None of them is known here by name.
 import type { AgentRecord } from "../../shared/agents";
 import type { Reading } from "../../shared/looks/readings";
+import type { TaskWait } from "../../shared/workflows/waits";
 import { createNews, type News } from "../base/news";
 import { reachesOffice } from "../providers/mail";
 import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
@@ -69,8 +70,8 @@ export interface AgentQuestions {
   inRun(id: string): boolean;
   /** That run was ended before its time, or is gone. */
   calledOff(run: string): boolean;
-  /** What its task waits for from the person, as a sentence; empty when it waits for nothing. */
-  waitsFor(id: string): string;
+  /** What its tasks wait for from the person. */
+  taskWaits(id: string): readonly TaskWait[];
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
@@ -106,7 +107,7 @@ export function createServices(): OwnServices {
   const ask: AgentQuestions = {
     inRun: () => false,
     calledOff: () => false,
-    waitsFor: () => "",
+    taskWaits: () => [],
     blockEdit: () => null,
     unasked: () => null,
     officeUrl: () => "",

@@ -8,7 +8,6 @@ import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../s
 import { skillStates } from "../../shared/workflows/skills";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { UNPROVEN } from "../../shared/workflows/typedReply";
-import { waitSentence } from "../../shared/workflows/waits";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -40,6 +39,7 @@ import { checkEnv, runCheck } from "./runCheck";
 import { createStore, type WorkflowStore } from "./store";
 import { storeRequests } from "./storeRequests";
 import { createSummary } from "./summary";
+import { createTaskWaits } from "./taskWaits";
 
 interface Needs extends Frame {
   agents: Agents;
@@ -74,13 +74,13 @@ export function startWorkflows(app: Needs) {
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
+  const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
+  app.dropWhenChanged(taskWaits.changed);
+  prefs.onChange(taskWaits.changed);
   services.answer({
     inRun: (id) => workflows.openRun(id) !== undefined,
     calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
-    waitsFor(id) {
-      const [run] = chosen().enabled ? workflows.mine(id) : [];
-      return run ? waitSentence(run, workflows.ctx(run)) : "";
-    },
+    taskWaits: taskWaits.of,
     blockEdit: workflows.editBlock,
   });
   services.on("removed", workflows.agentGone);
