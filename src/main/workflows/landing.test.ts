@@ -184,7 +184,7 @@ test("the person lets the commit go that they read about, not a later one", () =
   const pushes: string[] = [];
   const told: string[] = [];
   const requests = landingRequests({
-    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined, landKind: () => "pr" },
+    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined },
     wake: () => {},
     tell: (_, note) => void told.push(note),
     held,
@@ -202,9 +202,12 @@ test("the person lets the commit go that they read about, not a later one", () =
   expect(() => ask("allow", "a1")).toThrow("The agent has committed more since. Look at that first.");
   ask("allow", "a2");
   expect([allowed, held.list(), pushes]).toEqual([["a2"], [], ["landing", "landing", "landing"]]);
+  held.hold("fox", "a3", ["It waits."], "merge");
+  ask("allow");
   // It heard git's refusal, and would wait for ever.
   expect(told).toEqual([
     "The person said not yet: do not push.",
     "The person allowed the push although it was held: push again.",
+    "The person allowed the merge although it was held: merge again.",
   ]);
 });
