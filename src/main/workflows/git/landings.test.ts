@@ -1,3 +1,5 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { flow, PLAN } from "../fixture";
 import { syncRunCommits } from "./commitLog";
@@ -127,6 +129,26 @@ test("the base takes no work of the agent's before the person lets it", async ()
     how: "anyway",
     held: ['"Your look" has not been approved.'],
   });
+});
+
+test("a merge that is held leaves the project's folder as it was, with the person's unsaved work in it", async () => {
+  const { engine, type, head, project } = await agentWithGit({ workflow: MERGE });
+  engine.begin("fox", "Door");
+  expect(await type("echo 1 > new.ts && git add new.ts && git commit -qm new")).toBe("");
+  engine.stepDone("fox", "build");
+  writeFileSync(join(project.dir, "door.ts"), "unsaved\n");
+  const state = () => [project.git("status", "--porcelain"), project.git("diff"), project.git("stash", "list")];
+  const before = state();
+  for (const how of ["", "--no-ff", "--squash", "--no-commit --no-ff", "--autostash"]) {
+    const merge = `git -C ${project.dir} merge -q ${how} qm/fox`;
+    expect(await type(merge), merge).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
+    expect(state(), merge).toEqual(before);
+    expect(existsSync(join(project.dir, ".git/MERGE_HEAD")), merge).toBe(false);
+  }
+  engine.allowLanding("fox", head());
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  expect(state()).toEqual(before);
+  expect(head("main")).toBe(head());
 });
 
 test("a landing that waits for the review of the branch has it begun", async () => {
