@@ -9,7 +9,7 @@ import type { SkillStates } from "../../shared/workflows/entries";
 import { requestOf } from "../../shared/workflows/intent";
 import { laneStepIds } from "../../shared/workflows/lanes";
 import { PLAN_DIR } from "../../shared/workflows/plan";
-import type { Run } from "../../shared/workflows/run";
+import { hasLanded, type Run } from "../../shared/workflows/run";
 import type { WorkSince } from "../agents/work";
 import { isInside, realFolder } from "../base/folders";
 import { hideOwn } from "../git/hiddenOwn";
@@ -101,6 +101,12 @@ export function createForAgents(deps: ForAgentsDeps) {
         await hideOwn(join(agent.cwd, inside)).catch((error) => console.error("hiding a plan:", error));
       }
       return { questions, hint: hint(agentId) };
+    },
+
+    /** Settles when a report of the agent's may be taken: once its task has landed, it counts what was committed since. */
+    async caughtUp(agentId: string): Promise<void> {
+      const run = workflows.openRun(agentId);
+      if (run && hasLanded(run)) await attachCommits(agentId);
     },
 
     stepDone(

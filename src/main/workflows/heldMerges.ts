@@ -1,4 +1,5 @@
 // The merges and pushes that git held back, until the person decides. After a restart they are asked for anew.
+import type { LandingKind } from "../../shared/workflows/definition";
 import type { HeldMerge } from "../../shared/workflows/landing";
 
 export type HeldMerges = ReturnType<typeof createHeldMerges>;
@@ -11,8 +12,11 @@ export function createHeldMerges() {
   };
   return {
     /** Takes the place of what was held for the agent before. */
-    hold: (agentId: string, head: string, reasons: string[]) =>
-      void held.set(agentId, { agentId, head, held: reasons, declined: false }),
+    hold: (agentId: string, head: string, reasons: string[], by: LandingKind = "pr") =>
+      void held.set(agentId, {
+        ...{ agentId, head, held: reasons, declined: false },
+        ...(by === "merge" && { merges: true }),
+      }),
     decline: (agentId: string) => mark(agentId, true),
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),

@@ -4,6 +4,7 @@ import { Refusal } from "../../shared/refusal";
 import { planInstruction as instructionFor } from "../../shared/workflows/brief";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
+import { type HeldMerge, heldBy } from "../../shared/workflows/landing";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { skillStates } from "../../shared/workflows/skills";
 import { troubleOf } from "../../shared/workflows/trouble";
@@ -70,7 +71,9 @@ export function startWorkflows(app: Needs) {
   /** What the person decides of a task may let out what git held back. */
   const changed = () => {
     push("workflows");
-    if (held.review(({ agentId, head }) => workflows.landingHold(agentId, head) !== null)) push("landing");
+    const holds = (entry: HeldMerge) =>
+      workflows.landingHold(entry.agentId, entry.head, { by: heldBy(entry) }) !== null;
+    if (held.review(holds)) push("landing");
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 

@@ -2,7 +2,9 @@ import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { flow, PLAN } from "../fixture";
+import { syncRunCommits } from "./commitLog";
 import { agentWithGit } from "./fixture";
+import { createGoAhead } from "./goAhead";
 
 // Each command runs several programs.
 vi.setConfig({ testTimeout: 60_000 });
@@ -187,4 +189,42 @@ test.each([
   project.git("reset", "-q", "--hard");
   engine.allowLanding("fox", head());
   expect(await asCub(land)).toBe("");
+});
+
+test("the gate of an earlier task isn't opened by a later one that ends another way", async () => {
+  const made = await agentWithGit({ pick: (_, id) => (id === "merge" ? MERGE : PUSH) });
+  const { engine, held, type, head, project, agent } = made;
+  const attachCommits = () => syncRunCommits(engine, agent);
+  const said: string[] = [];
+  const { askForPr } = createGoAhead({
+    ...{ workflows: engine, byId: () => agent, attachCommits },
+    say: (_, text) => void said.push(text),
+  });
+  const task = async (title: string, workflow: string) => {
+    await attachCommits();
+    const run = engine.begin("fox", title, { workflow });
+    await askForPr("fox");
+    return run;
+  };
+  const merge = `cd ${project.dir} && git reset -q --hard && git merge -q qm/fox`;
+  const LOOK = /^Quillmoor: .* is held\. Not yet: 'Your look' has not been approved/;
+
+  const door = await task("Door", "merge");
+  expect(await type(commit())).toBe("");
+  const window = await task("Window", "push");
+  expect(said).toEqual([]);
+  expect([await type("git push -q origin HEAD"), held.list()[0]?.merges]).toEqual([PUSH_HELD, undefined]);
+  engine.allowLanding("fox", head(), "pr");
+  expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
+  // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
+  expect(await type("git push -q origin HEAD")).toBe("");
+  expect([door, window].map((id) => engine.byId(id)?.landed)).toEqual([undefined, undefined]);
+  expect(engine.byId(window)?.status).toBe("open");
+
+  expect(await type(commit("window"))).toBe("");
+  await task("Wall", "merge");
+  expect(await type("git push -q origin HEAD")).toBe(PUSH_HELD);
+  engine.stepDone("fox");
+  expect(await type(merge)).toMatch(LOOK);
+  expect(said).toEqual([]);
 });
