@@ -21,6 +21,8 @@ export interface AgentNews {
   /** Its program made its conversation shorter: what it was told at the start may be gone. */
   compacted(id: string): void;
   readings(id: string, readings: Reading[]): void;
+  /** The person goes on with it from a phone. */
+  followed(id: string): void;
   /** Its program has ended, and no new one begins. */
   asleep(agent: AgentRecord): void;
   /** It is gone for good. */
@@ -72,6 +74,8 @@ export interface AgentQuestions {
   calledOff(run: string): boolean;
   /** What its tasks wait for from the person. */
   taskWaits(id: string): readonly TaskWait[];
+  /** Does what the message decides, before anything else is said of it; gives what the agent is told. */
+  decided: PromptAddition;
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
@@ -108,6 +112,7 @@ export function createServices(): OwnServices {
     inRun: () => false,
     calledOff: () => false,
     taskWaits: () => [],
+    decided: () => null,
     blockEdit: () => null,
     unasked: () => null,
     officeUrl: () => "",
@@ -145,7 +150,8 @@ export function createServices(): OwnServices {
     },
     launchParts: (agent, facts) => gather(launches.map((add) => () => add(agent, facts))),
     async promptContext(agentId, prompt, origin) {
-      const words = await gather(prompts.map((add) => () => add(agentId, prompt, origin)));
+      const decided = await gather([() => ask.decided(agentId, prompt, origin)]);
+      const words = decided.concat(await gather(prompts.map((add) => () => add(agentId, prompt, origin))));
       return words.filter((text) => text.trim()).join("\n") || null;
     },
   };
