@@ -50,6 +50,14 @@ branches() {
     END { list("refs", refs); list("olds", olds); list("news", news) }'
 }
 
+# How a merge that begins would move the checked-out branch, in git's own form; nothing when it is no merge.
+merging() {
+  qm_merged=$(env | sed -n 's/^GITHEAD_\([0-9a-f]*\)=.*/\1/p')
+  [ -n "$qm_merged" ] && qm_branch=$(git symbolic-ref -q HEAD) || return
+  qm_from=${qm_input% *}
+  for qm_to in $qm_merged; do echo "${qm_from#* } $qm_to $qm_branch"; done
+}
+
 # Leaves in $qm_reason why the office holds git back. Without an answer, git goes on.
 ask() {
   qm_reason=
@@ -98,10 +106,17 @@ case $qm_name-$1 in
     esac
     ;;
   reference-transaction-prepared)
-    case $qm_input in *' refs/heads/'*)
-      ask git-ref "$(branches '^refs/heads/')"
-      hold 'this change to a branch'
+    case $qm_input in
+      *' refs/heads/'*) qm_moves=$qm_input ;;
+      # Git moves the branch after it has written the merged files, and leaves them there when that is refused. Where it
+      # stands it notes before.
+      *' ORIG_HEAD') qm_moves=$(merging) ;;
+      *) qm_moves= ;;
     esac
+    if [ -n "$qm_moves" ]; then
+      ask git-ref "$(qm_input=$qm_moves && branches '^refs/heads/')"
+      hold 'this change to a branch'
+    fi
     ;;
   reference-transaction-committed)
     case $qm_input in *' refs/heads/'* | *' refs/remotes/'*)
