@@ -1,13 +1,16 @@
 // What is done to the input box by keys.
 import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
-import { claudeKeys } from "../keys";
+import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, typedText } from "./input";
 import { inputBox, linesOf } from "./lines";
 import { until } from "./press";
+import { inSubagent, subagentList } from "./subagentView";
 
 const MAX_LINES = 200;
 const CHANGE_MS = 400;
+const MAX_MOVES = 40;
+const MOVE_MS = 500;
 const TO_END = "\x05";
 
 /** The cursor stands before the first letter of the box. */
@@ -35,6 +38,20 @@ export async function clearBox(io: ScreenIo): Promise<boolean> {
     if (!text) return inputReady(io.screen());
     io.write(claudeKeys.clearInput);
     if (!(await until(io, (screen) => typedText(screen) !== text, CHANGE_MS))) return false;
+  }
+  return false;
+}
+
+/** Leads the keys back to the input box of the main conversation. */
+export async function toMainBox(io: ScreenIo): Promise<boolean> {
+  for (let moves = 0; moves < MAX_MOVES; moves++) {
+    const before = io.screen();
+    const list = subagentList(before);
+    if (!list || (!list.away && list.at < 0)) return true;
+    io.write(list.at < 0 ? DOWN : list.away && list.at === 0 ? ENTER : UP);
+    // In a text of several lines the cursor passes those first.
+    const moved = ({ cursor }: Screen) => cursor.row !== before.cursor.row || cursor.column !== before.cursor.column;
+    await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, MOVE_MS);
   }
   return false;
 }

@@ -1,15 +1,10 @@
 // The program lists its own subagents below the input box. Whoever opens one there speaks to that one from then on, and
 // Esc would stop it.
-import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
-import { DOWN, ENTER, UP } from "../keys";
 import { inputBox, linesOf } from "./lines";
-import { until } from "./press";
 
 const MAIN = /^[❯ ] ([●◯]) main\b/;
 const ROW = /^[❯ ] [●◯] \S/;
-const MAX_MOVES = 40;
-const MOVE_MS = 500;
 
 interface SubagentList {
   /** The box speaks to a subagent. */
@@ -18,7 +13,7 @@ interface SubagentList {
   at: number;
 }
 
-function subagentList(screen: Screen): SubagentList | null {
+export function subagentList(screen: Screen): SubagentList | null {
   const lines = linesOf(screen);
   const box = inputBox(lines);
   if (!box) return null;
@@ -28,17 +23,3 @@ function subagentList(screen: Screen): SubagentList | null {
 }
 
 export const inSubagent = (screen: Screen): boolean => subagentList(screen)?.away === true;
-
-/** Leads the keys back to the input box of the main conversation. */
-export async function toMainBox(io: ScreenIo): Promise<boolean> {
-  for (let moves = 0; moves < MAX_MOVES; moves++) {
-    const before = io.screen();
-    const list = subagentList(before);
-    if (!list || (!list.away && list.at < 0)) return true;
-    io.write(list.at < 0 ? DOWN : list.away && list.at === 0 ? ENTER : UP);
-    // In a text of several lines the cursor passes those first.
-    const moved = ({ cursor }: Screen) => cursor.row !== before.cursor.row || cursor.column !== before.cursor.column;
-    await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, MOVE_MS);
-  }
-  return false;
-}
