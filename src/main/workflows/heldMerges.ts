@@ -22,13 +22,17 @@ export function createHeldMerges() {
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),
     clear: (agentId: string) => void held.delete(agentId),
-    /** Drops those that nothing holds any more; whether there were any. */
+    /** Looks again at what holds them, and drops those that are free; whether anything changed. */
     review({ landingHold }: Pick<Landing, "landingHold">): boolean {
-      const free = [...held.values()].filter(
-        (entry) => landingHold(entry.agentId, entry.head, { by: heldBy(entry) }) === null,
-      );
-      for (const { agentId } of free) held.delete(agentId);
-      return free.length > 0;
+      let changed = false;
+      for (const entry of [...held.values()]) {
+        const reasons = landingHold(entry.agentId, entry.head, { by: heldBy(entry) });
+        if (reasons?.join("\n") === entry.held.join("\n")) continue;
+        changed = true;
+        if (reasons) held.set(entry.agentId, { ...entry, held: reasons });
+        else held.delete(entry.agentId);
+      }
+      return changed;
     },
     list: (): HeldMerge[] => [...held.values()],
   };
