@@ -85,7 +85,7 @@ const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
         waiting && ` "${waiting}" now waits for the person to approve it; their answer arrives as your next message.`,
         checking && " The app is running the checks that follow; if one fails you get its output as your next message.",
         nextStepLine(next),
-        waiting && hint,
+        (waiting || next?.start) && hint,
       );
     },
   });

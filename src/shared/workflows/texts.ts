@@ -169,6 +169,9 @@ export const prEmpty = (branch: string, note?: string): string =>
     "If there is nothing to commit, ask them to skip the step with skip_steps.",
   ].join(" ") + said(note);
 
+/** Something waits for the person who goes on from a phone; how they can answer follows. */
+export const FOLLOWED = "The person goes on with you from their phone, and something waits for them.";
+
 /** The person lets out what git held back, or doesn't yet. */
 export function heldAnswer(allowed: boolean, lands: LandingKind): string {
   const what = lands === "pr" ? "push" : "merge";
