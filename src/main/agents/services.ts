@@ -75,6 +75,8 @@ export interface AgentQuestions {
   blockEdit(id: string, file: string, folder: string): string | null;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
   unasked(id: string, command: string, folder: string): string | null;
+  /** Files of its folder in which the person left text unsaved. */
+  unsavedFiles(id: string): string[];
   /** Where the office's tools are served; empty while there are none. */
   officeUrl(): string;
 }
@@ -109,6 +111,7 @@ export function createServices(): OwnServices {
     waitsFor: () => "",
     blockEdit: () => null,
     unasked: () => null,
+    unsavedFiles: () => [],
     officeUrl: () => "",
   };
   const answered = new Set<string>();
