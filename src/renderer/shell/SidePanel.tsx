@@ -123,13 +123,15 @@ function Dirty({ agent }: { agent: ListedAgent }) {
   const { dirty, subagents = [], unsaved = [] } = refused.losses;
   return (
     <section className="dirty" aria-label="Uncommitted changes" role="alert">
-      {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
-      {subagents.map(({ name, dirty }) => (
-        <Lost key={name} what={`Its subagent ${name}, which goes with it, has uncommitted changes:`} files={dirty} />
-      ))}
-      {unsaved.length > 0 && (
-        <Lost what="Edits that were never saved in the file editor go in any case:" files={unsaved.join("\n")} />
-      )}
+      <div className="losses">
+        {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
+        {subagents.map(({ name, dirty }) => (
+          <Lost key={name} what={`Its subagent ${name}, which goes with it, has uncommitted changes:`} files={dirty} />
+        ))}
+        {unsaved.length > 0 && (
+          <Lost what="Edits that were never saved in the file editor go in any case:" files={unsaved.join("\n")} />
+        )}
+      </div>
       <div className="choices">
         <button type="button" className="btn small" onClick={() => close("dirty")}>
           Cancel (commit in terminal)
