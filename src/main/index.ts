@@ -29,7 +29,7 @@ import { startUsage } from "./usage/start";
 import { startStorage } from "./usage/storage/start";
 import { startBuilder } from "./workflows/builder/start";
 import { startFinish } from "./workflows/finish/start";
-import { startTypedReplies, startWorkflows } from "./workflows/start";
+import { startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
 const lock = await lockInstance(home).catch((error) => {
@@ -81,7 +81,6 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("specifications", startSpecifications)
   .step("library for agents", startLibraryForAgents)
   .step("workflow builder", startBuilder)
-  .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {
     dispatch.open();

@@ -9,6 +9,7 @@ import { typeable } from "../../shared/typed";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../providers/provider";
 import { type Agent, activityEvent, becomes } from "./agent";
+import type { Attention } from "./attention";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
@@ -43,11 +44,12 @@ export interface Menus {
 }
 
 export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
+  attention: Pick<Attention, "refresh">;
   control: Control;
   permissions: Pick<Permissions, "ask" | "settled">;
 }
 
-export function createMenus({ push, providerOf, eventsOf, control, permissions }: MenusDeps): Menus {
+export function createMenus({ push, providerOf, eventsOf, attention, control, permissions }: MenusDeps): Menus {
   const cancelling = new WeakSet<Stint>();
   const running = ({ stint }: Agent): Stint => {
     if (!stint) throw new ProgramGone();
@@ -68,7 +70,10 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
   /** No window shows a subagent's menus: they become questions on the card of the agent at the top. */
   function show(agent: Agent, menu: TerminalMenu | null) {
     const { id: agentId, sessionId, name, parent } = agent.record;
-    if (!parent) return push("terminal-menu", agentId, menu);
+    if (!parent) {
+      push("terminal-menu", agentId, menu);
+      return attention.refresh();
+    }
     const id = `menu:${agentId}`;
     if (!menu) return permissions.settled(id);
     const { title, context, options } = menu;

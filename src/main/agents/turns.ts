@@ -97,11 +97,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       delete record.forkOf;
       roster.persistNews();
     }
-    if (finishedTurn(turn.activity, activity)) {
-      const waits = deps.services.ask.waitsFor(record.id);
-      if (waits) attention.notify("decision", agent, waits);
-      else attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
-    }
+    if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
     becomes(agent, activity);
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);

@@ -98,10 +98,8 @@ export function createWatch(
     }
     const folder = prompt ? prompt.path || agent.record.repoPath : undefined;
     if (folder === prompts.trust) return;
-    const opened = prompts.trust === undefined;
     prompts.trust = folder;
     push("trust-prompt", agent.record.id, folder ?? null);
-    if (folder && opened) attention.notify("trust", agent, "Needs you to trust its workspace before it can start.");
     attention.refresh();
   }
 
@@ -125,17 +123,14 @@ export function createWatch(
     const asks = ui.parseAsk(screen) !== null;
     if (asks === stint.prompts.question) return;
     stint.prompts.question = asks;
-    if (asks) attention.notify("permission", agent, "Has a question for you.");
     push("question-menu", agent.record.id, asks);
     attention.refresh();
   }
 
   function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
     const options = ui.planMenu(screen)?.options;
-    const before = stint.prompts.plan;
-    if (options?.join("\n") === before?.join("\n")) return;
+    if (options?.join("\n") === stint.prompts.plan?.join("\n")) return;
     stint.prompts.plan = options;
-    if (options && !before) attention.notify("permission", agent, "Has a plan ready for your review.");
     tellPlan(agent, options);
     attention.refresh();
   }

@@ -7,9 +7,9 @@ import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
-import { NOT_WORK } from "./lists";
 import { checkedOutBranch, revision, shortStatus } from "./repository";
 import { differing, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
+import { notWork } from "./work";
 
 /** The branch holds no commit that its base lacks. */
 export class NothingToMerge extends Refusal {
@@ -32,10 +32,9 @@ export async function finishReadiness(
   branch: string,
   base: string,
 ): Promise<FinishReadiness> {
-  const work = [".", ...NOT_WORK];
   const onto = await revision(cwd, base);
   const [mine, isFree, current, unrelated] = await Promise.all([
-    shortStatus(cwd, work),
+    notWork(cwd).then((others) => shortStatus(cwd, [".", ...others])),
     takesMerges(repo),
     checkedOutBranch(repo),
     noMergeBase(cwd, branch, onto),
@@ -48,13 +47,13 @@ export async function finishReadiness(
 }
 
 /** The whole repository, not only the project's folder in it; the plan file may lie in either. */
-const WHOLE = [":(top)", ...NOT_WORK, ":(top,exclude).quillmoor/plan.md"];
+const whole = async (repo: string) => [":(top)", ...(await notWork(repo)), ":(top,exclude).quillmoor/plan.md"];
 
 /**
  * A submodule stands where it stood before a merge moved it, which is no work of the person's: committed, it would
  * undo the merge. And no merge touches what is inside.
  */
-export const uncommittedIn = (repo: string) => shortStatus(repo, WHOLE, "--ignore-submodules=all");
+export const uncommittedIn = async (repo: string) => shortStatus(repo, await whole(repo), "--ignore-submodules=all");
 
 /** Where the person keeps workflows, and those stay theirs: an agent commits what it writes there. */
 const SAVED_WORKFLOWS = ".quillmoor/workflows/";
@@ -64,7 +63,7 @@ const SAVED_WORKFLOWS = ".quillmoor/workflows/";
  * are staged: else each would hold up all agents until somebody commits it by hand.
  */
 async function takesMerges(repo: string): Promise<boolean> {
-  const work = [...WHOLE, `:(exclude)${SAVED_WORKFLOWS}`, `:(top,exclude)${SAVED_WORKFLOWS}`];
+  const work = [...(await whole(repo)), `:(exclude)${SAVED_WORKFLOWS}`, `:(top,exclude)${SAVED_WORKFLOWS}`];
   // What is staged or half merged is the person's, even the plan file: backing out would take it along.
   const found = await Promise.all([shortStatus(repo, work, "--ignore-submodules=all"), stagedIn(repo)]);
   return found.flat().length === 0 && !(await isMerging(repo));

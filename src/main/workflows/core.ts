@@ -1,5 +1,5 @@
 import { Refusal } from "../../shared/refusal";
-import type { RunStep, RunWorkflow } from "../../shared/workflows/definition";
+import { type LandingKind, landingKind, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
 import { lanesOf } from "../../shared/workflows/lanes";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import { shape, stepStates, stepsLeft } from "../../shared/workflows/steps";
@@ -35,8 +35,13 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
       const step = next && run.workflow?.steps.find(({ id }) => id === next.id);
       return step && shape(step);
     },
+    taskOf: (agentId, by, head) =>
+      [log.ownerOf(agentId, head), log.mine(agentId)[0]].find((run) => run && endsBy(run) === by),
   };
 }
+
+/** A task whose workflow says nothing of it ends in its agent's base. */
+export const endsBy = ({ workflow }: Run): LandingKind => landingKind(workflow) ?? "merge";
 
 /** The run with its latest round, or a refusal. */
 export function runOf(core: Core, runId: string): { run: Run; round: Round } {

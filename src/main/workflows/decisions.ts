@@ -131,7 +131,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       // One that was stopped may stand on a step for ever.
       if (!run || run.status === "stopped") return undefined;
       const step = states(run).find(
-        ({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"),
+        (view) => asksForWord(view) || (view.toRun && (view.kind === "plan" || view.kind === "work")),
       );
       return step && { run: run.id, step: step.id, name: step.name, toRun: !!step.toRun };
     },

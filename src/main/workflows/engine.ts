@@ -1,6 +1,6 @@
 // What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
 import type { StepNow } from "../../shared/workflows/brief";
-import type { RunWorkflow } from "../../shared/workflows/definition";
+import type { LandingKind, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
 import type { AuditState, MergeCheck } from "../../shared/workflows/landing";
 import type { AskReply } from "../../shared/workflows/models";
@@ -48,6 +48,11 @@ export interface Core extends RunLog {
   /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
   left(run: Run): number;
   nextLeft(run: Run): NextStep | undefined;
+  /**
+   * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
+   * for, else the newest, if it ends that way. Nobody's gate stands before it where there is none.
+   */
+  taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined;
 }
 
 export interface Tasks {
@@ -184,31 +189,40 @@ export interface Checks {
   declineCommands(runId: string): void;
 }
 
-export interface Auditable {
+export interface LandingOptions {
   /** A model is there to review the branch; true when absent. */
   auditable?: boolean;
+  /** How it leaves its branch. When absent, the task is asked that it was committed for. */
+  by?: LandingKind;
 }
 
 /** `head` is the commit that the agent's branch points at. */
 export interface Landing {
   /** Null when nothing could hold it. */
-  mergeCheck(agentId: string, head: string, o?: Auditable): MergeCheck | null;
+  mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
   /** What holds it, or null when it may land. */
-  landingHold(agentId: string, head: string, o?: Auditable): string[] | null;
-  /** The person lets this head land as it is, and no other. */
-  allowLanding(agentId: string, head: string): void;
+  landingHold(agentId: string, head: string, o?: LandingOptions): string[] | null;
+  /** The person lets this head land as it is, and no other; in that way only, when one is named. */
+  allowLanding(agentId: string, head: string, by?: LandingKind): void;
   /** Refuses what still holds it. */
-  assertLandable(agentId: string, head: string, o?: Auditable): void;
-  /** Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. */
-  landing(agentId: string, head: string, o?: Auditable & { anyway?: boolean; unchecked?: boolean }): void;
+  assertLandable(agentId: string, head: string, o?: LandingOptions): void;
+  /**
+   * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
+   * what is to be merged is no landing.
+   */
+  landing(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
   landedHead(agentId: string, head: string): boolean;
-  /** How the agent's latest task lands; undefined when its workflow says nothing of that. */
-  landKind(agentId: string): "pr" | "merge" | undefined;
-  mayAskPush(agentId: string): boolean;
-  /** Nothing of the latest task is left but to land. */
-  atLanding(agentId: string): boolean;
-  /** What the person wrote when they let the latest task's push go; undefined while they haven't. */
-  pushWord(agentId: string): string | undefined;
+  // Each speaks of the task that this head was committed for, and of the latest without one.
+  /** How it lands; undefined when its workflow says nothing of that. */
+  landKind(agentId: string, head?: string): LandingKind | undefined;
+  /** Nothing of it is left but to land. */
+  atLanding(agentId: string, head?: string): boolean;
+  /** Of the task that answers for the push of that head. */
+  mayAskPush(agentId: string, head?: string): boolean;
+  /** What the person wrote when they let that task's push go; undefined while they haven't. */
+  pushWord(agentId: string, head?: string): string | undefined;
+  /** The same when the latest task has nothing to push but what is out already, or another's. */
+  emptyPush(agentId: string, head: string): string | undefined;
 }
 
 export interface Workflows

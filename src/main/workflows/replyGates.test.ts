@@ -85,6 +85,24 @@ test("steps are started, judged, refused and skipped", () => {
   expect(labels()).toEqual([]);
 });
 
+test("a pull request is let out before the agent has tried to push it, as far as the person was told of it", () => {
+  const { engine, run, say, gates, labels, held, asked } = away([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", name: "Pull request", start: "run" },
+  ]);
+  expect(labels()).toEqual([]);
+  engine.stepDone("fox", "build");
+  expect(labels()).toEqual(['the step "Pull request", waiting for approval']);
+  const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
+  engine.commit("fox", "a1", "Door");
+  expect(gates.reply("fox", `approve ${code}`)).toBeUndefined();
+  held.hold("fox", "a1", ['"Pull request" has not been approved.']);
+  expect(say("changes CODE: higher")).toContain("the audit runs again and the person is asked again. Do not push");
+  expect([say("approve CODE"), asked]).toEqual(['Your step "Pull request" was approved.', ["fox"]]);
+  expect([labels(), held.list(), engine.landingHold("fox", "a1")]).toEqual([[], [], null]);
+  expect(engine.states(engine.byId(run)!).at(-1)).toMatchObject({ approved: true });
+});
+
 test("a held push, and the findings of a review", async () => {
   const { engine, held, say, labels } = away([
     { id: "plan", kind: "plan" },
@@ -104,6 +122,13 @@ test("a held push, and the findings of a review", async () => {
   expect(say("seen CODE")).toBe("The person marked the audit findings as seen.");
   held.hold("fox", "a2", ["No."]);
   expect(say("decline CODE")).toBe("The person said not yet: do not push.");
+  held.hold("fox", "a2", ["No."], "merge");
+  expect(labels()).toEqual(["the held merge"]);
+  expect(say("allow CODE")).toBe("The person allowed the merge although it was held: merge again.");
+  expect([engine.landingHold("fox", "a2", { by: "merge" }), engine.mergeCheck("fox", "a2")?.audit.state]).toEqual([
+    null,
+    "not-run",
+  ]);
   expect(labels()).toEqual([]);
 });
 

@@ -3,7 +3,7 @@ import { Refusal } from "../../shared/refusal";
 import type { StepNow } from "../../shared/workflows/brief";
 import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent } from "../../shared/workflows/events";
-import { isOpenWork, openLane } from "../../shared/workflows/lanes";
+import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
 import { reported, started, stepOn, stepsLeft } from "../../shared/workflows/steps";
@@ -99,9 +99,9 @@ export function createTasks(core: Core): Tasks {
 
     addition(agentId, title, followUp = false) {
       const run = followUp ? undefined : openRun(agentId);
-      if (!run || run.auto || hasLanded(run)) return undefined;
+      if (!run || run.auto || isOver(run, core.ctx(run))) return undefined;
       // Where all is done, nothing could ever finish the steps that the new work brings.
-      if (run.workflow && core.left(run) === 0) return undefined;
+      if (run.workflow && core.left(run) === 0 && !openLane(run, core.ctx(run))) return undefined;
       append({ k: "item", t: deps.now(), run: run.id, title });
       link(run.id, agentId, run.todos);
       return core.byId(run.id);
@@ -173,7 +173,7 @@ export function createTasks(core: Core): Tasks {
 
     agentGone(agentId) {
       for (const run of mine(agentId)) {
-        if (hasLanded(run) || run.auto) {
+        if (isOver(run, core.ctx(run)) || run.auto) {
           if (run.status === "open") close(run, unreported(run));
         } else if (run.status === "open" || (run.status === "done" && core.left(run) > 0)) {
           endRun(run.id, "The agent was removed.");

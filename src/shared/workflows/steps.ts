@@ -152,6 +152,13 @@ function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["i
   return step.gate === "auto" || round.n > 1 || round.endedAt !== undefined || worked ? "skipped" : "open";
 }
 
+/** The round's work has landed, and nothing was made since for what was added to it. */
+function isOut({ landed }: Run, { startedAt, commits }: Round, entries: readonly StepLogEntry[]): boolean {
+  if (!landed || landed.t < startedAt) return false;
+  const again = entries.some(({ state, t }) => state === "reopen" && t > landed.t);
+  return !again || commits.at(-1)?.sha === landed.head;
+}
+
 /** What the round's log says of a step that is neither a check nor an audit. */
 function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   const entries = entriesFor(round, step.id);
@@ -159,7 +166,7 @@ function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   if (last === "declined") return "failed";
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
-  if (isLanding(step.kind)) return run.landed && run.landed.t >= round.startedAt ? "passed" : "later";
+  if (isLanding(step.kind)) return isOut(run, round, entries) ? "passed" : "later";
   if (step.kind === "approve") {
     if (last === "approved") return "passed";
     if (last !== "changes") return "later";

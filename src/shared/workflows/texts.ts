@@ -1,7 +1,7 @@
 // What the office types into an agent when the person acts on its steps. The chat reads these sentences back
 // (`workflowMessage.ts`): both change together.
 import { listed } from "../words";
-import type { StepKind } from "./definition";
+import type { LandingKind, StepKind } from "./definition";
 import type { PlanAnswer } from "./events";
 import type { RunPlan } from "./run";
 import type { NextStep } from "./steps";
@@ -169,8 +169,11 @@ export const prEmpty = (branch: string, note?: string): string =>
     "If there is nothing to commit, ask them to skip the step with skip_steps.",
   ].join(" ") + said(note);
 
+/** Something waits for the person who goes on from a phone; how they can answer follows. */
+export const FOLLOWED = "The person goes on with you from their phone, and something waits for them.";
+
 /** The person lets out what git held back, or doesn't yet. */
-export function heldAnswer(allowed: boolean, lands: "pr" | "merge" | undefined): string {
+export function heldAnswer(allowed: boolean, lands: LandingKind): string {
   const what = lands === "pr" ? "push" : "merge";
   if (!allowed) return `The person said not yet: do not ${what}.`;
   return `The person allowed the ${what} although it was held: ${what} again.`;

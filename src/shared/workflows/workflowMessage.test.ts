@@ -35,6 +35,7 @@ test.each([
   [texts.planReply("released", { note }), `skip skip | Hold lifted | ${note} | `],
   [texts.heldAnswer(true, "merge"), "ok push | Hold lifted | merge again | "],
   [texts.heldAnswer(false, "pr"), "skip skip | Not yet | the push stays held | "],
+  [texts.FOLLOWED + hint, "go run | On your phone | what waits can be answered there | "],
   [texts.stepStarted("Build"), "go run | Run | Build | "],
   [texts.stepStarted("Build", note), `go run | Run | Build | ${note}`],
   [texts.stepClosed("Build"), "ok tick | Build | marked done by you | "],

@@ -2,6 +2,7 @@
 // show it as what it is. `texts.ts` makes these sentences: both change together.
 import { OFFICE_MARK } from "../mail";
 import { listed } from "../words";
+import { FOLLOWED } from "./texts";
 import { REMOTE_HINT } from "./typedReply";
 
 export interface OfficeNoteCard {
@@ -85,6 +86,7 @@ const FORMS: Form[] = [
   form(`The person dropped your task ${TITLE}: no workflow was needed`, (_, title) =>
     refused("Dropped this run", title),
   ),
+  form(FOLLOWED, () => ({ tone: "go", icon: "run", title: "On your phone", sub: "what waits can be answered there" })),
   form("The person allowed the (push|merge) although it was held", (_, what) => ({
     ...{ tone: "ok", icon: "push", title: "Hold lifted", sub: `${what} again` },
   })),
