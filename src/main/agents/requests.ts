@@ -215,7 +215,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
     inputReady: ui.inputReady(screen),
   };
   const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
-  return `${screen}\n--- ${words.join(" ")}`;
+  return `${screen.text}\n--- ${words.join(" ")}`;
 }
 
 const textOr = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
