@@ -8,6 +8,7 @@ import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../providers/provider";
+import type { Screen } from "../providers/screen";
 import { type Agent, activityEvent, becomes } from "./agent";
 import type { Attention } from "./attention";
 import type { Control } from "./control";
@@ -29,9 +30,9 @@ export interface Menus {
   /** Takes back what was offered of a stint that is over. */
   stintOver(agent: Agent, stint: Stint): void;
   /** One look at the screen for a menu that has no card of its own. */
-  look(agent: RunningAgent, screen: string): void;
+  look(agent: RunningAgent, screen: Screen): void;
   /** One look for the side question over the conversation; true when it was closed. */
-  lookAside(agent: RunningAgent, screen: string): boolean;
+  lookAside(agent: RunningAgent, screen: Screen): boolean;
   /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
   answer(agent: Agent, option: number, read?: string): Promise<void>;
   cancel(agent: Agent, read?: string): Promise<void>;
@@ -178,7 +179,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         const menu = ui.genericMenu(io.screen());
         if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
         stint.menus.pressed();
-        const detect = (screen: string) => {
+        const detect = (screen: Screen) => {
           const now = ui.genericMenu(screen);
           return now && { highlighted: now.highlighted, key: menuKey(now) };
         };

@@ -117,7 +117,8 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       const agent = roster.byId(id);
       if (agent) await lifecycle.wake(agent);
     },
-    "remove-agent": (_asker, id, mode) => remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"])),
+    "remove-agent": (_asker, id, mode, seen) =>
+      remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"]), false, seen),
     "list-history": (_asker, folder) => lifecycle.history(String(folder)),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
 
@@ -214,7 +215,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
     inputReady: ui.inputReady(screen),
   };
   const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
-  return `${screen}\n--- ${words.join(" ")}`;
+  return `${screen.text}\n--- ${words.join(" ")}`;
 }
 
 const textOr = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
