@@ -6,7 +6,7 @@ import type { RunEvent } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
-import { reported, started, stepOn, stepsLeft } from "../../shared/workflows/steps";
+import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
 import { runOf, stepOf } from "./core";
 import type { Core, Tasks } from "./engine";
 
@@ -200,13 +200,14 @@ export function createTasks(core: Core): Tasks {
       const run = deps.enabled() ? openRun(agentId) : undefined;
       if (!run) return undefined;
       const lane = openLane(run, core.ctx(run));
-      const now = lane?.step ?? stepOn(states(run));
+      const on = stepOn(states(run));
+      const now = lane?.step ?? on;
       if (!now) return undefined;
       const { brief, skills } = stepOf(run.workflow, now.id) ?? {};
       return {
         id: now.id,
         name: now.name,
-        ...(lane && { item: lane.item, title: lane.title }),
+        ...(lane ? { item: lane.item, title: lane.title } : on && waitsToBegin(on) && { waits: true }),
         ...(brief && { brief }),
         ...(skills?.length && { skills }),
       };
