@@ -31,6 +31,8 @@ export interface WorkflowsDeps {
   newId(): string;
   /** The todo that the agent is on. */
   todoOf(agentId: string): string | undefined;
+  /** A task of the agent's was called off, and with it its part in those todos. */
+  letGo(agentId: string, todos: readonly string[]): void;
   who(agentId: string): { name: string; project: string } | undefined;
   /** The log has grown. */
   changed(): void;

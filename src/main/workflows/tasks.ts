@@ -77,6 +77,7 @@ export function createTasks(core: Core): Tasks {
       ...left.map(({ id }): RunEvent => ({ k: "step", ...at, step: id, state: "skipped", note })),
       { k: "stop", t: at.t, run: runId },
     );
+    deps.letGo(run.agent, run.todos);
     return left.map(({ name }) => name);
   }
 
@@ -168,7 +169,10 @@ export function createTasks(core: Core): Tasks {
     },
 
     stopAll() {
-      for (const { id, status } of core.runs()) if (status === "open") append({ k: "stop", t: deps.now(), run: id });
+      for (const { id, agent, todos } of core.runs().filter(({ status }) => status === "open")) {
+        append({ k: "stop", t: deps.now(), run: id });
+        deps.letGo(agent, todos);
+      }
     },
 
     agentGone(agentId) {
