@@ -15,11 +15,14 @@ import type { RepoBranches } from "../../shared/code";
 import type { ProgramTools, ToolAction } from "../../shared/mcp/manage";
 import type { Role } from "../../shared/projects";
 import type { OfficeCheck, SlashCommand } from "../../shared/providers";
+import type { Wait } from "../../shared/waits";
 import { ask, type } from "../kinds";
 
 // Agents: hiring, changing, ending them, and what stands around them.
 export const agents = {
   "list-agents": ask("listAgents", type<() => ListedAgent[]>),
+  // All that waits for the person.
+  "agents:waits": ask("waits", type<() => Wait[]>),
   "add-agent": ask(
     "addAgent",
     type<

@@ -30,6 +30,8 @@ export const pushes = {
   "chat-unsaid": push("onChatUnsaid", type<(id: string, text: string, reason: PrefillReason) => void>),
   "pty-data": push("onPtyData", type<(id: string, data: string, end: number) => void>),
   "pty-exit": push("onPtyExit", type<(id: string) => void>),
+  // Something else waits for the person now.
+  waits: push("onWaits", type<() => void>),
   permission: push("onPermission", type<(card: PermissionCard) => void>),
   "permission-settled": push("onPermissionSettled", type<(id: string) => void>),
   "trust-prompt": push("onTrustPrompt", type<(id: string, folder: string | null) => void>),

@@ -36,6 +36,7 @@ import { createAgentTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
 import { createUnheard } from "./unheard";
+import { createWaits } from "./waits";
 import { createWatch } from "./watch";
 
 export type { AgentsDeps, TurnNow };
@@ -146,7 +147,10 @@ export function createAgents(given: AgentsDeps): Agents {
   };
 
   const permissions = createPermissions({ ...deps, attention: () => attention }, roster);
-  const attention = createAttention({ ...deps, held: permissions.held }, roster);
+  const attention = createAttention(
+    { ...deps, look: createWaits({ ...deps, held: permissions.held }, roster) },
+    roster,
+  );
   const watch = createWatch({ ...deps, onReady: (agent) => chat.sayAgain(agent) }, roster, attention);
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
@@ -177,7 +181,7 @@ export function createAgents(given: AgentsDeps): Agents {
     },
   });
   const control = createControl(deps, roster, launcher, permissions);
-  const menus = createMenus({ ...deps, control, permissions });
+  const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat(deps, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
@@ -214,6 +218,7 @@ export function createAgents(given: AgentsDeps): Agents {
     requests: agentRequests(
       {
         roster,
+        attention,
         hiring,
         moving: createMoving(deps, roster, launcher, control, unheard),
         remove,

@@ -9,7 +9,6 @@ import { skillStates } from "../../shared/workflows/skills";
 import { FOLLOWED } from "../../shared/workflows/texts";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { OVERTAKEN, UNPROVEN } from "../../shared/workflows/typedReply";
-import { waitSentence } from "../../shared/workflows/waits";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -41,6 +40,7 @@ import { checkEnv, runCheck } from "./runCheck";
 import { createStore, type WorkflowStore } from "./store";
 import { storeRequests } from "./storeRequests";
 import { createSummary } from "./summary";
+import { createTaskWaits } from "./taskWaits";
 
 interface Needs extends Frame {
   agents: Agents;
@@ -75,13 +75,13 @@ export function startWorkflows(app: Needs) {
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
+  const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
+  app.dropWhenChanged(taskWaits.changed);
+  prefs.onChange(taskWaits.changed);
   services.answer({
     inRun: (id) => workflows.openRun(id) !== undefined,
     calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
-    waitsFor(id) {
-      const [run] = chosen().enabled ? workflows.mine(id) : [];
-      return run ? waitSentence(run, workflows.ctx(run)) : "";
-    },
+    taskWaits: taskWaits.of,
     blockEdit: workflows.editBlock,
     async decided(id, prompt, { fromProgram }) {
       if (!gates.touches(id, prompt)) return undefined;

@@ -2,11 +2,10 @@ import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
-import { markRead, useAttention } from "../state/attention";
+import { markRead, useAttention, useStanding } from "../state/attention";
 import type { Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
-import { useActivity } from "../state/world";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import type { useHoverMenu } from "../ui/popups";
@@ -41,8 +40,7 @@ interface CellProps {
 }
 
 function Cell({ agent, number, current, mark, onPick }: CellProps) {
-  const activity = useActivity(agent.id);
-  const ask = useAttention(({ asks }) => asks[agent.id]);
+  const { word, activity, ask } = useStanding(agent.id);
   return (
     <div className="agent-cell">
       <button
@@ -52,7 +50,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         data-activity={activity}
         data-n={number <= 9 ? number : undefined}
         aria-current={current || undefined}
-        title={`${agent.name}: ${activity}`}
+        title={`${agent.name}: ${word}`}
         onClick={onPick}
       >
         <span className="face-box">
@@ -61,7 +59,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         </span>
         <span className="words">
           <span className="cut">{agent.name}</span>
-          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : activity}</small>}
+          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
       </button>
@@ -128,7 +126,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
         {agents.length}
         <OutlineIcon name="chevron" size={12} />
       </button>
-      {dot && <span className={`count ${dot}`}>{Object.keys(marks).length}</span>}
+      {dot && <span className={`count ${dot}`}>{Object.values(marks).filter((mark) => mark === dot).length}</span>}
       {shown && (
         <QuickPanel
           label="Agents"

@@ -4,6 +4,7 @@ import { RemoteHead } from "../remote/RemoteHead";
 import { Welcome } from "../setup/Welcome";
 import { hireCrew, remove } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
+import { useStanding } from "../state/attention";
 import {
   chooseHome,
   foldsRoster,
@@ -18,7 +19,7 @@ import { close, open, useOpen } from "../state/open";
 import { pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
 import type { AnyTab } from "../state/views";
-import { useActivity, useWorld } from "../state/world";
+import { useWorld } from "../state/world";
 import { focusedElement } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
@@ -66,7 +67,7 @@ function OneTab({ tab, agent }: { tab: AnyTab; agent: ListedAgent }) {
 
 /** Stands in for the agent's line while the office is hidden; the boxes for its name and group open here then. */
 function WhoIsHere({ agent }: { agent: ListedAgent }) {
-  const activity = useActivity(agent.id);
+  const { word } = useStanding(agent.id);
   const renaming = useOpen("rename")?.agentId === agent.id;
   const grouping = useOpen("regroup")?.agentId === agent.id;
   return (
@@ -78,7 +79,7 @@ function WhoIsHere({ agent }: { agent: ListedAgent }) {
       ) : (
         <>
           <strong className="cut">{agent.name}</strong>
-          <small className="cut">{[agent.branch, activity].filter(Boolean).join(" · ")}</small>
+          <small className="cut">{[agent.branch, word].filter(Boolean).join(" · ")}</small>
         </>
       )}
     </span>

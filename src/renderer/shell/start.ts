@@ -20,6 +20,7 @@ import {
 } from "../state/projects";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
+import { watchWaits } from "../state/waits";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
@@ -146,6 +147,7 @@ export function startWindow(): () => void {
   const stops = [
     ...pushes(),
     ...followAgents(gone),
+    watchWaits(),
     watchAttention(),
     useTeam.subscribe(settleSelection),
     useProjects.subscribe((now, before) => {
