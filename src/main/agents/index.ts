@@ -205,6 +205,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onCompact: (id) => services.tell("compacted", id),
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
+    writesUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>

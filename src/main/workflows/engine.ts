@@ -141,10 +141,12 @@ export interface Plans {
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }
 
-/** Each gives a sentence that says why the agent has to wait, or null. */
+/** A block is a sentence that says why the agent has to wait, or null. */
 export interface Gates {
   /** `folder` is where the file's path starts when it is a relative one. */
   editBlock(agentId: string, file: string, folder: string): string | null;
+  /** It is the plan that the agent was told to write, and no link that leads elsewhere. */
+  isOwnPlan(agentId: string, file: string, folder: string): boolean;
   /** With no files it answers for any work. */
   commitBlock(agentId: string, folder: string, files: readonly string[]): string | null;
 }

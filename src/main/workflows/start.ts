@@ -83,6 +83,7 @@ export function startWorkflows(app: Needs) {
     calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
     taskWaits: taskWaits.of,
     blockEdit: workflows.editBlock,
+    writesUnasked: workflows.isOwnPlan,
     async decided(id, prompt, { fromProgram }) {
       if (!gates.touches(id, prompt)) return undefined;
       if (!(await fromProgram())) return `${UNPROVEN}\n`;
