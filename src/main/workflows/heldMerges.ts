@@ -1,7 +1,7 @@
 // The merges and pushes that git held back, until the person decides. After a restart they are asked for anew.
 import type { LandingKind } from "../../shared/workflows/definition";
 import { type HeldMerge, heldBy } from "../../shared/workflows/landing";
-import type { Landing } from "./engine";
+import type { Landing, StepDecisions } from "./engine";
 
 export type HeldMerges = ReturnType<typeof createHeldMerges>;
 
@@ -22,10 +22,14 @@ export function createHeldMerges() {
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),
     clear: (agentId: string) => void held.delete(agentId),
-    /** Drops those that nothing holds any more; whether there were any. */
-    review({ landingHold }: Pick<Landing, "landingHold">): boolean {
+    /** Drops those that nothing holds any more, or whose work the person sent back; whether there were any. */
+    review({
+      landingHold,
+      landingSentBack,
+    }: Pick<Landing & StepDecisions, "landingHold" | "landingSentBack">): boolean {
       const free = [...held.values()].filter(
-        (entry) => landingHold(entry.agentId, entry.head, { by: heldBy(entry) }) === null,
+        (entry) =>
+          landingSentBack(entry.agentId) || landingHold(entry.agentId, entry.head, { by: heldBy(entry) }) === null,
       );
       for (const { agentId } of free) held.delete(agentId);
       return free.length > 0;
