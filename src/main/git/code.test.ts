@@ -236,6 +236,7 @@ describe("a conflict", () => {
     hire("bob", own.dir);
     const status = await ask("code:status", "bob");
     expect(status).toEqual({
+      merging: true,
       staged: [],
       changed: [
         { path: "a ü.txt", status: "modified", conflict: true },
