@@ -82,6 +82,8 @@ export interface AgentQuestions {
   writesUnasked(id: string, file: string, folder: string): boolean;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
   unasked(id: string, command: string, folder: string): string | null;
+  /** Files of its folder in which the person left text unsaved. */
+  unsavedFiles(id: string): string[];
   /** Where the office's tools are served; empty while there are none. */
   officeUrl(): string;
 }
@@ -118,6 +120,7 @@ export function createServices(): OwnServices {
     blockEdit: () => null,
     writesUnasked: () => false,
     unasked: () => null,
+    unsavedFiles: () => [],
     officeUrl: () => "",
   };
   const answered = new Set<string>();
