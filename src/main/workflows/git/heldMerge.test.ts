@@ -53,7 +53,7 @@ test.each(SEEDS)(
     });
     engine.allowLanding("fox", head());
     expect((await type(merge, "../project")) === "", merge).toBe(plain === "");
-  const [mine, its] = [state(project), state(copy)];
+    const [mine, its] = [state(project), state(copy)];
     expect({ ...mine, head: "" }, merge).toEqual({ ...its, head: "" });
     expect(mine.head === before.head, merge).toBe(its.head === before.head);
   },
