@@ -120,6 +120,7 @@ export interface Command {
   goesOn: boolean;
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
+  submitKey(): Promise<string>;
 }
 
 export interface StintEvents {
@@ -235,6 +236,7 @@ export function startStint(
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,
       write,
+      submitKey: command.submitKey,
       // What a program gets on its way out is lost.
       over: () => stint.over || stint.stopping,
     }),
