@@ -32,13 +32,14 @@ import { startFinish } from "./workflows/finish/start";
 import { startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
-const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
 const lock = await lockInstance(home).catch((error) => {
   console.error(`Quillmoor can't keep its things in ${home}: ${error.message}`);
   process.exit(1);
 });
-clearTimeout(slow);
-if (!lock) process.exit(0);
+if (!lock) {
+  console.log("Quillmoor runs already.");
+  process.exit(0);
+}
 
 // A fault in one corner must not end the agents of all others.
 process.on("uncaughtException", (error) => console.error(error));

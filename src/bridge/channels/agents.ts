@@ -7,6 +7,7 @@ import type {
   LeftoverChoice,
   LeftoverInUse,
   ListedAgent,
+  Losses,
   Removal,
   RemovalMode,
 } from "../../shared/agents";
@@ -38,7 +39,7 @@ export const agents = {
   "agent:restart": ask("restartAgent", type<(id: string) => void>),
   "agent:sleep": ask("sleepAgent", type<(id: string) => void>),
   "wake-agent": ask("wakeAgent", type<(id: string) => void>),
-  "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode) => Removal>),
+  "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode, seen?: Losses) => Removal>),
   "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
   "list-history": ask("listHistory", type<(folder: string) => ListedSession[]>),
   "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>),

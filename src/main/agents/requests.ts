@@ -117,7 +117,8 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       const agent = roster.byId(id);
       if (agent) await lifecycle.wake(agent);
     },
-    "remove-agent": (_asker, id, mode) => remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"])),
+    "remove-agent": (_asker, id, mode, seen) =>
+      remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"]), false, seen),
     "list-history": (_asker, folder) => lifecycle.history(String(folder)),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
 

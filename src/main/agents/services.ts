@@ -78,8 +78,12 @@ export interface AgentQuestions {
   decided: PromptAddition;
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
+  /** Nobody has to be asked whether the agent may write that file. */
+  writesUnasked(id: string, file: string, folder: string): boolean;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
   unasked(id: string, command: string, folder: string): string | null;
+  /** Files of its folder in which the person left text unsaved. */
+  unsavedFiles(id: string): string[];
   /** Where the office's tools are served; empty while there are none. */
   officeUrl(): string;
 }
@@ -114,7 +118,9 @@ export function createServices(): OwnServices {
     taskWaits: () => [],
     decided: () => null,
     blockEdit: () => null,
+    writesUnasked: () => false,
     unasked: () => null,
+    unsavedFiles: () => [],
     officeUrl: () => "",
   };
   const answered = new Set<string>();

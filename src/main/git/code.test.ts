@@ -236,6 +236,7 @@ describe("a conflict", () => {
     hire("bob", own.dir);
     const status = await ask("code:status", "bob");
     expect(status).toEqual({
+      merging: true,
       staged: [],
       changed: [
         { path: "a ü.txt", status: "modified", conflict: true },
@@ -264,6 +265,8 @@ describe("a conflict", () => {
     await expect(ask("code:commit", "ben", "wip")).rejects.toThrow("logo: the conflict is not settled.");
     await expect(ask("code:commit-staged", "ben", "wip")).rejects.toThrow("you have unmerged files");
     await ask("code:stage", "ben", ["logo"]);
+    // Settled for this side, no file differs, and the merge still waits for its commit.
+    expect(await ask("code:status", "ben")).toEqual({ staged: [], changed: [], untracked: [], merging: true });
     await ask("code:commit", "ben", "mine it is");
     expect(own.git("status", "--porcelain")).toBe("");
   });
@@ -321,8 +324,16 @@ describe("landing", () => {
     vi.stubEnv("GIT_CONFIG_GLOBAL", "/dev/null");
     vi.stubEnv("GIT_CONFIG_NOSYSTEM", "1");
     const own = newRepo();
+    own.commit("x", { a: "0" });
+    const made = (await worktreeFor({ repoPath: own.dir, name: "anon", rootDir: tempFolder() }))!;
+    repoAt(made.path).commit("y", { b: "1" });
+    own.commit("z", { c: "1" });
     for (const name of ["user.name", "user.email"]) own.git("config", "--unset", name);
     own.git("config", "user.useConfigOnly", "true");
+    hire("anon", own.dir, { cwd: made.path, branch: made.branch, base: made.base });
+    await expect(ask("code:merge", "anon")).rejects.toThrow(
+      /^The merge did not go through, and main is unchanged: Git doesn't know who commits here/,
+    );
     own.write("a", "1");
     hire("unknown", own.dir);
     await expect(ask("code:commit", "unknown", "x")).rejects.toThrow(/^Git doesn't know who commits here/);

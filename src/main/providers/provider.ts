@@ -356,6 +356,8 @@ export interface EventOptions {
   isAllowed?(agentId: string, tool: string): boolean;
   /** A sentence that refuses the edit, or null. */
   blockEdit?(agentId: string, file: string, folder: string): string | null;
+  /** The agent may write that file without asking, whatever its mode. */
+  writesUnasked?(agentId: string, file: string, folder: string): boolean;
   /** How a shell command runs that needs no asking; null for any other. */
   unasked?(agentId: string, command: string, folder: string): string | null;
   onCompact?(agentId: string): void;

@@ -1,5 +1,6 @@
 // The office's tools with which an agent takes its task through a workflow.
 import { z } from "zod";
+import { PLAN_FILE } from "../../shared/workflows/plan";
 import { nextStepLine } from "../../shared/workflows/texts";
 import { atHand, given, type OfficeTool, text } from "../office/tool";
 import type { StepReports } from "./engine";
@@ -12,7 +13,6 @@ export interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAge
 }
 
 const STEP = "The step id from the workflow you were given";
-const PLAN_FILE = ".quillmoor/plan.md";
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join("");
 
 /** In the order in which a task needs them. */

@@ -53,7 +53,7 @@ interface Needs extends Frame {
   office: Office;
   records: Records;
   services: Services;
-  todos: Pick<Todos, "currentOf" | "finishLinked">;
+  todos: Pick<Todos, "currentOf" | "finishLinked" | "letGoLinked">;
   usage: Usage;
   workSince: WorkSince;
   workspaces: Workspaces;
@@ -83,6 +83,7 @@ export function startWorkflows(app: Needs) {
     calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
     taskWaits: taskWaits.of,
     blockEdit: workflows.editBlock,
+    writesUnasked: workflows.isOwnPlan,
     async decided(id, prompt, { fromProgram }) {
       if (!gates.touches(id, prompt)) return undefined;
       if (!(await fromProgram())) return `${UNPROVEN}\n`;
@@ -235,6 +236,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
     now: Date.now,
     newId: () => randomUUID().slice(0, 8),
     todoOf: app.todos.currentOf,
+    letGo: (id, todos) => void app.todos.letGoLinked(id, todos).catch((error) => console.error("todos:", error)),
     who(id) {
       const agent = byId(id);
       return agent && { name: agent.name, project: agent.repoPath };

@@ -117,28 +117,45 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   );
 }
 
-/** An agent that was not removed: git would lose what nobody committed. */
+/** An agent that was not removed: what nobody committed or saved would be lost. */
 function Dirty({ agent }: { agent: ListedAgent }) {
-  const dirty = useOpen("dirty");
-  if (dirty?.agentId !== agent.id) return null;
+  const refused = useOpen("dirty");
+  if (refused?.agentId !== agent.id) return null;
+  const { dirty, subagents = [], unsaved = [] } = refused.losses;
   return (
     <section className="dirty" aria-label="Uncommitted changes" role="alert">
-      <p>This worktree has uncommitted changes:</p>
-      <pre>{dirty.status}</pre>
+      <div className="losses">
+        {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
+        {subagents.map(({ name, dirty }) => (
+          <Lost key={name} what={`Its subagent ${name}, which goes with it, has uncommitted changes:`} files={dirty} />
+        ))}
+        {unsaved.length > 0 && (
+          <Lost what="Edits that were never saved in the file editor go in any case:" files={unsaved.join("\n")} />
+        )}
+      </div>
       <div className="choices">
         <button type="button" className="btn small" onClick={() => close("dirty")}>
           Cancel (commit in terminal)
         </button>
-        <button type="button" className="btn small" onClick={() => remove(agent.id, "keep-worktree")}>
-          Remove, keep worktree
-        </button>
-        <button type="button" className="btn small danger" onClick={() => remove(agent.id, "discard")}>
+        {(dirty || subagents.length > 0) && (
+          <button type="button" className="btn small" onClick={() => remove(agent.id, "keep-worktree")}>
+            Remove, keep worktree
+          </button>
+        )}
+        <button type="button" className="btn small danger" onClick={() => remove(agent.id, "discard", refused.losses)}>
           Discard changes
         </button>
       </div>
     </section>
   );
 }
+
+const Lost = ({ what, files }: { what: string; files: string }) => (
+  <>
+    <p>{what}</p>
+    <pre>{files}</pre>
+  </>
+);
 
 function Tasks({ id }: { id: string }) {
   const tasks = useWorld(({ world }) => world.get(id)?.tasks);

@@ -110,7 +110,7 @@ case $qm_name-$1 in
       *' refs/heads/'*) qm_moves=$qm_input ;;
       # Git moves the branch after it has written the merged files, and leaves them there when that is refused. Where it
       # stands it notes before.
-      *' ORIG_HEAD') qm_moves=$(merging) ;;
+      *' ORIG_HEAD'*) qm_moves=$(merging) ;;
       *) qm_moves= ;;
     esac
     if [ -n "$qm_moves" ]; then
