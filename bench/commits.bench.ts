@@ -40,6 +40,7 @@ export default async function measure(): Promise<Figure[]> {
       now: Date.now,
       newId: () => `${Math.random()}`,
       todoOf: () => undefined,
+      letGo: () => {},
       who: (id) => ({ name: id, project: folder }),
       changed: () => {},
     });

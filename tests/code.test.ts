@@ -19,7 +19,7 @@ let page: Page;
 
 beforeAll(async () => {
   // The code editor, thousands of files, then loads at once.
-  stage = await openStage({ built: true });
+  stage = await openStage();
 });
 afterEach(() => page?.close());
 afterAll(() => stage?.close());

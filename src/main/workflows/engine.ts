@@ -31,6 +31,8 @@ export interface WorkflowsDeps {
   newId(): string;
   /** The todo that the agent is on. */
   todoOf(agentId: string): string | undefined;
+  /** A task of the agent's was called off, and with it its part in those todos. */
+  letGo(agentId: string, todos: readonly string[]): void;
   who(agentId: string): { name: string; project: string } | undefined;
   /** The log has grown. */
   changed(): void;
@@ -109,6 +111,10 @@ export interface StepDecisions {
   closeStep(runId: string, step: string): { name: string; next?: NextStep };
   declineStep(runId: string, step: string): string;
   approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
+  /** The person sent the agent's push or merge back, and it is at that now. */
+  landingSentBack(agentId: string): boolean;
+  /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
+  turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
   skipRefused(runId: string, step: string): string;
   deferRefused(runId: string, step: string): string;
   waitingStep(agentId: string): { run: string; step: string; name: string; toRun: boolean } | undefined;

@@ -1,7 +1,7 @@
 // The merges and pushes that git held back, until the person decides. After a restart they are asked for anew.
 import type { LandingKind } from "../../shared/workflows/definition";
 import { type HeldMerge, heldBy } from "../../shared/workflows/landing";
-import type { Landing } from "./engine";
+import type { Landing, StepDecisions } from "./engine";
 
 export type HeldMerges = ReturnType<typeof createHeldMerges>;
 
@@ -22,13 +22,19 @@ export function createHeldMerges() {
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),
     clear: (agentId: string) => void held.delete(agentId),
-    /** Drops those that nothing holds any more; whether there were any. */
-    review({ landingHold }: Pick<Landing, "landingHold">): boolean {
-      const free = [...held.values()].filter(
-        (entry) => landingHold(entry.agentId, entry.head, { by: heldBy(entry) }) === null,
-      );
-      for (const { agentId } of free) held.delete(agentId);
-      return free.length > 0;
+    /** Looks again at what holds them; drops those that are free, or were sent back. Whether anything changed. */
+    review(workflows: Pick<Landing & StepDecisions, "landingHold" | "landingSentBack">): boolean {
+      let changed = false;
+      for (const entry of [...held.values()]) {
+        const { agentId, head } = entry;
+        const isBack = workflows.landingSentBack(agentId);
+        const reasons = isBack ? null : workflows.landingHold(agentId, head, { by: heldBy(entry) });
+        if (reasons?.join("\n") === entry.held.join("\n")) continue;
+        changed = true;
+        if (reasons) held.set(agentId, { ...entry, held: reasons });
+        else held.delete(agentId);
+      }
+      return changed;
     },
     list: (): HeldMerge[] => [...held.values()],
   };

@@ -76,7 +76,10 @@ test("steps are started, judged, refused and skipped", () => {
   engine.stepDone("fox", "b");
   expect(say("changes CODE: higher")).toMatch(/^Your step "Build" was sent back: higher/);
   engine.stepDone("fox", "b");
-  expect([say("approve CODE"), asked]).toEqual(['Your step "Build" was approved.', ["fox"]]);
+  expect([say("approve CODE"), asked]).toEqual([
+    'Your step "Build" was approved. "Ship" starts when the person presses Run: change nothing until you are told.',
+    ["fox"],
+  ]);
   expect(say("approve CODE")).toBe('The person pressed Run: start your step "Ship" now.');
   engine.askSkip("fox", ["c"], "Nothing to ship");
   expect(say("keep CODE")).toMatch(/^The person wants Ship kept/);
@@ -98,6 +101,8 @@ test("a pull request is let out before the agent has tried to push it, as far as
   expect(gates.reply("fox", `approve ${code}`)).toBeUndefined();
   held.hold("fox", "a1", ['"Pull request" has not been approved.']);
   expect(say("changes CODE: higher")).toContain("the audit runs again and the person is asked again. Do not push");
+  expect([labels(), held.list()]).toEqual([[], []]);
+  engine.turnOver("fox", () => true);
   expect([say("approve CODE"), asked]).toEqual(['Your step "Pull request" was approved.', ["fox"]]);
   expect([labels(), held.list(), engine.landingHold("fox", "a1")]).toEqual([[], [], null]);
   expect(engine.states(engine.byId(run)!).at(-1)).toMatchObject({ approved: true });

@@ -82,7 +82,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
       workflows.approveStep(runId, step, decision, { note });
       if (decision === "approved") void askForPr(agentId);
       if (held.review(workflows)) push("landing");
-      return texts.stepReply(name, decision, note, landing ? kind : undefined);
+      return texts.stepReply(name, decision, note, landing ? kind : undefined, nextOf(runId));
     };
     // What goes out is what the person was told of: a commit makes it another decision.
     const upTo = landing ? `:${round.commits.at(-1)?.sha}` : "";
@@ -172,7 +172,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
       ],
       apply({ verb, rest }) {
         workflows.answerSkip(run, verb === "skip");
-        return verb === "skip" ? texts.stepsSkipped(names, why, rest) : texts.stepsKept(names, rest);
+        return verb === "skip" ? texts.stepsSkipped(names, why, nextOf(run), rest) : texts.stepsKept(names, rest);
       },
     });
   }
@@ -201,7 +201,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
 
   const nextOf = (runId: string) => {
     const run = workflows.byId(runId);
-    return run && workflows.nextLeft(run)?.name;
+    return run && workflows.nextLeft(run);
   };
 
   const gatesFor = (agentId: string): ReplyGate[] => [

@@ -53,7 +53,7 @@ interface Needs extends Frame {
   office: Office;
   records: Records;
   services: Services;
-  todos: Pick<Todos, "currentOf" | "finishLinked">;
+  todos: Pick<Todos, "currentOf" | "finishLinked" | "letGoLinked">;
   usage: Usage;
   workSince: WorkSince;
   workspaces: Workspaces;
@@ -236,6 +236,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
     now: Date.now,
     newId: () => randomUUID().slice(0, 8),
     todoOf: app.todos.currentOf,
+    letGo: (id, todos) => void app.todos.letGoLinked(id, todos).catch((error) => console.error("todos:", error)),
     who(id) {
       const agent = byId(id);
       return agent && { name: agent.name, project: agent.repoPath };

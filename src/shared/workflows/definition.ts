@@ -113,6 +113,7 @@ export function isWorkflowId(value: unknown, max = WORKFLOW_ID_MAX): value is st
 
 export const WORKFLOW_ID_MAX = 40;
 export const STEP_ID_MAX = 30;
+export const BRIEF_MAX = 600;
 
 /** The id with that ending, cut where the two would be too long: a valid one again. */
 export const endedId = (id: string, end: string, max: number): string =>

@@ -95,10 +95,13 @@ const FORMS: Form[] = [
     sub: `the ${what} stays held`,
   })),
   form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
-  form(`Your step ${NAME} was approved\\.(?:\\s+They said:)?`, (rest, name) => ({
-    ...{ tone: "ok", icon: "tick", title: `${name} approved` },
-    sub: rest,
-  })),
+  form(
+    String.raw`Your step ${NAME} was approved\.(?: "[^"\n]+" starts when [^.\n]+\.)?(?:\s+They said:)?`,
+    (rest, name) => ({
+      ...{ tone: "ok", icon: "tick", title: `${name} approved` },
+      sub: rest,
+    }),
+  ),
   form(`Your step ${NAME} was sent back`, (rest, name) => ({
     ...{ tone: "back", icon: "back", title: `${name} sent back` },
     sub: rest.replace(/^:?\.?\s*/, "").replace(/(?:^|\.?\s)(?:Make the change|Do not push|If that means)[\s\S]*$/, ""),

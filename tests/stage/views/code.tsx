@@ -89,6 +89,10 @@ export const scenes: Record<string, Scene> = {
       repo.log = [];
     },
   }),
+  merging: code({
+    change: (repo) => void Object.assign(repo.status, { staged: [], changed: [], untracked: [], merging: true }),
+    steps: ["Uncommitted"],
+  }),
   stale: code({
     change(repo) {
       repo.changes.base = "release/2025-06-before-the-big-cleanup";

@@ -228,3 +228,25 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   expect(await type(merge)).toMatch(LOOK);
   expect(said).toEqual([]);
 });
+
+test("an agent merges its work only once its steps are reported and the person lets it", async () => {
+  const workflow = flow([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "merge", kind: "merge" },
+  ]);
+  const { engine, held, type, head, project } = await agentWithGit({ workflow });
+  const run = engine.begin("fox", "Door");
+  const merge = `git -C ${project.dir} merge -q qm/fox`;
+  expect(await type(`${commit()} && ${merge}`)).toMatch(
+    /held\. Not yet: 'Build' has not been reported\. 'Land' has not been approved\./,
+  );
+  engine.stepDone("fox");
+  expect([held.review(engine), held.list()[0]?.held]).toEqual([true, ['"Land" has not been approved.']]);
+  expect(await type(merge)).toMatch(/held\. Not yet: 'Land' has not been approved\./);
+  // A push that was let out is no merge.
+  engine.allowLanding("fox", head(), "pr");
+  expect(await type(merge)).toMatch(/held/);
+  engine.allowLanding("fox", head(), "merge");
+  expect([await type(merge), head("main")]).toEqual(["", head()]);
+  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
+});
