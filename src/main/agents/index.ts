@@ -23,7 +23,7 @@ import { createMenus } from "./menus";
 import { createMoving } from "./moving";
 import type { CommandTaker } from "./palette";
 import { fromAgentProgram, peerPids } from "./peers";
-import { createPermissions } from "./permissions";
+import { createPermissions, type Permissions } from "./permissions";
 import { createProcesses, type Processes } from "./processes";
 import { createRemove, type Remove } from "./remove";
 import { createRenew } from "./renew";
@@ -84,6 +84,8 @@ export interface Agents {
   /** Takes commands of its program's palette; undefined for an agent that sleeps. */
   commandTaker(id: string): CommandTaker | undefined;
   attention: Attention;
+  /** Asks the person what no program of an agent asks. */
+  permissions: Pick<Permissions, "ask" | "settled">;
   /** Ends every program, and with them the domain; settles once they are gone. */
   close(): Promise<void>;
 }
@@ -94,7 +96,7 @@ export function createAgents(given: AgentsDeps): Agents {
     const told = channel === "agent-event" ? [asShown(records.all(), args[0] as AgentEvent)] : args;
     given.push(channel, ...(told as typeof args));
   };
-  const roster = createRoster(records);
+  const roster = createRoster(records, () => push("agents"));
   for (const record of records.all()) given.chats.follow(record, false);
 
   const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {
@@ -279,6 +281,7 @@ export function createAgents(given: AgentsDeps): Agents {
           : undefined,
       ),
     attention,
+    permissions,
     async close() {
       stopSweep();
       const ended = launcher.close();

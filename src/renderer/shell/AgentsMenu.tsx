@@ -49,6 +49,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         className="menu-item"
         data-activity={activity}
         data-n={number <= 9 ? number : undefined}
+        data-waits={mark === "need" || undefined}
         aria-current={current || undefined}
         title={`${agent.name}: ${word}`}
         onClick={onPick}
@@ -82,16 +83,20 @@ const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ".
 
 type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 
-/** Says that an agent nobody looks at waits for the person, and opens the menu that leads to it. */
-export function OthersWaiting({ hover: { pinned, menu, onKeyDown } }: { hover: Hover }) {
+/** Says that an agent nobody looks at waits for the person, and opens the menu on the first that does. */
+export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
   const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
   if (!waiting) return null;
+  const onClick = () => {
+    if (!pinned) menu.click();
+    requestAnimationFrame(() => wrap.current?.querySelector<HTMLElement>("[data-waits]")?.focus());
+  };
   return (
     <button
       type="button"
       className="pill ask"
       title="Another agent is waiting for you"
-      onClick={() => pinned || menu.click()}
+      onClick={onClick}
       onKeyDown={onKeyDown}
     >
       others waiting
