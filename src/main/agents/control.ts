@@ -2,7 +2,6 @@
 
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
-import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider } from "../providers/provider";
 import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "./agent";
@@ -10,7 +9,7 @@ import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
 import type { Roster } from "./roster";
-import type { GiveBack, Stint } from "./stint";
+import type { Stint } from "./stint";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 import { tellMode } from "./watch";
 
@@ -21,8 +20,8 @@ const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 250;
 
 export interface Control {
-  /** Stops the turn. With `restore`, what began it comes back to the message box when the program gives it back. */
-  interrupt(agent: Agent, restore: string | undefined, giveBack: GiveBack): void;
+  /** Stops the turn. `giveBack` gets what began it, when the program gives that back: it had no answer yet. */
+  interrupt(agent: Agent, giveBack?: (texts: readonly string[]) => void, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
   /** Takes the queued messages back; false when there was nothing to take. */
@@ -79,7 +78,7 @@ export function createControl(
 
   return {
     settleAfterEsc,
-    interrupt(agent, restore, giveBack) {
+    interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
       const provider = providerOf(agent.record);
@@ -88,13 +87,12 @@ export function createControl(
       if (stint.interrupt) stint.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
       const interrupt: Stint["interrupt"] = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
-      if (restore) {
-        interrupt.giveBack = (stands) => {
+      if (giveBack) {
+        interrupt.giveBack = (shown, stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
-          const stopped = [[restore], ...said].findLast((texts) => stands(texts.join("\n"))) ?? [restore];
-          const own = stopped.filter((text) => !isOffices(text));
-          if (own.length) giveBack(own, "stop");
+          const last = [restore ?? shown];
+          giveBack([last, ...said].findLast((texts) => stands(texts.join("\n"))) ?? last);
         };
       }
       stint.interrupt = interrupt;
@@ -108,7 +106,7 @@ export function createControl(
           interrupt.done = index === then.length - 1;
         });
       }
-      if (restore && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
+      if (giveBack && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
     },
     async unqueue({ stint, record }) {
       const { keys } = providerOf(record);
