@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { run } from "../src/main/base/run";
@@ -7,9 +7,9 @@ import { type OfficeServer, startMcpServer } from "../src/main/office/mcpServer"
 import type { McpServerOptions } from "../src/main/office/options";
 import { createWorkflows } from "../src/main/workflows";
 import { createHookAnswers } from "../src/main/workflows/git/answers";
-import { launchEnv } from "../src/main/workflows/git/environment";
+import { gitEnv, launchEnv } from "../src/main/workflows/git/environment";
 import { createLanded } from "../src/main/workflows/git/landed";
-import { mendGitHooks } from "../src/main/workflows/git/scripts";
+import { HOOK_NAMES, mendGitHooks } from "../src/main/workflows/git/scripts";
 import { createHeldMerges } from "../src/main/workflows/heldMerges";
 import type { AgentRecord } from "../src/shared/agents";
 import { STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
@@ -17,8 +17,9 @@ import { type Figure, median, timed, watchStalls } from "./measure";
 
 const AGENTS = 20;
 const ROUNDS = 21;
+const REBASED = 60;
 
-/** What it costs an agent's commit that the office is asked, and what twenty of them at once cost the office. */
+/** What the office's hooks cost an agent's commit and its rebase, and what twenty commits at once cost the office. */
 export default async function measure(): Promise<Figure[]> {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "qm-bench-")));
   const servers: OfficeServer[] = [];
@@ -39,6 +40,7 @@ export default async function measure(): Promise<Figure[]> {
       now: Date.now,
       newId: () => `${Math.random()}`,
       todoOf: () => undefined,
+      letGo: () => {},
       who: (id) => ({ name: id, project: folder }),
       changed: () => {},
     });
@@ -90,6 +92,11 @@ export default async function measure(): Promise<Figure[]> {
       await commit(office, AGENTS);
       times.stalls.push(stalls());
     }
+    const rebases = await rebaseTimes(folder, agents[0]!, {
+      office: { ...process.env, ...environments[0], QM_MCP_URL: office, QM_AGENT_TOKEN: agents[0]!.id },
+      idle: { ...process.env, ...gitEnv({}, idleHooks(folder), "") },
+      none: process.env,
+    });
     const [ours, theirs, stall] = [median(times.ours), median(times.theirs), median(times.stalls)];
     return [
       {
@@ -104,11 +111,53 @@ export default async function measure(): Promise<Figure[]> {
         limit: 1,
         detail: `${stall.toFixed(1)} ms`,
       },
+      {
+        name: `a rebase of ${REBASED} commits under the office's hooks / under hooks that end at once`,
+        ratio: rebases.office / rebases.idle,
+        limit: 1.4,
+        detail: `${rebases.office.toFixed(0)} ms, idle hooks ${rebases.idle.toFixed(0)} ms, none ${rebases.none.toFixed(0)} ms`,
+      },
     ];
   } finally {
     for (const server of servers) server.close();
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+/** Git starts hooks thirteen times for each commit that it replays, which takes its time whatever they do. */
+function idleHooks(folder: string): string {
+  const hooks = join(folder, "idle-hooks");
+  mkdirSync(hooks);
+  for (const name of HOOK_NAMES) writeFileSync(join(hooks, name), "#!/bin/sh\n", { mode: 0o755 });
+  return hooks;
+}
+
+/** The same rebase in each of these environments, in turns. */
+async function rebaseTimes<Name extends string>(
+  folder: string,
+  { cwd, branch }: AgentRecord,
+  environments: Record<Name, NodeJS.ProcessEnv>,
+): Promise<Record<Name, number>> {
+  const git = (at: string, ...args: string[]) => execFileSync("git", args, { cwd: at });
+  writeFileSync(join(folder, "project/base.ts"), "\n");
+  git(join(folder, "project"), "add", ".");
+  git(join(folder, "project"), "commit", "-qm", "Base");
+  for (let n = 0; n < REBASED; n++) {
+    writeFileSync(join(cwd, "door.ts"), `door ${n}\n`);
+    git(cwd, "commit", "-qam", `Door ${n}`);
+  }
+  const head = `${git(cwd, "rev-parse", "HEAD")}`.trim();
+  const names = Object.keys(environments) as Name[];
+  const times = names.map(() => [] as number[]);
+  for (let round = 0; round < 5; round++) {
+    for (const [at, name] of names.entries()) {
+      git(cwd, "reset", "-q", "--hard", head);
+      times[at]!.push(
+        await timed(() => run("git", ["rebase", "-q", "main", branch!], { cwd, env: environments[name] })),
+      );
+    }
+  }
+  return Object.fromEntries(names.map((name, at) => [name, median(times[at]!)])) as Record<Name, number>;
 }
 
 /** Each with a worktree of its own. */

@@ -30,6 +30,7 @@ export default async function measure(): Promise<Figure[]> {
       now: Date.now,
       newId: () => "new",
       todoOf: () => undefined,
+      letGo: () => {},
       who: (id) => ({ name: id, project: folder }),
       changed: () => {},
     });

@@ -6,7 +6,7 @@ import { prepareBrowser } from "./browser.mjs";
 import { ensureBuilt } from "./build.mjs";
 import { preparePackages, root } from "./prepare.mjs";
 
-preparePackages();
+await preparePackages();
 prepareBrowser();
 ensureBuilt();
 

@@ -2,46 +2,26 @@
 // and one that a running app still loads from is never written over.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { giveUp, root } from "./prepare.mjs";
+import { dist, giveUp, root } from "./prepare.mjs";
+import { isAlive, isUsed } from "./running.mjs";
 
-const dist = join(root, "dist");
 const KEPT = 4;
 
-/** The folder of the build that fits the sources, made when it isn't there. */
+/** The folder of the build that fits the sources. */
+export const buildFolder = () => join(dist, sourcesHash());
+
+/** That folder, made when it isn't there. */
 export function ensureBuilt() {
-  const folder = join(dist, sourcesHash());
+  const folder = buildFolder();
   if (existsSync(folder)) return folder;
   console.log("Building…");
   // In a process of its own: the app shouldn't carry the build tools in its memory.
   const { status } = spawnSync(process.execPath, [fileURLToPath(import.meta.url), folder], { stdio: "inherit" });
   if (status !== 0) giveUp("The app could not be built.");
   return folder;
-}
-
-/** Notes that this process runs from the build: its windows load from there as long as it lives. */
-export function holdBuild(folder) {
-  const note = join(folder, `used-by-${process.pid}`);
-  try {
-    writeFileSync(note, "");
-  } catch {
-    // Who may not write here doesn't remove builds either.
-    return;
-  }
-  process.on("exit", () => rmSync(note, { force: true }));
-}
-
-function isUsed(folder) {
-  return readdirSync(folder).some((name) => {
-    const pid = /^used-by-(\d+)$/.exec(name)?.[1];
-    try {
-      return pid !== undefined && process.kill(Number(pid), 0);
-    } catch (error) {
-      return error.code === "EPERM";
-    }
-  });
 }
 
 function sourcesHash() {
@@ -64,6 +44,11 @@ async function build(folder) {
   process.env.NODE_ENV = "production";
   const { build } = await import("vite");
   const making = join(dist, `.making-${process.pid}`);
+  for (const name of existsSync(dist) ? readdirSync(dist) : []) {
+    // What a build that was cut short left.
+    if (name.startsWith(".making-") && !isAlive(Number(name.slice(8))))
+      rmSync(join(dist, name), { recursive: true, force: true });
+  }
   mkdirSync(making, { recursive: true });
   try {
     const shared = { root, logLevel: "warn" };
@@ -100,4 +85,4 @@ async function build(folder) {
   }
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await build(process.argv[2] ?? join(dist, sourcesHash()));
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build(process.argv[2] ?? buildFolder());

@@ -1,15 +1,21 @@
 // `npm start`: everything from a fresh checkout to the open window.
+import { readFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { isRunning } from "../src/desktop/lock.js";
+import { homeFolder } from "../src/main/app/homeFolder.js";
 import { prepareBrowser } from "./browser.mjs";
-import { ensureBuilt, holdBuild } from "./build.mjs";
-import { preparePackages } from "./prepare.mjs";
+import { buildFolder, ensureBuilt } from "./build.mjs";
+import { preparePackages, root } from "./prepare.mjs";
+import { holdBuild, isUsed } from "./running.mjs";
 
 endWithNpm();
-preparePackages();
+const home = homeFolder(readFileSync(join(root, "package.json"), "utf8"));
+await leaveToRunning();
+await preparePackages();
 prepareBrowser();
 const build = ensureBuilt();
-holdBuild(build);
+holdBuild(build, home);
 if (
   process.platform === "linux" &&
   !process.env.DISPLAY &&
@@ -21,6 +27,21 @@ if (
 }
 leaveNpm();
 await import(pathToFileURL(join(build, "main/index.js")).href);
+
+/** Where the app runs already, its window comes to the front and this start ends; its packages and build stay as they are. */
+async function leaveToRunning() {
+  const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
+  // What can't be asked is told by the app's own start.
+  const runs = await isRunning(home).catch(() => false);
+  clearTimeout(slow);
+  if (!runs) return;
+  console.log(
+    isUsed(buildFolder())
+      ? "Quillmoor runs already."
+      : "Quillmoor runs already, in another version than the one here. To start this one, end it first: close its windows, or press Ctrl+C where it was started.",
+  );
+  process.exit(0);
+}
 
 /** Who kills npm means the app; npm passes on only what it can hear. */
 function endWithNpm() {

@@ -9,7 +9,7 @@ import { ensureBuilt } from "./build.mjs";
 import { preparePackages, root } from "./prepare.mjs";
 import { alone } from "./real.mjs";
 
-preparePackages();
+await preparePackages();
 prepareBrowser();
 
 const bin = (name) => join(root, "node_modules/.bin", process.platform === "win32" ? `${name}.cmd` : name);

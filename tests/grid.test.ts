@@ -122,8 +122,8 @@ test("a terminal in which a command runs is closed only when the person says so"
 
 test("at a glance each agent says what it waits for, however many there are", async () => {
   page = await stage.open("grid/overview", "narrow");
-  const bob = page.getByRole("button", { name: "bob, permission, allow?" });
-  const [around, need] = [await box(bob), await box(bob.getByText("allow?: open to answer"))];
+  const bob = page.getByRole("button", { name: "bob, permission" });
+  const [around, need] = [await box(bob), await box(bob.getByText("permission: open to answer"))];
   expect(need.y + need.height).toBeLessThan(around.y + around.height);
 });
 

@@ -231,6 +231,17 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   };
   await soon(shape).toBeCloseTo(2, 1);
 
+  // The person may look elsewhere when it asks about a site.
+  await page.getByRole("tab", { name: "Chat" }).click();
+  const away = own!.goto("http://other.test/").catch((error: Error) => error.message);
+  const card = page.getByRole("region", { name: "ann is waiting for you" });
+  await card.getByText("Open other.test?").waitFor();
+  await read();
+  await card.getByRole("button", { name: "Don't open" }).click();
+  expect(await away).toMatch("doesn't want other.test");
+  await soon(() => app.ask((qm) => qm.waits())).toEqual([]);
+  await page.getByRole("tab", { name: "Preview ●" }).click();
+
   const cut = new Promise((done) => tool.once("disconnected", done));
   await page.getByRole("button", { name: "Disconnect" }).click();
   await cut;

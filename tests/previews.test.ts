@@ -32,7 +32,7 @@ async function start(): Promise<void> {
     push: () => {},
     copy: async () => {},
     windowWith: () => undefined,
-    windowFor: () => undefined,
+    asks: () => {},
     isOwn: (url) => url.includes("/own"),
     mayUse: () => true,
   });

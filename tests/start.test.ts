@@ -1,6 +1,6 @@
 // The app as a whole: it starts, keeps what it has, and ends without leaving anything behind.
 import { spawn } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { exitOf, freshHome, launch, processesOf, removeHome, startApp, surroundings } from "./support/app";
@@ -17,7 +17,9 @@ test("starts once, remembers its window and leaves nothing behind", async () => 
   expect((await app.ask((qm) => qm.appInfo())).version).toBe(JSON.parse(readFileSync("package.json", "utf8")).version);
   await app.page.evaluate(() => localStorage.setItem("layout", "mine"));
 
-  expect(await exitOf(launch(home))).toBe(0);
+  let said = "";
+  expect(await exitOf(launch(home, {}, (text) => (said += text)))).toBe(0);
+  expect(said).toBe("Quillmoor runs already.\n");
   expect(app.process.exitCode).toBeNull();
   expect(processesOf(home).length).toBeGreaterThan(0);
 
@@ -83,4 +85,48 @@ test("killed at any moment, it starts again with whole stores and no browser lef
   expect((await app.ask((qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
   expect(readdirSync(home).filter((name) => name.includes("corrupt"))).toEqual([]);
   await app.quit();
+});
+
+test("one start installs at a time, an install ends with its start, and what went missing comes again", async () => {
+  const log = join(home, "log");
+  const list = "node_modules/.package-lock.json";
+  cpSync("scripts", join(home, "scripts"), { recursive: true });
+  cpSync("src/desktop/lock.js", join(home, "src/desktop/lock.js"));
+  writeFileSync(join(home, "package-lock.json"), '{"packages":{"node_modules/a":{"version":"1.0.0"}}}');
+  // An install takes until the test says so.
+  writeFileSync(
+    join(home, "npm.js"),
+    `const fs = require("node:fs");
+    fs.appendFileSync("log", process.pid + "\\n");
+    setInterval(() => {
+      if (!fs.existsSync("go")) return;
+      fs.mkdirSync("node_modules/a", { recursive: true });
+      fs.writeFileSync("node_modules/a/package.json", "{}");
+      fs.copyFileSync("package-lock.json", "${list}");
+      process.exit();
+    }, 10);`,
+  );
+  const start = () =>
+    spawn(process.execPath, ["-e", 'import("./scripts/prepare.mjs").then((all) => all.preparePackages())'], {
+      cwd: home,
+      env: { ...process.env, npm_execpath: join(home, "npm.js") },
+      stdio: "ignore",
+    });
+  const installs = () => (existsSync(log) ? readFileSync(log, "utf8").trim().split("\n") : []);
+  const isOver = (install = "") => !existsSync(`/proc/${install}`);
+
+  const first = start();
+  await until(() => installs().length === 1, 10_000, "an install");
+  first.kill("SIGKILL");
+  const others = [start(), start()];
+  await until(() => installs().length === 2, 10_000, "the next install");
+  expect(isOver(installs()[0])).toBe(true);
+  writeFileSync(join(home, "go"), "");
+  expect(await Promise.all(others.map(exitOf))).toEqual([0, 0]);
+  expect(installs()).toHaveLength(2);
+
+  rmSync(join(home, "node_modules/a/package.json"));
+  expect(await exitOf(start())).toBe(0);
+  expect(installs()).toHaveLength(3);
+  expect(existsSync(join(home, "node_modules/a/package.json"))).toBe(true);
 });

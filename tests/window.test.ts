@@ -86,13 +86,12 @@ test("of several open dialogs Esc closes the innermost, and one that is opened a
   await form.waitFor({ state: "detached" });
 });
 
-test("another agent that waits is told of, found in the menu and reached by its digit", async () => {
+test("another agent that waits is told of, and the next press leads to it", async () => {
   page = await stage.open("window/three");
   await page.getByRole("button", { name: "others waiting" }).click();
   const menu = page.getByRole("menu", { name: "Agents" });
-  await menu.getByRole("menuitem", { name: /bob/ }).waitFor();
-  const digit = await menu.getByRole("menuitem", { name: /bob/ }).getAttribute("data-n");
-  await page.keyboard.press(digit!);
+  await menu.getByRole("menuitem", { name: /bob/ }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Enter");
   await page.getByRole("region", { name: "Chat with bob" }).waitFor();
   await menu.waitFor({ state: "detached" });
   expect(await page.getByText("others waiting").count()).toBe(0);

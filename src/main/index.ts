@@ -29,16 +29,17 @@ import { startUsage } from "./usage/start";
 import { startStorage } from "./usage/storage/start";
 import { startBuilder } from "./workflows/builder/start";
 import { startFinish } from "./workflows/finish/start";
-import { startTypedReplies, startWorkflows } from "./workflows/start";
+import { startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
-const slow = setTimeout(() => console.log("Quillmoor is still ending; it starts again right after."), 1_000);
 const lock = await lockInstance(home).catch((error) => {
   console.error(`Quillmoor can't keep its things in ${home}: ${error.message}`);
   process.exit(1);
 });
-clearTimeout(slow);
-if (!lock) process.exit(0);
+if (!lock) {
+  console.log("Quillmoor runs already.");
+  process.exit(0);
+}
 
 // A fault in one corner must not end the agents of all others.
 process.on("uncaughtException", (error) => console.error(error));
@@ -80,7 +81,6 @@ const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
   .step("specifications", startSpecifications)
   .step("library for agents", startLibraryForAgents)
   .step("workflow builder", startBuilder)
-  .step("typed replies", startTypedReplies)
   .step("projects' requests", openProjects)
   .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {
     dispatch.open();

@@ -134,7 +134,16 @@ export interface LeftoverInUse extends Leftover {
 
 export type LeftoverChoice = "replace" | "reuse";
 export type RemovalMode = "keep-worktree" | "discard";
-export type Removal = { ok: true } | { ok: false; dirty: string };
+/** What would go with an agent unseen. */
+export interface Losses {
+  /** What isn't committed in its worktree, in lines of git's short status. */
+  dirty: string;
+  /** The same of the subagents that go with it. */
+  subagents?: { name: string; dirty: string }[];
+  /** Files with text that was never saved in the file editor. */
+  unsaved?: string[];
+}
+export type Removal = { ok: true } | ({ ok: false } & Losses);
 
 export interface AgentProfile {
   hiredAt: number | null;

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
@@ -9,8 +9,10 @@ import { type Office, openOffice } from "../support/office";
 
 let office: Office;
 let repo: TestRepo;
+let unsaved: string[];
 beforeEach(async () => {
-  office = await openOffice();
+  unsaved = [];
+  office = await openOffice({}, ({ services }) => services.answer({ unsavedFiles: () => unsaved }));
   repo = newRepo();
   repo.commit("first", { "a.txt": "a" });
 });
@@ -109,6 +111,36 @@ describe("removing", () => {
     expect([existsSync(bob.cwd), branches()]).toEqual([false, ["main"]]);
     expect(readdirSync(join(office.home, "agents"))).toEqual([]);
     expect(await office.ask("list-agents")).toEqual([]);
+  });
+
+  test("shows first what subagents, worktrees inside and the file editor would lose, and drops only that", async () => {
+    repo.commit("ignores", { ".gitignore": ".trees/" });
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    const kid = await office.ask("add-agent", repo.dir, {}, "kid");
+    Object.assign(office.agents.byId(kid.id)!, { parent: bob.id });
+    gitIn(bob.cwd, "worktree", "add", "-q", "-b", "aside", ".trees/aside");
+    gitIn(bob.cwd, "worktree", "add", "-q", "-b", "seen", "seen");
+    const write = (name: string) => writeFileSync(join(bob.cwd, name), "new");
+    write(".trees/aside/new.txt");
+    writeFileSync(join(kid.cwd, "theirs.txt"), "new");
+    unsaved = ["a.txt"];
+
+    const losses = {
+      dirty: "?? .trees/aside/new.txt",
+      subagents: [{ name: "kid", dirty: "?? theirs.txt" }],
+      unsaved: ["a.txt"],
+    };
+    const refused = await office.ask("remove-agent", bob.id);
+    expect(refused).toEqual({ ok: false, ...losses });
+    expect((await office.ask("list-agents")).map(({ name }) => name)).toEqual(["bob"]);
+    write("later.txt");
+    expect(await office.ask("remove-agent", bob.id, "discard", losses)).toMatchObject({
+      dirty: "?? later.txt\n?? .trees/aside/new.txt",
+    });
+    rmSync(join(bob.cwd, "later.txt"));
+    expect(await office.ask("remove-agent", bob.id, "discard", losses)).toEqual({ ok: true });
+    expect([existsSync(bob.cwd), existsSync(kid.cwd), branches()]).toEqual([false, false, ["aside", "main", "seen"]]);
+    expect(office.agents.byId(kid.id)).toBeUndefined();
   });
 
   test("takes the subagents along, and leaves a folder that others work in", async () => {

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { EventHandle, EventOptions } from "../../src/main/providers/provider";
 import { providerById } from "../../src/main/providers/registry";
+import type { Screen } from "../../src/main/providers/screen";
 import type { AgentEvent, PermissionCard, StatusReading } from "../../src/shared/events";
 import { type Model, startModel } from "../support/model";
 import { openTerminal, type ProgramTerminal } from "../support/terminal";
@@ -108,7 +109,7 @@ async function send(text: string) {
 async function emptyBox() {
   for (let text = ui.typedText!(terminal.screen()); text; text = ui.typedText!(terminal.screen())) {
     terminal.write(keys.clearInput);
-    await terminal.until((screen: string) => ui.typedText!(screen) !== text);
+    await terminal.until((screen: Screen) => ui.typedText!(screen) !== text);
   }
 }
 
@@ -291,7 +292,7 @@ test("queued messages are taken back; an interrupt stops the turn and nothing is
 
   const before = terminal.screen();
   terminal.write(keys.interrupt.first);
-  await terminal.until((screen: string) => !ui.looksWorking(screen));
+  await terminal.until((screen: Screen) => !ui.looksWorking(screen));
   await terminal.sleep(500);
   expect(keys.interrupted!(before, terminal.screen()) || ui.typedText!(terminal.screen())).toBeTruthy();
   await emptyBox();
@@ -315,10 +316,10 @@ test("the conversation goes back to the chosen one of messages that begin alike"
     const { id, text } = said[place]!;
     expect(await ui.openRewindList(terminal)).toBeNull();
     expect(await ui.driveRewind(terminal, { id, items, startedAt })).toBe(true);
-    await terminal.until((screen: string) => ui.genericMenu(screen)?.title === "Rewind");
+    await terminal.until((screen: Screen) => ui.genericMenu(screen)?.title === "Rewind");
     expect(ui.genericMenu(terminal.screen())!.options[0]).toBe("Restore conversation");
     expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
-    await terminal.until((screen: string) => ui.holdsText!(screen, text));
+    await terminal.until((screen: Screen) => ui.holdsText!(screen, text));
     await emptyBox();
     await say("say now");
     const { messages } = JSON.parse(model.requests.at(-1)!.body) as { messages: { role: string; content: unknown }[] };
@@ -360,9 +361,9 @@ test("without its full screen the program is read as well: a side question, a me
   const { id } = items.find((item) => item.kind === "user")!;
   expect(await ui.openRewindList(terminal)).toBeNull();
   expect(await ui.driveRewind(terminal, { id, items, startedAt: 0 })).toBe(true);
-  await terminal.until((screen: string) => ui.genericMenu(screen)?.title === "Rewind");
+  await terminal.until((screen: Screen) => ui.genericMenu(screen)?.title === "Rewind");
   expect(await ui.answerMenu(terminal, ui.genericMenu, 0)).toBe(true);
-  await terminal.until((screen: string) => ui.holdsText!(screen, "say one"));
+  await terminal.until((screen: Screen) => ui.holdsText!(screen, "say one"));
 });
 
 test("a side question is read and closed; status line, transcript and telemetry arrive", async () => {
@@ -372,7 +373,7 @@ test("a side question is read and closed; status line, transcript and telemetry 
   terminal.write("/btw what now");
   await terminal.sleep(400);
   terminal.write("\r");
-  await terminal.until((screen: string) => ui.btwOverlay(screen)?.answer);
+  await terminal.until((screen: Screen) => ui.btwOverlay(screen)?.answer);
   expect(ui.btwOverlay(terminal.screen())).toMatchObject({ question: "what now" });
   expect([ui.anyMenu(terminal.screen()), ui.inputReady(terminal.screen())]).toEqual([true, false]);
   terminal.write(keys.cancel);

@@ -163,3 +163,23 @@ test("a push waits for Run, which the run bar leads to by keyboard, and a follow
   await app.page.getByRole("alertdialog", { name: "End this run" }).getByRole("button", { name: "End run" }).click();
   await bar.waitFor({ state: "detached", ...LONG });
 }, 240_000);
+
+test("where an agent asks first, its plan costs one answer; other files, and the person's own rules, still ask", async () => {
+  ann = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "default" }, "bob"), project);
+  const activity = () => app.ask(async (qm, id) => (await qm.listAgents()).find((a) => a.id === id)?.activity, ann.id);
+  const asks = async (file: string) => {
+    await say(`call Write ${JSON.stringify({ file_path: join(ann.cwd, file), content: "Mine.\n" })}`);
+    await expect.poll(activity, LONG).toBe("permission");
+    await app.ask((qm, id) => qm.chatInterrupt(id), ann.id);
+    await expect.poll(activity, LONG).toBe("idle");
+  };
+  await say(call("task_begin", { title: "Vouchers" }), ...plans());
+  const plan = async () => (await app.ask((qm) => qm.workflows.summary()))!.runs.at(-1)!;
+  await expect.poll(async () => (await plan()).rounds[0]?.plan?.state, LONG).toBe("submitted");
+  await app.ask((qm, run) => qm.workflows.decide(run, "approved"), (await plan()).id);
+  await heard("Your plan was approved.");
+  await asks("door.ts");
+  await app.ask((qm) => qm.library.setToolPolicy("Write", "ask"));
+  await app.ask((qm, id) => qm.restartAgent(id), ann.id);
+  await asks(".quillmoor/plan.md");
+}, 240_000);

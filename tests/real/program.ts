@@ -31,8 +31,11 @@ export function claudeHome(
   };
   mkdirSync(join(home, ".claude"), { recursive: true });
   writeFileSync(join(home, ".claude.json"), JSON.stringify(config));
-  // Also in its settings: the app takes such variables out of what its agents inherit.
-  writeFileSync(join(home, ".claude", "settings.json"), JSON.stringify({ env: quiet, ...settings }));
+  // Also in its settings: the app takes such variables out of what its agents inherit. Every account is offered what to
+  // say next, which a program without a network doesn't do by itself.
+  const env = { ...quiet, CLAUDE_CODE_ENABLE_PROMPT_SUGGESTION: "1" };
+  const own = { promptSuggestionEnabled: true, env, ...settings };
+  writeFileSync(join(home, ".claude", "settings.json"), JSON.stringify(own));
   return {
     ...quiet,
     HOME: home,

@@ -79,7 +79,7 @@ test("the chat shows what the program shows: gone back, compacted, cleared, and 
     terminal.write("\r");
     await terminal.until("Restore conversation");
     terminal.write("\r");
-    await terminal.until((screen) => !screen.includes("● answer two") && /❯\s+say answer two/.test(screen));
+    await terminal.until(({ text }) => !text.includes("● answer two") && /❯\s+say answer two/.test(text));
     terminal.write("\x15");
     await terminal.sleep(300);
     await turn("four");
@@ -90,7 +90,7 @@ test("the chat shows what the program shows: gone back, compacted, cleared, and 
     await turn("five");
     await chat.shows([...words("one", "four"), ...compacted, ...words("five")]);
 
-    await say(terminal, "/clear", (screen) => !screen.includes("answer five"));
+    await say(terminal, "/clear", ({ text }) => !text.includes("answer five"));
     await turn("six");
     const folder = join(root, "home/.claude/projects", cwd.replace(/[^A-Za-z0-9]/g, "-"));
     const next = readdirSync(folder).find((name) => name.endsWith(".jsonl") && !name.startsWith(FIRST))!;

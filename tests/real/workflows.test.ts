@@ -159,6 +159,50 @@ test("work is added to an open task, and a step that the person refused is skipp
   await expect.poll(async () => (await run()).status, SOON).toBe("done");
 });
 
+test("two items go from the plan to the pull request with the person on the phone", async () => {
+  /** Types the words that the agent was given for that decision; gives what it then reads. */
+  const answer = async (told: string, gate: string) => {
+    const [, words = ""] = new RegExp(`For ${gate}: reply \`(approve \\w{3})`).exec(told) ?? [];
+    expect(words, told).not.toBe("");
+    await tell(words);
+    await isAsked(words);
+    return model.requests.at(-1)!.body;
+  };
+  const remote = (on: boolean) => app.ask((qm, id, on) => qm.setRemote(id, on), id, on);
+  await remote(false);
+  await does([office("task_begin", { title: "Mend the gate" }), plan("Mend the gate."), office("plan_submit")]);
+  // What waits by now can be answered from there, too.
+  await remote(true);
+  await isAsked(/The person goes on with you from their phone/);
+  const approved = await answer(model.requests.at(-1)!.prompt, "the plan");
+  expect(approved).toContain("Your plan was approved.");
+  expect(approved.slice(approved.lastIndexOf("Your plan was approved."))).toContain('You are on the step \\"Build\\"');
+
+  const added = await does([
+    shell("echo gate > gate.txt && git add gate.txt && git commit -qm Gate"),
+    office("task_begin", { title: "Mend the fence" }),
+    plan("Mend both."),
+    office("plan_submit"),
+  ]);
+  await answer(added, "the plan");
+  const reports = [{}, { item: 2 }].flatMap((item) =>
+    ["build", "review"].map((step) => office("step_done", { step, ...item })),
+  );
+  const built = await does([shell("echo fence > fence.txt && git add fence.txt && git commit -qm Fence"), ...reports]);
+  await answer(
+    built.slice(built.lastIndexOf("For the step")),
+    'the step \\\\?"Pull request\\\\?", waiting for approval',
+  );
+  await isAsked(/^The person approved the push of qm\/fox/);
+  await does([shell("git push -q origin HEAD")]);
+  expect(gitIn(origin, "log", "-2", "--format=%s", "qm/fox")).toBe("Fence\nGate\n");
+  expect(await run()).toMatchObject({
+    status: "done",
+    items: [{ title: "Mend the fence" }],
+    landed: { how: "checked" },
+  });
+});
+
 test("a task of an older workflow has its checks run by the app, and its branch reviewed", async () => {
   const at = { t: Date.now(), run: "older" };
   const steps = [

@@ -2,6 +2,7 @@
 import type { ReactNode } from "react";
 import type { Line } from "../../src/bridge/qm";
 import type { Answer, Args, AskChannel, PushChannel, TellChannel } from "../../src/bridge/table";
+import type { Wait } from "../../src/shared/waits";
 
 /** What stands behind the page's requests in a scene. A channel nobody answers refuses, as in the app. */
 export type Answers = {
@@ -24,9 +25,34 @@ export interface Scene {
   play?(stage: Stage): void | Promise<void>;
 }
 
-export function makeStage(answers: Answers): Stage {
+/** What the prompts that a scene pushes let wait for the person, as the main process would tell it. */
+function createWaits() {
+  const waits = new Map<string, Wait>();
+  const set = (agentId: string, kind: Wait["kind"], on: boolean, id: string = kind) => {
+    waits.delete(`${agentId} ${id}`);
+    if (on) waits.set(`${agentId} ${id}`, { agentId, kind });
+  };
+  const by: { [C in PushChannel]?: (...args: Args<C>) => void } = {
+    permission: ({ id, agentId }) => set(agentId, "permission", true, id),
+    "permission-settled": (id) => {
+      for (const key of waits.keys()) if (key.endsWith(` ${id}`)) waits.delete(key);
+    },
+    "trust-prompt": (id, folder) => set(id, "trust", !!folder),
+    "question-menu": (id, open) => set(id, "question", open),
+    "plan-menu": (id, open) => set(id, "plan", open),
+    "terminal-menu": (id, menu) => set(id, "menu", menu !== null),
+  };
+  return { now: () => [...waits.values()], by };
+}
+
+export function makeStage(given: Answers): Stage {
   const listeners = new Map<string, Set<(...args: never[]) => void>>();
   const asked: Stage["asked"] = [];
+  const waits = createWaits();
+  const answers: Answers = { "agents:waits": waits.now, ...given };
+  const tell = (channel: string, args: readonly unknown[]) => {
+    for (const listener of [...(listeners.get(channel) ?? [])]) listener(...(args as never[]));
+  };
   const answer = async (channel: string, args: unknown[]) => {
     asked.push({ channel, args });
     const given = answers[channel as AskChannel] as ((...args: unknown[]) => unknown) | undefined;
@@ -36,7 +62,10 @@ export function makeStage(answers: Answers): Stage {
   return {
     asked,
     push(channel, ...args) {
-      for (const listener of [...(listeners.get(channel) ?? [])]) listener(...(args as unknown as never[]));
+      tell(channel, args);
+      const wait = waits.by[channel] as ((...args: unknown[]) => void) | undefined;
+      wait?.(...args);
+      if (wait) tell("waits", []);
     },
     line: {
       ask: answer,

@@ -145,7 +145,10 @@ export async function startModel(
     res.setHeader("request-id", `req_${id}`);
     const planFile = body.match(/\/[^\s"\\]+\/plans\/[^\s"\\]+\.md/)?.[0] ?? "PLANFILE";
     // Without tools it is one of the program's own side questions, such as a title for the conversation.
-    const talk = Boolean(ask.tools?.length);
+    const last = ask.messages.at(-1);
+    // It guesses what the person says next, which it then shows in its empty box.
+    const guesses = last !== undefined && spokenIn(last).startsWith("[SUGGESTION MODE");
+    const talk = Boolean(ask.tools?.length) && !guesses;
     const { prompt, answers } = talk ? lastPrompt(ask.messages) : { prompt: "", answers: 0 };
     // A note of the program's own may stand behind them.
     const newest = ask.messages.findLast(({ role }) => role === "user")!;
@@ -161,7 +164,8 @@ export async function startModel(
     if (failure) return json({ type: "error", error: { type: "api_error", message: failure[2] } }, Number(failure[1]));
 
     const output = outputOf(step, results, id);
-    const said = talk ? undefined : aside?.(lastPrompt(ask.messages).prompt);
+    if (guesses) output.push({ type: "text", text: "run the tests" });
+    const said = talk || guesses ? undefined : aside?.(lastPrompt(ask.messages).prompt);
     if (said) output.push({ type: "text", text: said });
     if (!output.length) {
       output.push({ type: "text", text: answers ? "Done." : `Answer ${id} from the stand-in model.` });

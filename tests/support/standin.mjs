@@ -124,11 +124,16 @@ const footers = {
   dontAsk: "⏵⏵ don't ask on",
 };
 
+/** From its second turn on the program guesses what comes next. */
+const saidBefore = () => lines.filter((line) => line.startsWith("❯ ")).length > 1 && !working;
+
 function draw() {
   const { columns = 100, rows = 30 } = process.stdout;
   const rule = "─".repeat(columns);
   let below = [rule, ...box.split("\n").map((line, n) => (n ? `  ${line}` : `❯\u00a0${line}`)), rule];
-  if (!box && queue.length) below[1] = "❯\u00a0Press up to edit queued messages";
+  // An empty box shows a hint, in grey but for the letter under the cursor.
+  const hint = queue.length ? "Press up to edit queued messages" : saidBefore() ? "run the tests" : "";
+  if (!box) below[1] += hint;
   below.push(`  ${footers[mode]} · ${working ? "esc to interrupt" : "? for shortcuts"}`);
   if (working) below.unshift("✽ Effecting… ", "");
   if (menu) {
@@ -138,7 +143,10 @@ function draw() {
   const waiting = queue.length ? [...queue.map((text) => `❯ ${text}`), "  ⎿  Queued · ctrl+x ctrl+s to send now"] : [];
   const above = [...lines, ...waiting, ""].flatMap((line) => line.split("\n")).slice(-(rows - below.length));
   const shown = raw === null ? [...above, ...below] : raw.split("\n");
-  const drawn = shown.slice(0, rows).map((line) => `${line.slice(0, columns)}\x1b[K`);
+  const isHint = (line) => !box && hint && line === `❯\u00a0${hint}`;
+  const grey = (line) => line.replace(/^(..)(.)(.*)/, "$1\x1b[7m$2\x1b[0;2m$3\x1b[0m");
+  const cut = (line) => (isHint(line) ? grey(line.slice(0, columns)) : line.slice(0, columns));
+  const drawn = shown.slice(0, rows).map((line) => `${cut(line)}\x1b[K`);
   process.stdout.write(`\x1b[?2026h\x1b[H${drawn.join("\r\n")}\x1b[J\x1b[?2026l`);
 }
 

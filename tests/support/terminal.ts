@@ -2,14 +2,14 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { spawn } from "@lydell/node-pty";
 import headless from "@xterm/headless";
+import { lookAt, type Screen } from "../../src/main/providers/screen";
 
 export interface ProgramTerminal {
-  /** The visible rows without trailing blanks. */
-  screen(): string;
+  screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
   /** Waits until the screen satisfies, and gives it; fails with the screen as it stands. */
-  until(what: string | RegExp | ((screen: string) => unknown), timeoutMs?: number): Promise<string>;
+  until(what: string | RegExp | ((screen: Screen) => unknown), timeoutMs?: number): Promise<Screen>;
   /** Settles with its exit code. */
   ended: Promise<number>;
   close(): Promise<void>;
@@ -37,8 +37,7 @@ export function openTerminal(program: string, args: string[], options: TerminalO
   // The program asks the terminal what it can do.
   copy.onData((answer) => running && child.write(answer));
 
-  const screen = () =>
-    Array.from({ length: rows }, (_, row) => copy.buffer.active.getLine(row)?.translateToString(true) ?? "").join("\n");
+  const screen = () => lookAt(copy);
   return {
     screen,
     write: (keys) => void (running && child.write(keys)),
@@ -47,13 +46,13 @@ export function openTerminal(program: string, args: string[], options: TerminalO
       const holds =
         typeof what === "function"
           ? what
-          : (text: string) => (typeof what === "string" ? text.includes(what) : what.test(text));
+          : ({ text }: Screen) => (typeof what === "string" ? text.includes(what) : what.test(text));
       for (const end = Date.now() + timeoutMs; Date.now() < end; await pause(50)) {
-        const text = screen();
-        if (holds(text)) return text;
+        const now = screen();
+        if (holds(now)) return now;
       }
       const wanted = typeof what === "function" ? what.name || "what was waited for" : what;
-      throw new Error(`The screen never showed ${wanted}. It shows:\n${screen()}`);
+      throw new Error(`The screen never showed ${wanted}. It shows:\n${screen().text}`);
     },
     ended,
     async close() {

@@ -7,6 +7,7 @@ import type {
   LeftoverChoice,
   LeftoverInUse,
   ListedAgent,
+  Losses,
   Removal,
   RemovalMode,
 } from "../../shared/agents";
@@ -15,11 +16,14 @@ import type { RepoBranches } from "../../shared/code";
 import type { ProgramTools, ToolAction } from "../../shared/mcp/manage";
 import type { Role } from "../../shared/projects";
 import type { OfficeCheck, SlashCommand } from "../../shared/providers";
+import type { Wait } from "../../shared/waits";
 import { ask, type } from "../kinds";
 
 // Agents: hiring, changing, ending them, and what stands around them.
 export const agents = {
   "list-agents": ask("listAgents", type<() => ListedAgent[]>),
+  // All that waits for the person.
+  "agents:waits": ask("waits", type<() => Wait[]>),
   "add-agent": ask(
     "addAgent",
     type<
@@ -35,7 +39,7 @@ export const agents = {
   "agent:restart": ask("restartAgent", type<(id: string) => void>),
   "agent:sleep": ask("sleepAgent", type<(id: string) => void>),
   "wake-agent": ask("wakeAgent", type<(id: string) => void>),
-  "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode) => Removal>),
+  "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode, seen?: Losses) => Removal>),
   "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
   "list-history": ask("listHistory", type<(folder: string) => ListedSession[]>),
   "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>),

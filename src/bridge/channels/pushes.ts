@@ -22,6 +22,8 @@ import { push, type } from "../kinds";
 
 // What the main process tells the windows.
 export const pushes = {
+  // An agent came or went, or the person changed one: list them again.
+  agents: push("onAgents", type<() => void>),
   "agent-event": push("onAgentEvent", type<(event: AgentEvent) => void>),
   "agent-stats": push("onAgentStats", type<(id: string, reading: StatusReading) => void>),
   "agent-message": push("onAgentMessage", type<(message: MailMessage) => void>),
@@ -30,6 +32,8 @@ export const pushes = {
   "chat-unsaid": push("onChatUnsaid", type<(id: string, text: string, reason: PrefillReason) => void>),
   "pty-data": push("onPtyData", type<(id: string, data: string, end: number) => void>),
   "pty-exit": push("onPtyExit", type<(id: string) => void>),
+  // Something else waits for the person now.
+  waits: push("onWaits", type<() => void>),
   permission: push("onPermission", type<(card: PermissionCard) => void>),
   "permission-settled": push("onPermissionSettled", type<(id: string) => void>),
   "trust-prompt": push("onTrustPrompt", type<(id: string, folder: string | null) => void>),
@@ -82,7 +86,5 @@ export const pushes = {
   "preview-state": push("onPreviewState", type<(state: PreviewState) => void>),
   // Only to windows that show the Preview.
   "preview-picture": push("onPreviewPicture", type<(picture: PreviewPicture) => void>),
-  // Its page asks about a site, and the person should see it; the other only loads. One window is told.
-  "preview-ask": push("onPreviewAsk", type<(ask: { agentId: string; url: string }) => void>),
   "preview-open": push("onPreviewOpen", type<(open: { agentId: string; url: string }) => void>),
 };

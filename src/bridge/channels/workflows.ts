@@ -97,11 +97,11 @@ export const workflows = {
   // `at` is that of the draft which the person saw: one that the builder handed in since is neither saved nor changed.
   "workflows:propose-save": ask(
     "workflows.saveProposal",
-    type<(agent: string, project: string | undefined, how: SaveWay, at: number) => WorkflowEntry>,
+    type<(agent: string, project: string | undefined, how: SaveWay, at?: number) => WorkflowEntry>,
   ),
   "workflows:propose-edit": ask(
     "workflows.editProposal",
-    type<(agent: string, project: string | undefined, workflow: WorkflowDef, at: number) => DraftView>,
+    type<(agent: string, project: string | undefined, workflow: WorkflowDef, at?: number) => DraftView>,
   ),
   "workflows:propose-undo": ask(
     "workflows.undoProposalEdits",

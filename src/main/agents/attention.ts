@@ -1,40 +1,41 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 
-import type { AgentRecord } from "../../shared/agents";
+import type { AgentActivity, AgentRecord } from "../../shared/agents";
+import type { Wait } from "../../shared/waits";
 import { steadyNow } from "../base/clock";
 import { type Agent, delegates, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
-import { topOf } from "./family";
 import type { Roster } from "./roster";
+import type { OpenWait } from "./waits";
 
-export type NoticeKind = "finished" | "decision" | "permission" | "trust" | "budget";
+type NoticeKind = "finished" | "waits" | "budget";
 
 const NOTICE_FRESH_MS = 600_000;
 
 export interface Attention {
-  notify(kind: NoticeKind, agent: Agent, body: string): void;
-  /** Counts again what waits for the person, and who works. */
+  notify(kind: NoticeKind, agentId: string, body: string): void;
+  /** The agent's turn is over: the person hears that it waits for them, or that it finished. */
+  turnOver(agent: Agent, activity: AgentActivity): void;
+  /** Looks again what waits for the person, and who works. */
   refresh(): void;
+  /** What waits for the person, as it was last looked at. */
+  waits(): Wait[];
   /** The agent of the last notification, while the person may still be on their way to it. */
   lastNotice(): AgentRecord | undefined;
 }
 
-type AttentionDeps = Pick<AgentsParts, "preferences" | "desktop"> & {
-  /** How many permission requests are held. */
-  held(): number;
+type AttentionDeps = Pick<AgentsParts, "preferences" | "desktop" | "push"> & {
+  /** Looks at all that waits for the person. */
+  look(): OpenWait[];
 };
 
-export function createAttention({ preferences, desktop, held }: AttentionDeps, roster: Roster): Attention {
-  let last: { agent: Agent; at: number } | undefined;
+export function createAttention({ preferences, desktop, push, look }: AttentionDeps, roster: Roster): Attention {
+  let last: { agentId: string; at: number } | undefined;
+  let open: OpenWait[] = [];
+  /** Those that the person was notified of. */
+  let told = new Set<string>();
   let badge = 0;
   let awake: { stop(): void } | undefined;
-
-  /** No window lists a subagent: the one at the top of its chain stands for it. */
-  const listed = ({ record }: Agent) =>
-    topOf(
-      roster.all().map((agent) => agent.record),
-      record,
-    );
 
   function wanted(kind: NoticeKind): boolean {
     const { notifications } = preferences();
@@ -44,31 +45,50 @@ export function createAttention({ preferences, desktop, held }: AttentionDeps, r
     return kind === "budget" || !desktop.focused();
   }
 
+  function notify(kind: NoticeKind, agentId: string, body: string) {
+    const record = roster.byId(agentId)?.record;
+    if (!record || !wanted(kind)) return;
+    const title = `${record.name} · Quillmoor`;
+    desktop.notify({ title, body, silent: kind === "finished", onClick: () => desktop.comeForward(record) });
+    last = { agentId, at: steadyNow() };
+  }
+
+  const saidOf = (waits: readonly OpenWait[]) => waits.map(({ key }) => key).join("\n");
+
+  function lookAtWaits() {
+    const before = open;
+    open = look();
+    if (saidOf(open) !== saidOf(before)) push("waits");
+    const news = open.filter(({ key, quiet }) => !quiet && !told.has(key));
+    told = new Set(open.flatMap(({ key, quiet }) => (quiet && !told.has(key) ? [] : key)));
+    for (const { agentId, says } of news) notify("waits", agentId, says);
+    const waiting = new Set(open.map(({ agentId }) => agentId)).size;
+    if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);
+    badge = waiting;
+  }
+
   return {
-    notify(kind, agent, body) {
-      if (!wanted(kind)) return;
-      const title = `${agent.record.name} · Quillmoor`;
-      const onClick = () => desktop.comeForward(listed(agent));
-      desktop.notify({ title, body, silent: kind === "finished", onClick });
-      last = { agent, at: steadyNow() };
+    notify,
+    turnOver({ record: { id } }, activity) {
+      lookAtWaits();
+      const mine = open.filter(({ agentId }) => agentId === id);
+      if (!mine[0]) return notify("finished", id, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
+      for (const { key } of mine) told.add(key);
+      notify("waits", id, mine[0].says);
     },
     refresh() {
-      const running = roster.running();
-      const open = ({ stint: { prompts } }: (typeof running)[number]) =>
-        Number(prompts.trust !== undefined) + Number(prompts.plan !== undefined) + Number(prompts.question);
-      const waiting = running.reduce((sum, agent) => sum + open(agent), held());
-      if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);
-      badge = waiting;
-
-      const works = preferences().keepAwake && running.some((agent) => !seemsAtRest(agent) || delegates(agent));
+      lookAtWaits();
+      const works =
+        preferences().keepAwake && roster.running().some((agent) => !seemsAtRest(agent) || delegates(agent));
       if (works && !awake) awake = desktop.keepAwake("Agents are working.");
       if (works || !awake) return;
       awake.stop();
       awake = undefined;
     },
+    waits: () => open.map(({ agentId, kind, subagentId, run }) => ({ agentId, kind, subagentId, run })),
     lastNotice() {
       if (!last || steadyNow() - last.at > NOTICE_FRESH_MS) return undefined;
-      return roster.byId(listed(last.agent).id)?.record;
+      return roster.byId(last.agentId)?.record;
     },
   };
 }

@@ -6,6 +6,7 @@ import { typeable } from "../../shared/typed";
 import { withoutDirections } from "../../shared/unseen";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
+import { BLANK } from "../providers/screen";
 import { type Agent, isAtRest, isStarting } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
@@ -62,7 +63,7 @@ export function createChat(
   /** It goes back to an earlier message, say: its box comes back by itself. */
   const isOccupied = ({ stint, record }: Agent) => {
     const { screen: ui } = providerOf(record);
-    const screen = stint?.screen() ?? "";
+    const screen = stint?.screen() ?? BLANK;
     return ui.looksWorking(screen) && !ui.inputReady(screen) && !ui.anyMenu(screen);
   };
 
@@ -162,7 +163,7 @@ export function createChat(
     async command(agent, line) {
       if (!agent.stint) throw new ProgramGone();
       for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
-        const typed = await attempt(agent, { text: withoutDirections(line), own: true, plain: true });
+        const typed = await attempt(agent, { text: withoutDirections(line), own: true });
         if (typed === "typed") return;
         if (typed === "menu" || steadyNow() >= end) throw new Refusal("Answer the open menu first.");
       }

@@ -76,12 +76,17 @@ export function createControl(
     }
   }
 
-  return {
+  const control: Control = {
     settleAfterEsc,
     interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
       const provider = providerOf(agent.record);
+      if (provider.screen.inSubagent?.(stint.screen())) {
+        const back = stint.keyboard.take((io) => provider.screen.toMainBox(io));
+        back.then((isBack) => isBack && control.interrupt(agent, restore, giveBack)).catch(() => {});
+        return;
+      }
       if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
@@ -109,13 +114,16 @@ export function createControl(
       if (giveBack && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
     },
     async unqueue({ stint, record }) {
-      const { keys } = providerOf(record);
+      const { screen: ui, keys } = providerOf(record);
       if (!stint || !keys.editQueued || !keys.unqueueStep) return false;
       return stint.keyboard
         .take(async (io) => {
+          if (!(await ui.toMainBox(io))) return false;
           for (let step = 0; step < UNQUEUE_STEPS; step++) {
             const key = keys.unqueueStep!(io.screen(), step > 0);
             if (!key) return step > 0;
+            // What was queued stands in the box now.
+            if (key === keys.clearInput) return ui.clearBox(io);
             io.write(key);
             await io.sleep(UNQUEUE_MS);
           }
@@ -158,4 +166,5 @@ export function createControl(
       launcher.relaunch(agent);
     },
   };
+  return control;
 }

@@ -88,7 +88,7 @@ export function createFigures(
       alert === "over"
         ? `Over its $${limit.toFixed(2)} budget ($${costUsd.toFixed(2)} spent).`
         : `At 80% of its $${limit.toFixed(2)} budget.`;
-    attention.notify("budget", agent, text);
+    attention.notify("budget", agent.record.id, text);
     push("budget-alert", agent.record.id, alert);
   }
 

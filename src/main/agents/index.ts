@@ -23,7 +23,7 @@ import { createMenus } from "./menus";
 import { createMoving } from "./moving";
 import type { CommandTaker } from "./palette";
 import { fromAgentProgram, peerPids } from "./peers";
-import { createPermissions } from "./permissions";
+import { createPermissions, type Permissions } from "./permissions";
 import { createProcesses, type Processes } from "./processes";
 import { createRemove, type Remove } from "./remove";
 import { createRenew } from "./renew";
@@ -36,6 +36,7 @@ import { createAgentTerminals } from "./terminal";
 import { createTerminalHost } from "./terminalHost";
 import { createTurns } from "./turns";
 import { createUnheard } from "./unheard";
+import { createWaits } from "./waits";
 import { createWatch } from "./watch";
 
 export type { AgentsDeps, TurnNow };
@@ -83,6 +84,8 @@ export interface Agents {
   /** Takes commands of its program's palette; undefined for an agent that sleeps. */
   commandTaker(id: string): CommandTaker | undefined;
   attention: Attention;
+  /** Asks the person what no program of an agent asks. */
+  permissions: Pick<Permissions, "ask" | "settled">;
   /** Ends every program, and with them the domain; settles once they are gone. */
   close(): Promise<void>;
 }
@@ -93,7 +96,7 @@ export function createAgents(given: AgentsDeps): Agents {
     const told = channel === "agent-event" ? [asShown(records.all(), args[0] as AgentEvent)] : args;
     given.push(channel, ...(told as typeof args));
   };
-  const roster = createRoster(records);
+  const roster = createRoster(records, () => push("agents"));
   for (const record of records.all()) given.chats.follow(record, false);
 
   const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {
@@ -146,7 +149,10 @@ export function createAgents(given: AgentsDeps): Agents {
   };
 
   const permissions = createPermissions({ ...deps, attention: () => attention }, roster);
-  const attention = createAttention({ ...deps, held: permissions.held }, roster);
+  const attention = createAttention(
+    { ...deps, look: createWaits({ ...deps, held: permissions.held }, roster) },
+    roster,
+  );
   const watch = createWatch({ ...deps, onReady: (agent) => chat.sayAgain(agent) }, roster, attention);
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
@@ -177,7 +183,7 @@ export function createAgents(given: AgentsDeps): Agents {
     },
   });
   const control = createControl(deps, roster, launcher, permissions);
-  const menus = createMenus({ ...deps, control, permissions });
+  const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control }, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
@@ -201,6 +207,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onCompact: (id) => services.tell("compacted", id),
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
+    writesUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>
@@ -214,6 +221,7 @@ export function createAgents(given: AgentsDeps): Agents {
     requests: agentRequests(
       {
         roster,
+        attention,
         hiring,
         moving: createMoving(deps, roster, launcher, control, unheard),
         remove,
@@ -273,6 +281,7 @@ export function createAgents(given: AgentsDeps): Agents {
           : undefined,
       ),
     attention,
+    permissions,
     async close() {
       stopSweep();
       const ended = launcher.close();

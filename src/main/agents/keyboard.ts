@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
 import type { ScreenIo } from "../providers/provider";
+import type { Screen } from "../providers/screen";
 
 /** The program ended while, or before, something was typed into it. */
 export class ProgramGone extends Refusal {
@@ -24,7 +25,7 @@ export interface Keyboard {
 export interface KeyboardDeps {
   /** Settles once the screen copy shows everything the program has printed. */
   caughtUp(): Promise<void>;
-  screen(): string;
+  screen(): Screen;
   write(keys: string): void;
   /** Nobody takes in what is typed any more. */
   over(): boolean;

@@ -28,7 +28,7 @@ export interface Lifecycle {
   history(folder: string): Promise<ListedSession[]>;
 }
 
-type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts"> & {
+type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services"> & {
   worktreesOf(folder: string): string;
   /** Why the agent can't be put to sleep now; empty when it can. */
   blockerOf(agent: Agent): Promise<string>;
@@ -89,6 +89,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       const { remote: _remote, ...options } = agent.record.options ?? {};
       relaunchWith(agent, on ? { ...options, remote: true } : options);
       tellRemote(push, agent, on ? { state: "starting" } : { state: "off" });
+      if (on) deps.services.tell("followed", agent.record.id);
     },
     async wake(agent, alone) {
       await launcher.launch(agent, alone);

@@ -8,7 +8,9 @@ import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../providers/provider";
+import type { Screen } from "../providers/screen";
 import { type Agent, activityEvent, becomes } from "./agent";
+import type { Attention } from "./attention";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
@@ -28,9 +30,9 @@ export interface Menus {
   /** Takes back what was offered of a stint that is over. */
   stintOver(agent: Agent, stint: Stint): void;
   /** One look at the screen for a menu that has no card of its own. */
-  look(agent: RunningAgent, screen: string): void;
+  look(agent: RunningAgent, screen: Screen): void;
   /** One look for the side question over the conversation; true when it was closed. */
-  lookAside(agent: RunningAgent, screen: string): boolean;
+  lookAside(agent: RunningAgent, screen: Screen): boolean;
   /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
   answer(agent: Agent, option: number, read?: string): Promise<void>;
   cancel(agent: Agent, read?: string): Promise<void>;
@@ -43,11 +45,12 @@ export interface Menus {
 }
 
 export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
+  attention: Pick<Attention, "refresh">;
   control: Control;
   permissions: Pick<Permissions, "ask" | "settled">;
 }
 
-export function createMenus({ push, providerOf, eventsOf, control, permissions }: MenusDeps): Menus {
+export function createMenus({ push, providerOf, eventsOf, attention, control, permissions }: MenusDeps): Menus {
   const cancelling = new WeakSet<Stint>();
   const running = ({ stint }: Agent): Stint => {
     if (!stint) throw new ProgramGone();
@@ -68,7 +71,10 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
   /** No window shows a subagent's menus: they become questions on the card of the agent at the top. */
   function show(agent: Agent, menu: TerminalMenu | null) {
     const { id: agentId, sessionId, name, parent } = agent.record;
-    if (!parent) return push("terminal-menu", agentId, menu);
+    if (!parent) {
+      push("terminal-menu", agentId, menu);
+      return attention.refresh();
+    }
     const id = `menu:${agentId}`;
     if (!menu) return permissions.settled(id);
     const { title, context, options } = menu;
@@ -173,7 +179,7 @@ export function createMenus({ push, providerOf, eventsOf, control, permissions }
         const menu = ui.genericMenu(io.screen());
         if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
         stint.menus.pressed();
-        const detect = (screen: string) => {
+        const detect = (screen: Screen) => {
           const now = ui.genericMenu(screen);
           return now && { highlighted: now.highlighted, key: menuKey(now) };
         };

@@ -9,6 +9,7 @@ import { Refusal } from "../../shared/refusal";
 import { clipped, oneLine } from "../../shared/words";
 import { steadyNow } from "../base/clock";
 import { fewAtOnce } from "../base/fewAtOnce";
+import { BLANK } from "../providers/screen";
 import { type Agent, delegates, isAtRest, isAwake, seemsAtRest } from "./agent";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
@@ -82,8 +83,8 @@ export function createMoving(
     await soon(() => isUp() || !isAwake(agent), READY_MS);
     if (isUp()) return undefined;
     if (!isAwake(agent)) return `Its program ended. ${agent.lastLine ?? ""}`.trim();
-    const screen = agent.stint?.screen() ?? "";
-    const shown = providerOf(agent.record).screen.genericMenu(screen)?.title || lastLines(screen).join(" ");
+    const screen = agent.stint?.screen() ?? BLANK;
+    const shown = providerOf(agent.record).screen.genericMenu(screen)?.title || lastLines(screen.text).join(" ");
     return `It hasn't come up within 30 seconds. Its terminal shows: ${clipped(oneLine(shown), MAX_SHOWN) || "nothing"}`;
   }
 

@@ -8,7 +8,7 @@ import { shownTo } from "./family";
 import type { Roster } from "./roster";
 
 export interface Permissions {
-  held(): number;
+  held(): PermissionCard[];
   /** An event source began to hold a request. */
   opened(card: PermissionCard): void;
   /** It is over, however it ended. */
@@ -47,7 +47,7 @@ export function createPermissions(
   };
 
   const permissions: Permissions = {
-    held: () => cards.size,
+    held: () => [...cards.values()],
     ask(card, answer) {
       answers.set(card.id, answer);
       permissions.opened(card);
@@ -71,7 +71,6 @@ export function createPermissions(
       push("permission", seen);
       const agent = roster.byId(seen.agentId);
       if (!agent) return;
-      attention().notify("permission", agent, seen.title ?? `Wants to use ${seen.tool}: ${seen.detail}`);
       if (agent === asker) return;
       lent.set(card.id, seen.agentId);
       push("agent-event", activityEvent(agent, "permission", seen.detail));

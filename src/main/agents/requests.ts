@@ -7,6 +7,7 @@ import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
 import type { Agent } from "./agent";
+import type { Attention } from "./attention";
 import type { Chat } from "./chat";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
@@ -25,6 +26,7 @@ import type { AgentTerminals } from "./terminal";
 import type { Watch } from "./watch";
 
 export interface AgentServices {
+  attention: Attention;
   roster: Roster;
   hiring: Hiring;
   lifecycle: Lifecycle;
@@ -45,6 +47,7 @@ type RequestDeps = Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "shells"
 /** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
 export function agentRequests(services: AgentServices, { push, pushTo, providerOf, shells }: RequestDeps): Handlers {
   const {
+    attention,
     roster,
     hiring,
     lifecycle,
@@ -79,6 +82,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
   return {
     "list-agents": () => lifecycle.listed(),
+    "agents:waits": () => attention.waits(),
     "hire:leftover": (_asker, folder, name, inPlace) => hiring.leftover(String(folder), String(name), Boolean(inPlace)),
     "add-agent": (_asker, folder, options, name, base, leftover) =>
       hiring.hire({
@@ -114,7 +118,8 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       const agent = roster.byId(id);
       if (agent) await lifecycle.wake(agent);
     },
-    "remove-agent": (_asker, id, mode) => remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"])),
+    "remove-agent": (_asker, id, mode, seen) =>
+      remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"]), false, seen),
     "list-history": (_asker, folder) => lifecycle.history(String(folder)),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
 
@@ -219,7 +224,7 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
     inputReady: ui.inputReady(screen),
   };
   const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
-  return `${screen}\n--- ${words.join(" ")}`;
+  return `${screen.text}\n--- ${words.join(" ")}`;
 }
 
 const textOr = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);

@@ -22,7 +22,8 @@ export interface Roster {
   touch(agent: Agent): void;
 }
 
-export function createRoster(records: Records): Roster {
+/** `changed` hears of whoever comes, goes, or is changed by the person. */
+export function createRoster(records: Records, changed: () => void = () => {}): Roster {
   const agents = new Map<string, Agent>();
   const know = (record: AgentRecord): Agent => {
     const agent: Agent = {
@@ -60,13 +61,19 @@ export function createRoster(records: Records): Roster {
         .sort((a, b) => a.stint.startedAt - b.stint.startedAt),
     add(record) {
       records.add(record);
-      return know(record);
+      const agent = know(record);
+      changed();
+      return agent;
     },
     drop(id) {
       records.drop(id);
       agents.delete(id);
+      changed();
     },
-    change: (agent, patch) => records.change(agent.record, patch),
+    change(agent, patch) {
+      records.change(agent.record, patch);
+      changed();
+    },
     persistNews: () => quietly(records.persist),
     touch: (agent) => records.touch(agent.record),
   };

@@ -38,6 +38,21 @@ test("what services add comes in their order, however long each takes; one that 
   );
 });
 
+test("what a message decides has happened before anything else is said of it", async () => {
+  let step = "Plan";
+  services.addToPrompt(() => `You are on ${step}.`);
+  services.answer({
+    async decided(_, prompt) {
+      await new Promise((done) => setTimeout(done, 5));
+      if (prompt !== "approve") return broken();
+      step = "Build";
+      return "Your plan was approved.";
+    },
+  });
+  expect(await services.promptContext("ann", "hello", origin)).toBe("You are on Plan.");
+  expect(await services.promptContext("ann", "approve", origin)).toBe("Your plan was approved.\nYou are on Build.");
+});
+
 test("a question has one who answers it", () => {
   expect(services.ask.inRun("ann")).toBe(false);
   services.answer({ inRun: (id) => id === "ann" });

@@ -2,6 +2,7 @@
 // the agents' domain asks. None of them is known here by name.
 import type { AgentRecord } from "../../shared/agents";
 import type { Reading } from "../../shared/looks/readings";
+import type { TaskWait } from "../../shared/workflows/waits";
 import { createNews, type News } from "../base/news";
 import { reachesOffice } from "../providers/mail";
 import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
@@ -20,6 +21,8 @@ export interface AgentNews {
   /** Its program made its conversation shorter: what it was told at the start may be gone. */
   compacted(id: string): void;
   readings(id: string, readings: Reading[]): void;
+  /** The person goes on with it from a phone. */
+  followed(id: string): void;
   /** Its program has ended, and no new one begins. */
   asleep(agent: AgentRecord): void;
   /** It is gone for good. */
@@ -69,12 +72,18 @@ export interface AgentQuestions {
   inRun(id: string): boolean;
   /** That run was ended before its time, or is gone. */
   calledOff(run: string): boolean;
-  /** What its task waits for from the person, as a sentence; empty when it waits for nothing. */
-  waitsFor(id: string): string;
+  /** What its tasks wait for from the person. */
+  taskWaits(id: string): readonly TaskWait[];
+  /** Does what the message decides, before anything else is said of it; gives what the agent is told. */
+  decided: PromptAddition;
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
+  /** Nobody has to be asked whether the agent may write that file. */
+  writesUnasked(id: string, file: string, folder: string): boolean;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
   unasked(id: string, command: string, folder: string): string | null;
+  /** Files of its folder in which the person left text unsaved. */
+  unsavedFiles(id: string): string[];
   /** Where the office's tools are served; empty while there are none. */
   officeUrl(): string;
 }
@@ -106,9 +115,12 @@ export function createServices(): OwnServices {
   const ask: AgentQuestions = {
     inRun: () => false,
     calledOff: () => false,
-    waitsFor: () => "",
+    taskWaits: () => [],
+    decided: () => null,
     blockEdit: () => null,
+    writesUnasked: () => false,
     unasked: () => null,
+    unsavedFiles: () => [],
     officeUrl: () => "",
   };
   const answered = new Set<string>();
@@ -144,7 +156,8 @@ export function createServices(): OwnServices {
     },
     launchParts: (agent, facts) => gather(launches.map((add) => () => add(agent, facts))),
     async promptContext(agentId, prompt, origin) {
-      const words = await gather(prompts.map((add) => () => add(agentId, prompt, origin)));
+      const decided = await gather([() => ask.decided(agentId, prompt, origin)]);
+      const words = decided.concat(await gather(prompts.map((add) => () => add(agentId, prompt, origin))));
       return words.filter((text) => text.trim()).join("\n") || null;
     },
   };

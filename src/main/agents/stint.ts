@@ -3,6 +3,7 @@ import type { UserItem } from "../../shared/chat";
 import type { PrefillReason } from "../../shared/events";
 import { steadyNow } from "../base/clock";
 import type { Environment } from "../providers/provider";
+import type { Screen } from "../providers/screen";
 import { createKeyboard, type Keyboard } from "./keyboard";
 import { createMenuTracker, type MenuTracker } from "./menuTracker";
 import type { Size } from "./terminalHelper";
@@ -61,7 +62,7 @@ export interface Stint {
   /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
   wentBackTo?: string;
   readonly btw: { shown: string; closeWhenSeen: boolean; closedAt: number };
-  screen(): string;
+  screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
   resize(size: Size): void;
@@ -101,7 +102,7 @@ export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void
 export interface Interrupt {
   at: number;
   /** The screen when it was pressed. */
-  before: string;
+  before: Screen;
   /** No further key follows. */
   done: boolean;
   /**
@@ -194,7 +195,7 @@ export function startStint(
     const isWide = () =>
       terminal
         .screen()
-        .split("\n")
+        .text.split("\n")
         .some((line) => line.length >= next.cols - RULE_LACKS);
     const drawn = () => {
       const now = steadyNow();

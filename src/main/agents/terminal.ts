@@ -41,7 +41,7 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
       agent.stint?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),
-    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastLines(roster.byId(id)?.stint?.screen() ?? "")])),
+    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastLines(roster.byId(id)?.stint?.screen().text ?? "")])),
   };
 }
 

@@ -1,5 +1,7 @@
 // What runs in the helper processes of the agents' terminals, and what it says to the main process and hears from it.
 
+import type { Screen } from "../providers/screen";
+
 export interface Size {
   cols: number;
   rows: number;
@@ -28,8 +30,8 @@ export type News = { id: number } & (
   | { pid: number }
   | { failed: string }
   | { output: string }
-  | { screen: string; ask?: number }
-  | { over: string; broken?: boolean }
+  | { screen: Screen; ask?: number }
+  | { over: Screen; broken?: boolean }
   | { alive: true }
 );
 
@@ -37,6 +39,7 @@ export type News = { id: number } & (
 export function serveTerminals(
   load: NodeJS.Require,
   createTamer: typeof import("../../shared/tameOutput").createTamer,
+  lookAt: typeof import("../providers/screen").lookAt,
   ptyPath: string,
   headlessPath: string,
 ): void {
@@ -66,15 +69,6 @@ export function serveTerminals(
   // An app that was killed hears nothing more; "disconnect" follows.
   const tell = (news: News) => void process.send!(news, undefined, undefined, () => {});
 
-  function textOf({ copy }: Served): string {
-    const rows: string[] = [];
-    const { active } = copy.buffer;
-    for (let row = 0; row < copy.rows; row++) {
-      rows.push(active.getLine(active.viewportY + row)?.translateToString(true) ?? "");
-    }
-    return rows.join("\n");
-  }
-
   function tellOutput(id: number, terminal: Served): void {
     clearTimeout(terminal.gathering);
     terminal.gathering = undefined;
@@ -93,7 +87,7 @@ export function serveTerminals(
     clearTimeout(terminal.telling);
     terminal.telling = undefined;
     terminal.told = performance.now();
-    tell({ id, screen: textOf(terminal), ask });
+    tell({ id, screen: lookAt(terminal.copy), ask });
   }
 
   function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
@@ -132,7 +126,7 @@ export function serveTerminals(
       tellOutput(id, terminal);
       clearTimeout(terminal.gathering);
       clearTimeout(terminal.telling);
-      tell({ id, over: textOf(terminal) });
+      tell({ id, over: lookAt(copy) });
       copy.dispose();
     });
   }

@@ -11,7 +11,7 @@ test("a program runs in a terminal of the helper, which shows what was typed", a
     terminal.started.then(() => terminal.write("hello\r"), resolve);
     const look = async () => {
       await terminal.caughtUp();
-      if (terminal.screen().startsWith("hello\nhello")) terminal.end(false);
+      if (terminal.screen().text.startsWith("hello\nhello")) terminal.end(false);
       else setTimeout(look, 20);
     };
     void look();

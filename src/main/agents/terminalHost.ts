@@ -5,6 +5,7 @@ import { createRequire } from "node:module";
 import { availableParallelism } from "node:os";
 import { setTimeout as pause } from "node:timers/promises";
 import { createTamer } from "../../shared/tameOutput";
+import { BLANK, lookAt, type Screen } from "../providers/screen";
 import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
 
 export interface TerminalEvents {
@@ -20,8 +21,8 @@ export interface TerminalEvents {
 export interface Terminal {
   /** Settles with the program's process, or fails with the reason why there is none. */
   readonly started: Promise<number>;
-  /** The visible rows without trailing blanks, as last heard. */
-  screen(): string;
+  /** As last heard. */
+  screen(): Screen;
   /** Settles once `screen` gives everything that the program has printed until now. */
   caughtUp(): Promise<void>;
   write(keys: string): void;
@@ -82,10 +83,14 @@ const STEP_MS = 500;
 function startHelper(onLost: () => void): Helper {
   const { resolve } = createRequire(import.meta.url);
   const paths = JSON.stringify([resolve("@lydell/node-pty"), resolve("@xterm/headless")]);
-  const child = spawn(process.execPath, ["-e", `(${serveTerminals})(require, ${createTamer}, ...${paths})`], {
-    stdio: ["ignore", "inherit", "inherit", "ipc"],
-    serialization: "advanced",
-  });
+  const child = spawn(
+    process.execPath,
+    ["-e", `(${serveTerminals})(require, ${createTamer}, ${lookAt}, ...${paths})`],
+    {
+      stdio: ["ignore", "inherit", "inherit", "ipc"],
+      serialization: "advanced",
+    },
+  );
   const helper: Helper = { process: child, terminals: new Map(), check };
   // The app's end doesn't wait for it; it follows by itself.
   child.unref();
@@ -109,7 +114,7 @@ function startHelper(onLost: () => void): Helper {
     child.kill("SIGKILL");
     // With the helper go its terminals, and with those the programs in them.
     for (const [id, { pid, hear }] of helper.terminals) {
-      void ended(pid).then(() => hear({ id, over: "", broken: true }));
+      void ended(pid).then(() => hear({ id, over: BLANK, broken: true }));
     }
   };
   child.on("error", lost);
@@ -141,7 +146,7 @@ function openTerminal(
 ): Terminal {
   const order = (what: Order) => void (process.connected && process.send(what));
   const looks = new Map<number, () => void>();
-  let screen = "";
+  let screen = BLANK;
   let asked = 0;
   let taken = 0;
   let begin: { resolve(pid: number): void; reject(error: Error): void };
@@ -149,13 +154,13 @@ function openTerminal(
     begin = { resolve, reject };
   });
 
-  function over(last: string, broken = false): void {
+  function over(last: Screen, broken = false): void {
     if (!terminals.has(id)) return;
     screen = last;
     terminals.delete(id);
     for (const settle of looks.values()) settle();
     looks.clear();
-    begin.reject(new Error(last || "The program ended before it began."));
+    begin.reject(new Error(last.text || "The program ended before it began."));
     events.onExit(broken);
   }
 
@@ -172,13 +177,13 @@ function openTerminal(
       order({ id, do: "taken", chars: taken });
       taken = 0;
     } else if ("screen" in news) {
-      const changed = news.screen !== screen;
+      const changed = news.screen.text !== screen.text;
       screen = news.screen;
       if (changed) events.onScreen();
       if (news.ask === undefined) return;
       looks.get(news.ask)?.();
       looks.delete(news.ask);
-    } else if ("failed" in news) over(news.failed);
+    } else if ("failed" in news) over({ ...BLANK, text: news.failed });
     // Whoever started it hears first that it did, also when all of it comes at once.
     else if ("over" in news) setImmediate(() => over(news.over, news.broken));
   }

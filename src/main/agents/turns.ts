@@ -4,6 +4,7 @@ import type { AgentActivity } from "../../shared/agents";
 import { WORKING } from "../../shared/agents";
 import type { ActivityEvent, AgentEvent, BackgroundWork } from "../../shared/events";
 import { onTheClock, steadyNow } from "../base/clock";
+import type { Screen } from "../providers/screen";
 import { type Agent, activityEvent, becomes, seemsAtRest } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
@@ -31,7 +32,7 @@ export interface Turns {
    * Believes the screen where no event tells: after Esc an agent is idle, and messages that waited in its program's
    * queue begin a turn.
    */
-  look(agent: RunningAgent, screen: string): void;
+  look(agent: RunningAgent, screen: Screen): void;
 }
 
 type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "services">;
@@ -97,11 +98,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       delete record.forkOf;
       roster.persistNews();
     }
-    if (finishedTurn(turn.activity, activity)) {
-      const waits = deps.services.ask.waitsFor(record.id);
-      if (waits) attention.notify("decision", agent, waits);
-      else attention.notify("finished", agent, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
-    }
+    if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
     becomes(agent, activity);
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);

@@ -4,7 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { unspaced } from "../../shared/words";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
-import type { Stint } from "./stint";
+import type { Interrupt, Stint } from "./stint";
 
 /**
  * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
@@ -22,12 +22,8 @@ export interface TypedText {
   text: string;
   /** Said by the person now: it may close their side question, and take the place of a draft in the terminal. */
   own: boolean;
-  /** Typed key by key, as commands are, in place of a paste. */
-  plain?: boolean;
 }
 
-const MAX_LINES = 200;
-const CLEAR_WAIT_MS = 400;
 const LOOK_MS = 50;
 const SOON_MS = 10;
 /** A busy program may take its time to show what was pasted. */
@@ -58,12 +54,11 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
       }
       return "later";
     }
+    if (!what.own && steadyNow() - stint.typedAt < TYPING_MS) return "later";
+    if (!(await ui.toMainBox(io))) return "later";
     const before = free();
     if (before !== "typed") return before;
-    if (!what.own) {
-      if (steadyNow() - stint.typedAt < TYPING_MS) return "later";
-      if (stint.draft && ui.typedText?.(io.screen())) return "later";
-    }
+    if (!what.own && stint.draft && (await ui.readBox(io))) return "later";
     if (!(await returnPrompt(stint, io, { screen: ui, keys }))) return "later";
     const now = free();
     if (now !== "typed") return now;
@@ -71,7 +66,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     if (stint.interrupt) stint.interrupt.done = true;
     stint.interrupt = undefined;
     stint.draft = false;
-    io.write(what.plain ? what.text : keys.paste(what.text));
+    io.write(keys.paste(what.text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
     const stands = () => ui.holdsText?.(io.screen(), what.text) === true;
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
@@ -132,24 +127,7 @@ export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Prom
       (text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true,
     );
   }
-  return emptyBox(io, provider);
-}
-
-/** Empties the input box, a line with each press; false when something stays that nothing may be typed behind. */
-export async function emptyBox(io: ScreenIo, { screen: ui, keys }: Driven): Promise<boolean> {
-  const read = () => ui.typedText?.(io.screen()) ?? "";
-  let text = read();
-  for (let line = 0; text && line < MAX_LINES; line++) {
-    io.write(keys.clearInput);
-    let next = text;
-    for (let waited = 0; next === text && waited < CLEAR_WAIT_MS; waited += LOOK_MS) {
-      await io.sleep(LOOK_MS);
-      next = read();
-    }
-    if (next === text) return false;
-    text = next;
-  }
-  return !text;
+  return provider.screen.clearBox(io);
 }
 
 /** The interrupt has done its work, and what the program puts back stands in its box. */
@@ -158,7 +136,11 @@ export function hasSettled(stint: Stint, interrupt: NonNullable<Stint["interrupt
   return age >= INTERRUPT_SETTLE_MS && (interrupt.done || tookInterrupt(stint, interrupt, provider));
 }
 
-export function tookInterrupt(stint: Stint, { before }: { before: string }, { screen: ui, keys }: Driven): boolean {
+export function tookInterrupt(
+  stint: Stint,
+  { before }: Pick<Interrupt, "before">,
+  { screen: ui, keys }: Driven,
+): boolean {
   const now = stint.screen();
   return keys.interrupted?.(before, now) || !ui.looksWorking(now);
 }

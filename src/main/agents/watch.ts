@@ -4,6 +4,7 @@ import type { Push } from "../../bridge/table";
 import type { RemoteState } from "../../shared/events";
 import { isInside } from "../base/folders";
 import type { AgentProvider } from "../providers/provider";
+import type { Screen } from "../providers/screen";
 import type { Agent } from "./agent";
 import type { Attention } from "./attention";
 import type { AgentsParts } from "./deps";
@@ -47,7 +48,7 @@ export function createWatch(
 ): Watch {
   const worktrees = join(home, "worktrees");
 
-  function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: string) {
+  function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
     const { prompts } = stint;
     const source = eventsOf(provider);
     if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
@@ -61,7 +62,7 @@ export function createWatch(
     }
   }
 
-  function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+  function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
     const named = ui.readMode(screen);
     if (named && named !== NO_MODE) stint.prompts.leftStartMode = true;
     const started = stint.prompts.leftStartMode ? undefined : (agent.keptMode ?? agent.record.options?.permissionMode);
@@ -70,14 +71,14 @@ export function createWatch(
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);
   }
 
-  function remoteControl(agent: Agent, stint: Stint, provider: AgentProvider, screen: string) {
+  function remoteControl(agent: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
     const { screen: ui } = provider;
-    const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote?.(screen);
+    const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote?.(screen.text);
     const silent = stint.remoteSilent ? { unavailable: saysNothing(provider) } : null;
     tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? silent));
   }
 
-  function trust(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+  function trust(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
     const { prompts } = stint;
     const prompt = ui.trustPrompt(screen);
     const mine = roster.all().map(({ record }) => record);
@@ -98,14 +99,12 @@ export function createWatch(
     }
     const folder = prompt ? prompt.path || agent.record.repoPath : undefined;
     if (folder === prompts.trust) return;
-    const opened = prompts.trust === undefined;
     prompts.trust = folder;
     push("trust-prompt", agent.record.id, folder ?? null);
-    if (folder && opened) attention.notify("trust", agent, "Needs you to trust its workspace before it can start.");
     attention.refresh();
   }
 
-  function addedFolder(stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+  function addedFolder(stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
     const prompt = ui.addDirPrompt?.(screen);
     if (!prompt || stint.prompts.addingFolder || !isInside(resolve(home), resolve(prompt.path))) return;
     stint.prompts.addingFolder = true;
@@ -121,21 +120,18 @@ export function createWatch(
       });
   }
 
-  function questions(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+  function questions(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
     const asks = ui.parseAsk(screen) !== null;
     if (asks === stint.prompts.question) return;
     stint.prompts.question = asks;
-    if (asks) attention.notify("permission", agent, "Has a question for you.");
     push("question-menu", agent.record.id, asks);
     attention.refresh();
   }
 
-  function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: string) {
+  function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
     const options = ui.planMenu(screen)?.options;
-    const before = stint.prompts.plan;
-    if (options?.join("\n") === before?.join("\n")) return;
+    if (options?.join("\n") === stint.prompts.plan?.join("\n")) return;
     stint.prompts.plan = options;
-    if (options && !before) attention.notify("permission", agent, "Has a plan ready for your review.");
     tellPlan(agent, options);
     attention.refresh();
   }

@@ -1,12 +1,11 @@
 // The two folders that the app stands on: its own, with what comes with it, and the home folder with all it keeps.
 import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
-import { dirname, join, resolve } from "node:path";
+import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { changelogSection } from "../../shared/changelog";
 import type { AppInfo } from "../../shared/providers";
-
-const DEFAULT = ".quillmoor";
+import { homeFolder } from "./homeFolder";
 
 /** The folder with the package manifest, the changelog and the guide for agents. */
 export const appFolder = findAppFolder(dirname(fileURLToPath(import.meta.url)));
@@ -26,19 +25,9 @@ function findAppFolder(from: string): string {
   return folder;
 }
 
-/** The home folder's name as the package manifest gives it: a build can so keep its data apart from another install's. */
-export function homeDirName(manifest: string): string {
-  try {
-    const { qmHome } = JSON.parse(manifest);
-    return typeof qmHome === "string" && /^\.?[\w-]+$/.test(qmHome) ? qmHome : DEFAULT;
-  } catch {
-    return DEFAULT;
-  }
-}
-
 /** Chooses the home folder, and tells every program the app will start where it is, whichever folder that works in. */
 export function chooseHome(): string {
-  const home = resolve(process.env.QM_HOME || join(homedir(), homeDirName(ownFile("package.json"))));
+  const home = homeFolder(ownFile("package.json"));
   process.env.QM_APP_HOME = home;
   return home;
 }

@@ -2,9 +2,10 @@ import { join } from "node:path";
 import type { AgentPlace, BranchChoice, ChildRepo, RepoBranches } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { git, gitOk, lines } from "./git";
-import { byName, NOT_WORK } from "./lists";
+import { byName } from "./lists";
 import { repoFolders } from "./repoFolders";
 import { checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
+import { notWork } from "./work";
 
 // Where a folder stands: its branches, and the repositories inside it.
 
@@ -48,8 +49,8 @@ export async function reposIn(folder: string): Promise<ChildRepo[]> {
   return Promise.all(
     (await repoNames(folder)).map(async (name) => {
       const path = join(folder, name);
-      const entries = shortStatus(path, [".", ...NOT_WORK]).catch(() => []);
-      return { name, branch: await checkedOutBranch(path), dirty: (await entries).length };
+      const entries = notWork(path).then((others) => shortStatus(path, [".", ...others]));
+      return { name, branch: await checkedOutBranch(path), dirty: (await entries.catch(() => [])).length };
     }),
   );
 }

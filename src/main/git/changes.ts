@@ -6,6 +6,7 @@ import { GitError, git, pieces, raw } from "./git";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
 import { checkedOutBranch, folderPrefix, revision } from "./repository";
 import { parseNameStatus } from "./status";
+import { notWorktrees } from "./work";
 
 export const unrelatedMessage = (branch: string, base: string): string =>
   `${branch} does not come from ${base}'s history: reset it onto ${base} before landing.`;
@@ -25,9 +26,10 @@ export async function mergeBase(cwd: string, base: string): Promise<string> {
 /** Every file that differs from the branch point, committed or not. */
 export async function changes(cwd: string, base: string): Promise<FileChange[]> {
   const point = await mergeBase(cwd, base);
+  const others = ["ls-files", "-z", "--others", "--exclude-standard", "--", ".", ...(await notWorktrees(cwd))];
   const [tracked, fresh] = await Promise.all([
     raw(cwd, "diff", "--raw", "-z", "--no-renames", "--relative", point, "--"),
-    raw(cwd, "ls-files", "-z", "--others", "--exclude-standard"),
+    raw(cwd, ...others),
   ]);
   // A file that git was told to forget is deleted in one list and new in the other.
   const files = new Map(parseNameStatus(tracked).map((file) => [file.path, file]));
@@ -64,7 +66,8 @@ export async function staleHint(repo: string, cwd: string, base: string, files: 
 
 /** The files that git knows or would add. */
 export async function listFiles(cwd: string): Promise<string[]> {
-  const output = await raw(cwd, "ls-files", "-z", "--cached", "--others", "--exclude-standard");
+  const list = ["ls-files", "-z", "--cached", "--others", "--exclude-standard"];
+  const output = await raw(cwd, ...list, "--", ".", ...(await notWorktrees(cwd)));
   return [...new Set(pieces(output).map(withoutSlash))].filter((path) => !isPvdPath(path)).sort(byName);
 }
 

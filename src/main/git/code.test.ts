@@ -321,8 +321,16 @@ describe("landing", () => {
     vi.stubEnv("GIT_CONFIG_GLOBAL", "/dev/null");
     vi.stubEnv("GIT_CONFIG_NOSYSTEM", "1");
     const own = newRepo();
+    own.commit("x", { a: "0" });
+    const made = (await worktreeFor({ repoPath: own.dir, name: "anon", rootDir: tempFolder() }))!;
+    repoAt(made.path).commit("y", { b: "1" });
+    own.commit("z", { c: "1" });
     for (const name of ["user.name", "user.email"]) own.git("config", "--unset", name);
     own.git("config", "user.useConfigOnly", "true");
+    hire("anon", own.dir, { cwd: made.path, branch: made.branch, base: made.base });
+    await expect(ask("code:merge", "anon")).rejects.toThrow(
+      /^The merge did not go through, and main is unchanged: Git doesn't know who commits here/,
+    );
     own.write("a", "1");
     hire("unknown", own.dir);
     await expect(ask("code:commit", "unknown", "x")).rejects.toThrow(/^Git doesn't know who commits here/);

@@ -4,6 +4,7 @@ import { git, gitRun, pieces, raw } from "./git";
 import { NOT_WORK } from "./lists";
 import { inside } from "./paths";
 import { folderPrefix } from "./repository";
+import { notWorktrees } from "./work";
 
 /** Stages these files, new and deleted ones included. */
 export const stage = (cwd: string, paths: string[]): Promise<void> =>
@@ -36,8 +37,9 @@ export async function commitAll(cwd: string, message: string): Promise<void> {
   if (untouched.length) {
     throw new Refusal(`${untouched.join(", ")}: the conflict is not settled. Stage what is to stay as it is now.`);
   }
-  await git(cwd, "add", "-A", "--", ".", BUT_THE_PLAN);
-  const everything = ["--", ".", ...NOT_WORK];
+  const worktrees = await notWorktrees(cwd);
+  await git(cwd, "add", "-A", "--", ".", BUT_THE_PLAN, ...worktrees);
+  const everything = ["--", ".", ...NOT_WORK, ...worktrees];
   const merging = await isMerging(cwd);
   const left = await git(cwd, "status", "--porcelain", "--ignore-submodules=dirty", ...everything);
   if (!left && !merging) throw new Refusal("Nothing to commit.");

@@ -141,9 +141,15 @@ export function plainGitError(error: unknown): string {
   return rows[0]?.trim() || message;
 }
 
+/** Git prints it where neither its settings nor the environment name the person. */
+export const NO_COMMITTER = /tell me who you are/;
+
 /** The first lines that git printed when it refused. */
 export function gitSaid(error: unknown): string {
   const { stdout = "", stderr = "" } = error instanceof GitError ? error : {};
+  if (NO_COMMITTER.test(stderr)) {
+    return "Git doesn't know who commits here: set your name and e-mail with git config --global user.name and user.email.";
+  }
   const said = [stderr, stdout, messageOf(error)].find((text) => text.trim()) ?? "";
   const rows = said
     .split("\n")

@@ -13,10 +13,13 @@ import {
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { noteBegun, noteIn, settleIn } from "./begun";
+import { changes } from "./changes";
+import { commitAll } from "./commit";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { useGit } from "./git";
 import { finishReadiness, mergeInto } from "./merge";
 import type { GitProgram } from "./program";
+import { worktreeStatus } from "./status";
 import { createWorktree } from "./worktrees";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -78,6 +81,22 @@ describe("merging into the base", () => {
     expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ ahead: 1, baseReady: true });
     await mergeInto(repo.dir, "qm/scout", "main");
     expect(repo.git("show", "HEAD:new")).toBe("new\n");
+  });
+
+  it("takes the worktrees of an agent program's subagents for no work, and commits none of them", async () => {
+    repo.git("worktree", "add", "-q", ".claude/worktrees/agent-1");
+    const ready = () => finishReadiness(repo.dir, repo.dir, "qm/scout", "main");
+    expect(await ready()).toMatchObject({ uncommitted: 0, baseReady: true });
+    expect(await worktreeStatus(repo.dir)).toEqual({ staged: [], changed: [], untracked: [] });
+    expect(await changes(repo.dir, "main")).toEqual([]);
+    repo.write(".claude/worktrees/mine", "1");
+    expect(await ready()).toMatchObject({ uncommitted: 1, baseReady: false });
+    await commitAll(repo.dir, "mine");
+    expect(repo.git("ls-files", ".claude")).toBe(".claude/worktrees/mine\n");
+    repo.write(".git/info/exclude", ".claude\n");
+    repo.write("b", "more\n");
+    await commitAll(repo.dir, "beside one that is ignored");
+    await mergeInto(repo.dir, "qm/scout", "main");
   });
 
   it("merges what was looked at, whatever the agent commits meanwhile", async () => {
@@ -202,9 +221,32 @@ describe("a refused merge leaves the checkout as it was", () => {
     await refuses("Merge conflict in a ü, new; the merge was aborted and main is unchanged.", options);
   });
 
+  it.each([["this git"], ["an older one", `case "$*" in merge-tree*) exit 129;; esac`]])(
+    "where a file took the place of a folder that the agent worked in, with %s",
+    async (_, script = "") => {
+      repo.commit("settings", { "config/app.json": "1\n" });
+      branch("qm/rex", () => repo.commit("edited", { "config/app.json": "2\n" }));
+      branch("qm/ada", () => repo.commit("beside it", { other: "1\n" }));
+      repo.git("rm", "-q", "config/app.json");
+      repo.commit("one file", { config: "settings\n" });
+      useGit(gitBehind(script));
+      const before = state();
+      const files = "(config, config/app.json|config/app.json, config)";
+      const refusal = new RegExp(`^Merge conflict in ${files}; the merge was aborted and main is unchanged\\.$`);
+      await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(refusal);
+      expect(state()).toEqual(before);
+      await mergeInto(repo.dir, "qm/ada", "main");
+      expect(repo.git("status", "--porcelain")).toBe("");
+    },
+  );
+
   it.each([{ squash: false }, { squash: true }])(
     "with a hook that edits files and then refuses: %o",
     async (options) => {
+      repo.git("checkout", "-q", "qm/scout");
+      repo.git("rm", "-q", "b");
+      repo.commit("without b");
+      repo.git("checkout", "-q", "main");
       const hook = "#!/bin/sh\necho formatted >> new; echo formatted >> 'a ü'\necho no way >&2; exit 1\n";
       for (const name of ["pre-commit", "pre-merge-commit"]) {
         repo.write(`.git/hooks/${name}`, hook);

@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import { readdir, realpath, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { isFile, isFolder } from "../base/files";
-import { isBelow } from "../base/folders";
+import { isBelow, realFolder } from "../base/folders";
 import { GitError, git, gitRun, pieces, raw } from "./git";
 import { shortStatus } from "./repository";
 
@@ -43,44 +43,62 @@ const isTied = (path: string): boolean => isFile(join(path, ".git"));
 export const isWorktree = async (repoPath: string, path: string): Promise<boolean> =>
   isTied(path) && (await isListed(repoPath, path));
 
-export interface Removed {
+export interface Place {
   repoPath: string;
   path: string;
   /** Where the app keeps its worktrees: nothing else is deleted without git. */
   rootDir: string;
-  force?: boolean;
+}
+
+/** The project may be away or cloned anew, or git was stopped while it forgot the worktree. */
+const isKnown = async ({ repoPath, path }: Place): Promise<boolean> =>
+  isFolder(repoPath) && (await isListed(repoPath, path).catch(() => false));
+
+/** The repository's other worktrees in the folder, as an agent's program makes them for its own subagents. */
+async function worktreesIn({ repoPath, path }: Place): Promise<string[]> {
+  const top = realFolder(path);
+  return (await listed(repoPath)).map(realFolder).filter((one) => isBelow(top, one) && isTied(one));
+}
+
+/** What would be lost with the worktree, in lines of git's short status. */
+export async function unsavedIn(place: Place): Promise<string[]> {
+  const { path, rootDir } = place;
+  if (!(await isKnown(place))) return isBelow(rootDir, path) ? everythingIn(path) : [];
+  if (!existsSync(path)) return [];
+  const top = realFolder(path);
+  const inside = await worktreesIn(place);
+  // What is committed there stays in the repository. Git shows the rest as one new folder, or not at all.
+  const found = [top, ...inside].map(async (folder) => {
+    const others = inside.filter((other) => isBelow(folder, other)).map((other) => relative(folder, other));
+    const name = relative(top, folder);
+    return (await unsaved(folder, others)).map((row) => (name ? `${row.slice(0, 3)}${name}/${row.slice(3)}` : row));
+  });
+  return (await Promise.all(found)).flat();
 }
 
 /** Removes one agent's worktree; without `force` one with work that would be lost is left alone. */
-export async function removeWorktree({ repoPath, path, rootDir, force = false }: Removed): Promise<void> {
-  // The project may be away or cloned anew, or git was stopped while it forgot the worktree.
-  const known = isFolder(repoPath) && (await isListed(repoPath, path).catch(() => false));
-  if (!known) {
-    if (!isBelow(rootDir, path)) return;
-    const left = force ? [] : await everythingIn(path);
-    if (left.length) throw new DirtyWorktreeError(path, left.join("\n"));
-    return deleteFolder(path);
-  }
-  const hasFolder = existsSync(path);
-  const modules = hasFolder && !force ? await submodules(path) : [];
-  if (hasFolder && !force) {
-    const status = await unsaved(path, modules);
-    if (status.length) throw new DirtyWorktreeError(path, status.join("\n"));
-  }
-  // Git never removes a worktree with submodules unless it is forced to.
-  await removeRegistered(repoPath, path, force || modules.length > 0);
+export async function removeWorktree({ force = false, ...place }: Place & { force?: boolean }): Promise<void> {
+  const { repoPath, path, rootDir } = place;
+  const left = force ? [] : await unsavedIn(place);
+  if (left.length) throw new DirtyWorktreeError(path, left.join("\n"));
+  if (!(await isKnown(place))) return isBelow(rootDir, path) ? deleteFolder(path) : undefined;
+  // Git never removes a worktree with others or submodules in it unless it is forced to.
+  const forced = force || (await worktreesIn(place)).length > 0 || (await submodules(path)).length > 0;
+  await removeRegistered(repoPath, path, forced);
 }
 
-/** What would go with the folder, in lines of git's short status. */
-async function unsaved(path: string, modules: string[]): Promise<string[]> {
+/** The same of one worktree, without those inside it. */
+async function unsaved(path: string, others: readonly string[]): Promise<string[]> {
   if (!isTied(path)) return everythingIn(path);
-  const status = await shortStatus(path, [], "--ignore-submodules=none");
+  const work = others.map((name) => `:(exclude,literal)${name}`);
+  const status = await shortStatus(path, work, "--ignore-submodules=none");
   if (status.length) return status;
   // With the folder goes the only trace of commits that were made beside every branch.
   const beside = ["--not", "--branches", "--remotes", "--tags"];
   const loose = await git(path, "rev-list", "-n1", "HEAD", ...beside).catch(() => "");
   if (loose) return [" M HEAD (holds commits that are on no branch)"];
   // Their commits lie in the worktree's own copy of the submodule.
+  const modules = await submodules(path);
   const only = await Promise.all(
     modules.map((name) => git(join(path, name), "rev-list", "-n1", "HEAD", "--branches", "--not", "--remotes")),
   );

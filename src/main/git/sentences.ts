@@ -1,6 +1,6 @@
 import type { Handlers } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
-import { GitError, gitSaid } from "./git";
+import { GitError, gitSaid, NO_COMMITTER } from "./git";
 
 /** What git refuses reaches the page in its own words, without the command line. */
 export function inSentences(handlers: Handlers): Handlers {
@@ -21,10 +21,8 @@ export function inSentences(handlers: Handlers): Handlers {
 
 /** Git ends with the general reason and names the file before it; what has no such line comes from a hook. */
 function sentenceOf(error: GitError): string {
-  if (error.stderr.includes("tell me who you are")) {
-    return "Git doesn't know who commits here: set your name and e-mail with git config --global user.name and user.email.";
-  }
-  const first = /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
+  const first =
+    !NO_COMMITTER.test(error.stderr) && /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
   return first ? `git said: ${first[1]}` : gitSaid(error);
 }
 

@@ -30,6 +30,7 @@ export function startCode({ home, dispatch, quit, records, workspaces, merged, s
     if (isFile(join(folder, ".git", NOTE))) settleIn(folder).catch((error) => console.error("merge:", error));
   const unsaved = unsavedEdits(join(home, "unsaved"), (id) => records.byId(id) !== undefined);
   services.on("removed", unsaved.forget);
+  services.answer({ unsavedFiles: unsaved.files });
   dispatch.handle(unsaved.handlers);
   dispatch.handle(
     createGitRequests({

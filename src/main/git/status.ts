@@ -2,6 +2,7 @@ import type { FileChange, WorktreeStatus } from "../../shared/code";
 import { pieces, raw } from "./git";
 import { byPath, isPvdPath, withoutSlash } from "./lists";
 import { folderPrefix } from "./repository";
+import { notWorktrees } from "./work";
 
 /** The uncommitted files, as they stand in the index and in the folder. */
 export async function worktreeStatus(cwd: string): Promise<WorktreeStatus> {
@@ -22,9 +23,9 @@ export async function uncommittedFiles(cwd: string): Promise<string[]> {
 }
 
 async function readStatus(cwd: string, renames: string): Promise<{ output: string; prefix: string }> {
-  const prefix = await folderPrefix(cwd);
+  const [prefix, worktrees] = await Promise.all([folderPrefix(cwd), notWorktrees(cwd)]);
   const status = ["status", "--porcelain=v1", "-z", renames, "--untracked-files=all"];
-  return { output: await raw(cwd, ...status, ...(prefix ? ["--", "."] : [])), prefix };
+  return { output: await raw(cwd, ...status, "--", ".", ...worktrees), prefix };
 }
 
 /** Sorts what `status --porcelain=v1 -z --no-renames` prints; every path loses the folder's prefix. */

@@ -1,11 +1,11 @@
 // Edits in the file editor that the person hasn't saved yet. They outlive the window, and the app.
 import { createHash } from "node:crypto";
-import { rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { UnsavedEdit } from "../../shared/code";
 import { recordOf, text } from "../../shared/fields";
-import { readJson, writeJson } from "../base/files";
+import { isFolder, readJson, writeJson } from "../base/files";
 
 const PRIVATE = 0o600;
 const isEdit = recordOf({ text, saved: text });
@@ -25,5 +25,10 @@ export function unsavedEdits(folder: string, isAgent: (id: string) => boolean) {
       else rmSync(fileOf(id, String(path)), { force: true });
     },
   };
-  return { handlers, forget: (id: string) => rmSync(join(folder, id), { recursive: true, force: true }) };
+  /** The files with such edits. */
+  const files = (id: string): string[] =>
+    (isFolder(join(folder, id)) ? readdirSync(join(folder, id)) : [])
+      .map((name) => readJson(join(folder, id, name)))
+      .flatMap((edit) => (isEdit(edit) ? String((edit as { path?: unknown }).path) : []));
+  return { handlers, files, forget: (id: string) => rmSync(join(folder, id), { recursive: true, force: true }) };
 }

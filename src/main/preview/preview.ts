@@ -14,8 +14,6 @@ export interface PreviewDeps {
   /** The person copied that on the page. */
   onCopy(text: string): void;
   onChange(): void;
-  /** The page asks about a site: the person should see it. */
-  onAsk(url: string): void;
   /** How long a page may wait for the person until it gives up; undefined for as long as it takes. */
   patience(): number | undefined;
 }
@@ -75,12 +73,11 @@ export function createPreview(deps: PreviewDeps): Preview {
 
   const ask = (question: OwnQuestion, url: string): Asked => {
     const mine: Asked = { question, url, from: current?.facts().url ?? "", waiting: new Set() };
-    // A page can go from site to site faster than anybody answers: it asks one thing of a kind, and calls once.
+    // A page can go from site to site faster than anybody answers: it asks one thing of a kind.
     const before = asked;
     asked = [...before.filter((each) => each.question.kind !== question.kind), mine];
     for (const old of before) if (!asked.includes(old)) for (const end of [...old.waiting]) end(false);
     refusal = null;
-    if (!before.length) deps.onAsk(url);
     deps.onChange();
     return mine;
   };

@@ -1,6 +1,6 @@
 import type { Push } from "../../bridge/table";
 import type { DesktopWindow, WebPages } from "../../desktop";
-import type { PreviewSight, PreviewSite } from "../../shared/preview";
+import type { PreviewQuestion, PreviewSight, PreviewSite } from "../../shared/preview";
 import { steadyNow } from "../base/clock";
 import { type Access, type CertGate, isLocal } from "./access";
 import { actionOf } from "./activity";
@@ -21,8 +21,8 @@ export interface PreviewsDeps {
   certificates: CertGate;
   push: Push;
   windowWith(id: string): DesktopWindow | undefined;
-  /** The window that shows the agent's project, else the front one. */
-  windowFor(agentId: string): DesktopWindow | undefined;
+  /** What the agent's Preview asks the person now; nothing once it is gone. */
+  asks(agentId: string, questions: readonly PreviewQuestion[]): void;
   isOwn(url: string): boolean;
   /** Puts it on the person's clipboard. */
   copy(text: string): Promise<void>;
@@ -68,7 +68,9 @@ export function createPreviews(deps: PreviewsDeps): Previews {
       telling.delete(agentId);
       const preview = previews.get(agentId);
       if (!preview) return;
-      push("preview-state", preview.state());
+      const state = preview.state();
+      push("preview-state", state);
+      deps.asks(agentId, state.questions);
       looks.follow(agentId);
     };
     telling.set(agentId, setTimeout(tell, TELL_MS));
@@ -94,7 +96,6 @@ export function createPreviews(deps: PreviewsDeps): Previews {
       open: pages.open,
       onCopy: (text) => void deps.copy(text).catch(() => {}),
       onChange: () => tellSoon(agentId),
-      onAsk: (url) => deps.windowFor(agentId)?.push("preview-ask", { agentId, url }),
       patience: () => (steadyNow() - toolsOf(agentId).workedAt < PATIENCE_MS ? PATIENCE_MS : undefined),
     });
     previews.set(agentId, preview);
@@ -173,6 +174,7 @@ export function createPreviews(deps: PreviewsDeps): Previews {
       const preview = previews.get(agentId);
       previews.delete(agentId);
       tools.delete(agentId);
+      deps.asks(agentId, []);
       await preview?.close();
     },
   };

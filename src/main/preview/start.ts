@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { createWebPages } from "../../desktop";
 import { isOffices } from "../../shared/workflows/workflowMessage";
+import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -9,17 +10,19 @@ import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
 import { createPreviews } from "./service";
+import { createSiteCards } from "./siteCards";
 import { createToolProcesses } from "./toolProcesses";
 import { unaskedForm } from "./unasked";
 
 interface Needs extends Frame {
+  agents: Agents;
   records: Records;
   services: Services;
 }
 
 /** The agents' Previews, which the person sees and uses, and their browser tools drive. */
 export async function startPreviews(app: Needs): Promise<void> {
-  const { home, desktop, dispatch, prefs, push, quit, records, services, windows } = app;
+  const { agents, home, desktop, dispatch, prefs, push, quit, records, services, windows } = app;
   const pages = createWebPages({ home, browser: process.env.QM_BROWSER });
   quit.onEnd(pages.close);
   /** Cut off by the person, until their next request. */
@@ -33,7 +36,16 @@ export async function startPreviews(app: Needs): Promise<void> {
     certificates: createCertGate(join(home, "preview-certificates.json")),
     copy: desktop.clipboard.writeText,
     windowWith: windows.withId,
-    windowFor: (agentId) => windows.showing(records.byId(agentId)?.repoPath),
+    asks: createSiteCards({
+      byId: records.byId,
+      ask: agents.permissions.ask,
+      settled: agents.permissions.settled,
+      answer: (agentId, question, ok) =>
+        void previews
+          .known(agentId)
+          ?.answer(question, ok)
+          .catch(() => {}),
+    }),
     isOwn: (url) => isLocal(new URL(url).hostname) && new URL(url).port === String(desktop.port),
   });
   const neutral = join(home, "browser-tool");

@@ -26,6 +26,7 @@ import type {
   SlashCommand,
   StaleMail,
 } from "../../shared/providers";
+import type { Screen } from "./screen";
 
 /** Runs the program with an argument list and gives its standard output; fails when the program fails. */
 export type RunProgram = (args: string[]) => Promise<string>;
@@ -175,7 +176,7 @@ export interface TranscriptReader {
 
 /** What a driver works on: the screen now, the keyboard, and time. */
 export interface ScreenIo {
-  screen(): string;
+  screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
 }
@@ -220,60 +221,68 @@ export interface RewindTarget {
 
 /** Readers take the text of the agent's screen and never fail; drivers read it before and after every key. */
 export interface ScreenReader {
-  trustPrompt(screen: string): FolderPrompt | null;
+  trustPrompt(screen: Screen): FolderPrompt | null;
   answerTrust(io: ScreenIo, trust: boolean): Promise<boolean>;
-  addDirPrompt?(screen: string): FolderPrompt | null;
+  addDirPrompt?(screen: Screen): FolderPrompt | null;
   answerAddDir?(io: ScreenIo, yes: boolean): Promise<boolean>;
   /** The input box is the last thing drawn and nothing is in its way: typing reaches it. */
-  inputReady(screen: string): boolean;
-  looksWorking(screen: string): boolean;
+  inputReady(screen: Screen): boolean;
+  looksWorking(screen: Screen): boolean;
   /** Something is open that would take or swallow what is typed. */
-  anyMenu(screen: string): boolean;
-  planMenu(screen: string): PlanMenu | null;
-  genericMenu(screen: string): ScreenMenu | null;
+  anyMenu(screen: Screen): boolean;
+  planMenu(screen: Screen): PlanMenu | null;
+  genericMenu(screen: Screen): ScreenMenu | null;
   /** The terminal is too small for what is open: parts of it are scrolled away. */
-  isCut?(screen: string): boolean;
-  answerMenu(io: ScreenIo, detect: (screen: string) => MenuState | null, want: number): Promise<boolean>;
+  isCut?(screen: Screen): boolean;
+  answerMenu(io: ScreenIo, detect: (screen: Screen) => MenuState | null, want: number): Promise<boolean>;
   /**
    * Answers the plan menu at that option; words go along with the one that takes them as they are typed. Without this
    * they are typed into the input box after the answer.
    */
   answerPlan?(io: ScreenIo, want: number, words: string): Promise<boolean>;
   /** The program's question menu, or null. */
-  parseAsk(screen: string): object | null;
+  parseAsk(screen: Screen): object | null;
   driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
-  readMode(screen: string, chosen?: string): string | null;
+  readMode(screen: Screen, chosen?: string): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
-  autoUnavailable(screen: string): boolean;
-  rewindList(screen: string): RewindList | null;
+  autoUnavailable(screen: Screen): boolean;
+  rewindList(screen: Screen): RewindList | null;
   /** A sentence that says what went wrong, or null. */
   openRewindList(io: ScreenIo): Promise<string | null>;
   /** False when the message isn't in the open list, or can't be told from others there. */
   driveRewind(io: ScreenIo, target: RewindTarget): Promise<boolean>;
-  btwOverlay(screen: string): BtwOverlay | null;
+  btwOverlay(screen: Screen): BtwOverlay | null;
   readRemote?(text: string): { link: string } | { unavailable: string } | null;
+  /** The input box speaks to one of the program's own subagents, and Esc would stop that one. */
+  inSubagent?(screen: Screen): boolean;
+  /** Leads the keys back to the input box of the conversation; true when they were there, or something covers it. */
+  toMainBox(io: ScreenIo): Promise<boolean>;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
-  typedText?(screen: string): string;
+  typedText?(screen: Screen): string;
+  /** The same for sure, also where the screen alone doesn't tell a hint from a text. */
+  readBox(io: ScreenIo): Promise<string>;
+  /** Empties the input box; false when something stays that nothing may be typed behind. */
+  clearBox(io: ScreenIo): Promise<boolean>;
   /** The input box holds that text, as far as it shows it: a long one may be folded. */
-  holdsText?(screen: string, text: string): boolean;
+  holdsText?(screen: Screen, text: string): boolean;
   /** The last line the program drew, for a program that ended during its launch. */
-  lastLine?(screen: string): string;
+  lastLine?(screen: Screen): string;
 }
 
 export interface ProgramKeys {
   paste(text: string): string;
   submit: string;
   submitDelayMs: number;
-  /** Takes one line of the input box; pressed until the box is empty. */
+  /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;
   /** Empty when the program can't give queued messages back. */
   editQueued: string;
-  unqueueStep?(screen: string, started: boolean): string | null;
+  unqueueStep?(screen: Screen, started: boolean): string | null;
   cancel: string;
   nextMode: string;
   interrupt: { first: string; then: [delayMs: number, keys: string][] };
   /** Whether an interrupt took: no further key is pressed then. `before` is the screen when the first was pressed. */
-  interrupted?(before: string, now: string): boolean;
+  interrupted?(before: Screen, now: Screen): boolean;
 }
 
 export interface PermissionRules {
@@ -343,6 +352,8 @@ export interface EventOptions {
   isAllowed?(agentId: string, tool: string): boolean;
   /** A sentence that refuses the edit, or null. */
   blockEdit?(agentId: string, file: string, folder: string): string | null;
+  /** The agent may write that file without asking, whatever its mode. */
+  writesUnasked?(agentId: string, file: string, folder: string): boolean;
   /** How a shell command runs that needs no asking; null for any other. */
   unasked?(agentId: string, command: string, folder: string): string | null;
   onCompact?(agentId: string): void;

@@ -93,6 +93,9 @@ test("the end of a run finishes what its agent is still on", async () => {
     expect(await todos.tasks()).toBe("1 done, 2 doing, 3 open");
   }
   expect((await todos.boards.board(FOLDER)).todos[0]?.doneNote).toBe("Finished with its run: Built");
+  // One that was called off leaves them to whoever takes them next.
+  await todos.letGoLinked("fen", ["1", "2"]);
+  expect(await todos.tasks()).toBe("1 done, 2 open stale, 3 open");
 });
 
 test("an agent is pointed to work like its own, and not with each message", async () => {

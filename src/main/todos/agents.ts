@@ -3,7 +3,15 @@ import { matcher } from "../../shared/matching";
 import type { MessageLink, NewTodo, Todo, TodoBoard, TodoPatch, TodoStatus } from "../../shared/todos/board";
 import { changeTodo, findTodo, isUnfinished } from "../../shared/todos/find";
 import { areaLists, INBOX, listFor } from "../../shared/todos/lists";
-import { claimTodo, currentTodoOf, type DoneExtra, doneTodo, isHeldBy, NOTE_MAX } from "../../shared/todos/progress";
+import {
+  claimTodo,
+  currentTodoOf,
+  type DoneExtra,
+  doneTodo,
+  isHeldBy,
+  letGo,
+  NOTE_MAX,
+} from "../../shared/todos/progress";
 import {
   alikeOpen,
   type DoneBefore,
@@ -149,6 +157,12 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
       });
       const fresh = linked.filter(isUnfinished).map(({ id }) => id);
       if (fresh.length > 0) finished.recordWork(actor, folder, fresh);
+    },
+
+    /** A workflow run was called off: nobody works on those of its tasks that the agent was on. */
+    async letGoLinked(agentId: string, ids: readonly string[]): Promise<void> {
+      const folder = actors.find(agentId)?.folder;
+      if (folder && ids.length > 0) await boards.change(folder, (board) => ({ board: letGo(board, agentId, ids) }));
     },
 
     async searchForAgent(agentId: string, query: string, options: SearchOptions): Promise<TodoHit[]> {

@@ -1,5 +1,6 @@
 // The office's tools with which an agent takes its task through a workflow.
 import { z } from "zod";
+import { PLAN_FILE } from "../../shared/workflows/plan";
 import { nextStepLine } from "../../shared/workflows/texts";
 import { atHand, given, type OfficeTool, text } from "../office/tool";
 import type { StepReports } from "./engine";
@@ -12,7 +13,6 @@ export interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAge
 }
 
 const STEP = "The step id from the workflow you were given";
-const PLAN_FILE = ".quillmoor/plan.md";
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join("");
 
 /** In the order in which a task needs them. */
@@ -58,7 +58,7 @@ const planSubmit = ({ submitPlan }: WorkflowToolsDeps) =>
     },
   });
 
-const stepDone = ({ stepDone }: WorkflowToolsDeps) =>
+const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
   atHand({
     name: "step_done",
     description:
@@ -76,7 +76,8 @@ const stepDone = ({ stepDone }: WorkflowToolsDeps) =>
           "The number of the work added to the task that this step is for (item 2 is the first added); leave it out for the main task",
         ),
     }),
-    run(callerId, { step, ...how }) {
+    async run(callerId, { step, ...how }) {
+      await caughtUp(callerId);
       const { done, skipped, next, waiting, checking, hint } = stepDone(callerId, step, how);
       if (skipped) return joined(`Step "${done}" skipped`, how.why && `: ${how.why}`, ".", nextStepLine(next));
       return joined(
@@ -84,7 +85,7 @@ const stepDone = ({ stepDone }: WorkflowToolsDeps) =>
         waiting && ` "${waiting}" now waits for the person to approve it; their answer arrives as your next message.`,
         checking && " The app is running the checks that follow; if one fails you get its output as your next message.",
         nextStepLine(next),
-        waiting && hint,
+        (waiting || next?.start) && hint,
       );
     },
   });

@@ -1,6 +1,6 @@
 // What the person decides about a task's steps.
 import { Refusal } from "../../shared/refusal";
-import { isSkippable } from "../../shared/workflows/definition";
+import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
@@ -35,6 +35,12 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     if (found.view.state !== "failed") throw new Refusal("That step was not refused.");
     return found;
   }
+
+  /** Nothing but the person's word makes these the agent's to do. */
+  const sentBack = (run: Run) =>
+    run.status === "stopped"
+      ? []
+      : states(run).filter(({ kind, state }) => state === "running" && (isLanding(kind) || kind === "audit"));
 
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 
@@ -111,6 +117,14 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       logStep(run, id, decision, note ? { note } : {});
     },
 
+    landingSentBack: (agentId) => mine(agentId).some((run) => sentBack(run).some(({ kind }) => isLanding(kind))),
+
+    turnOver(agentId, hasHeard) {
+      for (const run of mine(agentId).filter(({ id }) => hasHeard(id))) {
+        for (const { id } of sentBack(run)) logStep(run, id, "rerun");
+      }
+    },
+
     skipRefused(runId, id) {
       const { run, step } = refused(runId, id);
       if (!isSkippable(step)) {
@@ -131,7 +145,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       // One that was stopped may stand on a step for ever.
       if (!run || run.status === "stopped") return undefined;
       const step = states(run).find(
-        ({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"),
+        (view) => asksForWord(view) || (view.toRun && (view.kind === "plan" || view.kind === "work")),
       );
       return step && { run: run.id, step: step.id, name: step.name, toRun: !!step.toRun };
     },

@@ -1,6 +1,6 @@
 // What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
 import type { StepNow } from "../../shared/workflows/brief";
-import type { RunWorkflow } from "../../shared/workflows/definition";
+import type { LandingKind, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
 import type { AuditState, MergeCheck } from "../../shared/workflows/landing";
 import type { AskReply } from "../../shared/workflows/models";
@@ -31,6 +31,8 @@ export interface WorkflowsDeps {
   newId(): string;
   /** The todo that the agent is on. */
   todoOf(agentId: string): string | undefined;
+  /** A task of the agent's was called off, and with it its part in those todos. */
+  letGo(agentId: string, todos: readonly string[]): void;
   who(agentId: string): { name: string; project: string } | undefined;
   /** The log has grown. */
   changed(): void;
@@ -48,6 +50,11 @@ export interface Core extends RunLog {
   /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
   left(run: Run): number;
   nextLeft(run: Run): NextStep | undefined;
+  /**
+   * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
+   * for, else the newest, if it ends that way. Nobody's gate stands before it where there is none.
+   */
+  taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined;
 }
 
 export interface Tasks {
@@ -104,6 +111,10 @@ export interface StepDecisions {
   closeStep(runId: string, step: string): { name: string; next?: NextStep };
   declineStep(runId: string, step: string): string;
   approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
+  /** The person sent the agent's push or merge back, and it is at that now. */
+  landingSentBack(agentId: string): boolean;
+  /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
+  turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
   skipRefused(runId: string, step: string): string;
   deferRefused(runId: string, step: string): string;
   waitingStep(agentId: string): { run: string; step: string; name: string; toRun: boolean } | undefined;
@@ -130,10 +141,12 @@ export interface Plans {
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
 }
 
-/** Each gives a sentence that says why the agent has to wait, or null. */
+/** A block is a sentence that says why the agent has to wait, or null. */
 export interface Gates {
   /** `folder` is where the file's path starts when it is a relative one. */
   editBlock(agentId: string, file: string, folder: string): string | null;
+  /** It is the plan that the agent was told to write, and no link that leads elsewhere. */
+  isOwnPlan(agentId: string, file: string, folder: string): boolean;
   /** With no files it answers for any work. */
   commitBlock(agentId: string, folder: string, files: readonly string[]): string | null;
 }
@@ -184,31 +197,40 @@ export interface Checks {
   declineCommands(runId: string): void;
 }
 
-export interface Auditable {
+export interface LandingOptions {
   /** A model is there to review the branch; true when absent. */
   auditable?: boolean;
+  /** How it leaves its branch. When absent, the task is asked that it was committed for. */
+  by?: LandingKind;
 }
 
 /** `head` is the commit that the agent's branch points at. */
 export interface Landing {
   /** Null when nothing could hold it. */
-  mergeCheck(agentId: string, head: string, o?: Auditable): MergeCheck | null;
+  mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
   /** What holds it, or null when it may land. */
-  landingHold(agentId: string, head: string, o?: Auditable): string[] | null;
-  /** The person lets this head land as it is, and no other. */
-  allowLanding(agentId: string, head: string): void;
+  landingHold(agentId: string, head: string, o?: LandingOptions): string[] | null;
+  /** The person lets this head land as it is, and no other; in that way only, when one is named. */
+  allowLanding(agentId: string, head: string, by?: LandingKind): void;
   /** Refuses what still holds it. */
-  assertLandable(agentId: string, head: string, o?: Auditable): void;
-  /** Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. */
-  landing(agentId: string, head: string, o?: Auditable & { anyway?: boolean; unchecked?: boolean }): void;
+  assertLandable(agentId: string, head: string, o?: LandingOptions): void;
+  /**
+   * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
+   * what is to be merged is no landing.
+   */
+  landing(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
   landedHead(agentId: string, head: string): boolean;
-  /** How the agent's latest task lands; undefined when its workflow says nothing of that. */
-  landKind(agentId: string): "pr" | "merge" | undefined;
-  mayAskPush(agentId: string): boolean;
-  /** Nothing of the latest task is left but to land. */
-  atLanding(agentId: string): boolean;
-  /** What the person wrote when they let the latest task's push go; undefined while they haven't. */
-  pushWord(agentId: string): string | undefined;
+  // Each speaks of the task that this head was committed for, and of the latest without one.
+  /** How it lands; undefined when its workflow says nothing of that. */
+  landKind(agentId: string, head?: string): LandingKind | undefined;
+  /** Nothing of it is left but to land. */
+  atLanding(agentId: string, head?: string): boolean;
+  /** Of the task that answers for the push of that head. */
+  mayAskPush(agentId: string, head?: string): boolean;
+  /** What the person wrote when they let that task's push go; undefined while they haven't. */
+  pushWord(agentId: string, head?: string): string | undefined;
+  /** The same when the latest task has nothing to push but what is out already, or another's. */
+  emptyPush(agentId: string, head: string): string | undefined;
 }
 
 export interface Workflows

@@ -49,6 +49,7 @@ export function testEngine(given: Partial<WorkflowsDeps> & { workflow?: RunWorkf
     },
     newId: () => `run${ids.shift()}`,
     todoOf: () => undefined,
+    letGo: () => {},
     who: (id) => ({ name: id, project: "/project" }),
     changed: () => {},
     ...deps,

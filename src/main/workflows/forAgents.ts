@@ -9,7 +9,7 @@ import type { SkillStates } from "../../shared/workflows/entries";
 import { requestOf } from "../../shared/workflows/intent";
 import { laneStepIds } from "../../shared/workflows/lanes";
 import { PLAN_DIR } from "../../shared/workflows/plan";
-import type { Run } from "../../shared/workflows/run";
+import { hasLanded, type Run } from "../../shared/workflows/run";
 import type { WorkSince } from "../agents/work";
 import { isInside, realFolder } from "../base/folders";
 import { hideOwn } from "../git/hiddenOwn";
@@ -59,6 +59,8 @@ export function createForAgents(deps: ForAgentsDeps) {
     return itemBrief({ item: items.length + 1, title, planFirst, steps, refused: workflows.refusedSteps(agentId) });
   }
 
+  const looks = new Map<string, Promise<void>>();
+
   return {
     begin(agentId: string, title: string, followUp = false, requested?: string): BegunTask {
       if (!workflows.applies(agentId, requested)) return { none: true, planFirst: false, brief: NONE_APPLIES };
@@ -101,6 +103,19 @@ export function createForAgents(deps: ForAgentsDeps) {
         await hideOwn(join(agent.cwd, inside)).catch((error) => console.error("hiding a plan:", error));
       }
       return { questions, hint: hint(agentId) };
+    },
+
+    /**
+     * Settles when a report of the agent's may be taken. Where something of its task is out already, or the person will be
+     * asked by a message, it counts what is committed by now.
+     */
+    async caughtUp(agentId: string): Promise<void> {
+      const run = workflows.openRun(agentId);
+      if (!run || (!hasLanded(run) && !byId(agentId)?.options?.remote)) return;
+      // Reports that come together share one look: they are taken in their order.
+      const look = looks.get(agentId) ?? attachCommits(agentId).finally(() => looks.delete(agentId));
+      looks.set(agentId, look);
+      await look;
     },
 
     stepDone(

@@ -1,6 +1,7 @@
+import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, tempFolder, testEngine } from "./fixture";
 
 const file = (name: string) => join("/work", name);
 
@@ -23,6 +24,26 @@ test("edits wait for the plan; the plan itself never does", () => {
   engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
   engine.decide(run, "approved");
   expect(edit()).toBeNull();
+});
+
+test("only the plan that the agent was told to write is written without asking, and through no link", () => {
+  const cwd = tempFolder();
+  const { engine } = testEngine({ cwd: () => cwd });
+  const unasked = (path: string, folder = cwd) => engine.isOwnPlan("fox", path, folder);
+  expect(unasked(".quillmoor/plan.md")).toBe(true);
+  mkdirSync(join(cwd, ".quillmoor"));
+  writeFileSync(join(cwd, "secret"), "");
+  expect([unasked(join(cwd, ".quillmoor/plan.md"), "/"), unasked("../.quillmoor/plan.md", join(cwd, "a"))]).toEqual([
+    true,
+    true,
+  ]);
+  expect([".quillmoor/other.md", "plan.md", "a/.quillmoor/plan.md"].map((path) => unasked(path))).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  symlinkSync(join(cwd, "secret"), join(cwd, ".quillmoor/plan.md"));
+  expect(unasked(".quillmoor/plan.md")).toBe(false);
 });
 
 test("a commit waits like an edit of its files, and for its own step", () => {

@@ -1,6 +1,7 @@
 // What an agent may not do yet: edit files, and commit them.
-import { join, resolve } from "node:path";
-import { PLAN_DIR } from "../../shared/workflows/plan";
+import { lstatSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
+import { PLAN_DIR, PLAN_FILE } from "../../shared/workflows/plan";
 import { latestRound } from "../../shared/workflows/run";
 import { stepOn } from "../../shared/workflows/steps";
 import { isInside, realFolder } from "../base/folders";
@@ -34,7 +35,7 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
     if (!plan && (n > 1 || deps.dial() === "economy")) return null;
     if (isPlanFile(agentId, folder, file)) return null;
     if (!plan) {
-      const how = `Write it to ${PLAN_DIR}/plan.md with the read-back block and call plan_submit.`;
+      const how = `Write it to ${PLAN_FILE} with the read-back block and call plan_submit.`;
       return `Not yet: this office wants your plan approved first. ${how}`;
     }
     return plan.state === "submitted"
@@ -44,6 +45,13 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
 
   return {
     editBlock,
+    isOwnPlan(agentId, file, folder) {
+      const cwd = deps.cwd(agentId);
+      if (!cwd || !deps.enabled()) return false;
+      const path = resolve(cwd, folder, file);
+      const isLink = (at: string) => lstatSync(at, { throwIfNoEntry: false })?.isSymbolicLink();
+      return [cwd, realFolder(cwd)].some((own) => join(own, PLAN_FILE) === path) && ![path, dirname(path)].some(isLink);
+    },
     commitBlock(agentId, folder, files) {
       const work = files.filter((file) => !isPlanFile(agentId, folder, file));
       if (files.length > 0 && work.length === 0) return null;

@@ -8,8 +8,8 @@ import type { Services } from "../agents/services";
 import type { Workflows } from "./engine";
 
 export interface JoinAgentsDeps {
-  workflows: Pick<Workflows, "openRun" | "currentStep">;
-  services: Pick<Services, "addToLaunch" | "addToPrompt">;
+  workflows: Pick<Workflows, "openRun" | "currentStep" | "turnOver">;
+  services: Pick<Services, "addToLaunch" | "addToPrompt" | "on">;
   byId(agentId: string): AgentRecord | undefined;
   skills(workflow: RunWorkflow, project: string): SkillStates;
   prefs(): WorkflowPrefs;
@@ -26,6 +26,12 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
     const entries = enabledHere(prefs(), repoPath, list(repoPath));
     return { opening: workflowOpening(entries, defaultWorkflow(prefs(), repoPath)), allowTools: WORKFLOW_TOOLS };
   });
+
+  /** What a program was doing when it ended is over, too. */
+  const turnOver = ({ id, owed = [] }: AgentRecord) =>
+    workflows.turnOver(id, (run) => !owed.some((note) => note.run === run));
+  services.on("turnEnded", turnOver);
+  services.addToLaunch((agent) => void turnOver(agent));
 
   services.addToPrompt((agentId) => {
     const agent = byId(agentId);

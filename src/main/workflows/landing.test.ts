@@ -107,6 +107,35 @@ test("a merge leaves the task open while its agent is at work that was added to 
   engine.done("fox", "Both are in.");
 });
 
+test("what was added to a task goes out after the first of it was pushed, on a word of its own", () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", start: "run" },
+  ]);
+  const pr = () => engine.states(engine.byId(run)!).find(({ id }) => id === "pr");
+  const push = (head: string) => {
+    engine.commit("fox", head, head);
+    const held = engine.landingHold("fox", head, { by: "pr" });
+    if (!held) engine.landing("fox", head, { anyway: true, by: "pr" });
+    return held;
+  };
+  engine.stepDone("fox", "build");
+  engine.addition("fox", "Window");
+  engine.commit("fox", "a1", "Door");
+  engine.approveStep(run, "pr", "approved");
+  expect(push("a1")).toBeNull();
+  expect([engine.byId(run)?.status, pr()?.state]).toEqual(["open", "passed"]);
+
+  expect(push("a2")).toEqual(['"Pull request" has not been approved.']);
+  expect(engine.addition("fox", "Wall")?.id).toBe(run);
+  engine.stepDone("fox", "build", { item: 2 });
+  expect(engine.stepDone("fox", "build", { item: 3 })).toMatchObject({ next: { id: "pr", start: true } });
+  expect(pr()).toMatchObject({ state: "waiting", awaiting: true });
+  expect(push("a2")).toEqual(['"Pull request" has not been approved.']);
+  engine.approveStep(run, "pr", "approved");
+  expect([push("a2"), engine.byId(run)?.status]).toEqual([null, "done"]);
+});
+
 test("a merge is held by the plan, the review and the person", () => {
   const { engine, run } = begun([
     { id: "plan", kind: "plan" },
@@ -184,7 +213,7 @@ test("the person lets the commit go that they read about, not a later one", () =
   const pushes: string[] = [];
   const told: string[] = [];
   const requests = landingRequests({
-    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined, landKind: () => "pr" },
+    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined },
     wake: () => {},
     tell: (_, note) => void told.push(note),
     held,
@@ -202,9 +231,12 @@ test("the person lets the commit go that they read about, not a later one", () =
   expect(() => ask("allow", "a1")).toThrow("The agent has committed more since. Look at that first.");
   ask("allow", "a2");
   expect([allowed, held.list(), pushes]).toEqual([["a2"], [], ["landing", "landing", "landing"]]);
+  held.hold("fox", "a3", ["It waits."], "merge");
+  ask("allow");
   // It heard git's refusal, and would wait for ever.
   expect(told).toEqual([
     "The person said not yet: do not push.",
     "The person allowed the push although it was held: push again.",
+    "The person allowed the merge although it was held: merge again.",
   ]);
 });

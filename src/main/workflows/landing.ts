@@ -1,12 +1,12 @@
 // What stands between an agent's branch and its landing, a merge or a push, and what is recorded of it.
 import { Refusal } from "../../shared/refusal";
-import { isLanding, landingKind } from "../../shared/workflows/definition";
+import { isLanding, type LandingKind, landingKind } from "../../shared/workflows/definition";
 import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { checkRuns, entriesFor, reported, type StepView } from "../../shared/workflows/steps";
-import { stepOf } from "./core";
+import { checkRuns, entriesFor, needsApproval, reported, type StepView } from "../../shared/workflows/steps";
+import { endsBy, stepOf } from "./core";
 import type { Audits, Core, Landing, Tasks } from "./engine";
 
 /** What the app itself commits at its end. */
@@ -25,9 +25,9 @@ export function createLanding(
   { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
   { auditState }: Audits,
 ): Landing {
-  const { deps, append, mine, ownerOf, states } = core;
-  /** The one held head of each agent that the person lets land. */
-  const allowed = new Map<string, string>();
+  const { deps, append, mine, ownerOf, taskOf, states } = core;
+  /** The one held head of each agent that the person lets land, and how. */
+  const allowed = new Map<string, { head: string; by?: LandingKind }>();
 
   function planStanding(run: Run, gated: boolean): MergeCheck["plan"] {
     const state = run.rounds.findLast(({ plan }) => plan)?.plan?.state ?? "none";
@@ -53,14 +53,15 @@ export function createLanding(
     });
   }
 
-  const mergeCheck: Landing["mergeCheck"] = (agentId, head, { auditable = true } = {}) => {
-    const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
+  const mergeCheck: Landing["mergeCheck"] = (agentId, head, { auditable = true, by } = {}) => {
+    if (!deps.enabled()) return null;
+    const run = by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
     if (!run) return null;
     const gated = mergeRequired(run);
     if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
 
     const plan = planStanding(run, gated);
-    const commits = run.rounds.flatMap((round) => round.commits);
+    const commits = commitsOf(run);
     const flagged = commits.filter((commit) => commit.flagged).length;
     const audit = gated ? auditState(run, head, auditable) : ({ state: "off", reason: "gate" } as const);
     const asideAudit = auditSetAside(run);
@@ -75,7 +76,7 @@ export function createLanding(
     const blocking = [
       plan in PLAN_BLOCKS && PLAN_BLOCKS[plan as keyof typeof PLAN_BLOCKS],
       unseen > 0 && `${unseen} audit finding${unseen === 1 ? " has" : "s have"} not been seen.`,
-      ...views.filter(needsWord).map(unapproved),
+      ...views.filter((view) => needsWord(view) || isLeftBehind(run, view, head)).map(unapproved),
       ...checks.map((check) => stepOf(run.workflow, check.id)?.gate !== "auto" && checkBlock(check)),
     ];
     // An approval that the agent never reached, or whose work was sent back, isn't passed by.
@@ -87,7 +88,7 @@ export function createLanding(
       ...(landingKind(run.workflow) === "pr" && { land: "pr" }),
       plan,
       planned: goal ? { goal: goal.goal, outOfScope: goal.outOfScope } : null,
-      commits: commits.filter(({ subject }) => !SNAPSHOT.test(subject)).length,
+      commits: ownCommits(run),
       flagged,
       audit,
       asideAudit,
@@ -108,31 +109,47 @@ export function createLanding(
     const at = steps.findIndex(({ kind }) => isLanding(kind));
     const round = latestRound(run);
     const goesOn = at >= 0 && steps.slice(at + 1).some(({ kind, id }) => kind === "work" && !reported(round, id));
-    if (!goesOn) finish(runId);
+    if (!goesOn && !isAdding(run)) finish(runId);
   }
 
   const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
   /** The agent is at work that was added to the task. */
   const isAdding = (run: Run) => openLane(run, core.ctx(run)) !== undefined;
+  /** Made since for added work: the person let out what was there by then. */
+  const isLeftBehind = (run: Run, { id, kind, state }: StepView, head: string) =>
+    isLanding(kind) &&
+    state === "passed" &&
+    run.landed?.head !== head &&
+    needsApproval(stepOf(run.workflow, id)!) &&
+    isAdding(run);
+
+  const pushedWith = (agentId: string, head?: string) =>
+    head === undefined ? mine(agentId)[0] : taskOf(agentId, "pr", head);
+  function wordOn(run: Run | undefined): string | undefined {
+    const step = run && states(run).find(({ approved }) => approved);
+    return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
+  }
 
   return {
     mergeCheck,
 
     landingHold(agentId, head, options) {
-      if (allowed.get(agentId) === head) return null;
+      const word = allowed.get(agentId);
+      if (word?.head === head && (!word.by || !options?.by || word.by === options.by)) return null;
       const check = mergeCheck(agentId, head, options);
       const held = check ? holdsOf(check) : [];
       return held.length > 0 ? held : null;
     },
-    allowLanding: (agentId, head) => void allowed.set(agentId, head),
+    allowLanding: (agentId, head, by) => void allowed.set(agentId, { head, by }),
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
-    landing(agentId, head, { anyway = false, unchecked = false, auditable } = {}) {
+    landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
+      const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
+      if (!run || (by === "pr" && endsBy(run) !== by)) return;
       const check = mergeCheck(agentId, head, { auditable });
       const skipped = unchecked ? [SKIPPED_HOLD] : [];
       if (!check) {
-        const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
-        if (!run || landingKind(run.workflow) !== "pr") return;
+        if (endsBy(run) !== "pr") return;
         record(run.id, head, skipped);
         endAtPush(run.id);
         return;
@@ -150,20 +167,20 @@ export function createLanding(
     },
 
     landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
-    landKind: (agentId) => landingKind(mine(agentId)[0]?.workflow),
-    mayAskPush(agentId) {
-      const [run] = mine(agentId);
+    landKind: (agentId, head) => landingKind(ownerOf(agentId, head)?.workflow),
+    atLanding(agentId, head) {
+      const run = ownerOf(agentId, head);
+      return !!run && run.status !== "stopped" && landingState(run) === "waiting" && !isAdding(run);
+    },
+    mayAskPush(agentId, head) {
+      const run = pushedWith(agentId, head);
       const state = run && landingState(run);
       return !!run && run.status !== "stopped" && state !== "skipped" && state !== "failed";
     },
-    atLanding(agentId) {
+    pushWord: (agentId, head) => wordOn(pushedWith(agentId, head)),
+    emptyPush(agentId, head) {
       const [run] = mine(agentId);
-      return !!run && run.status !== "stopped" && landingState(run) === "waiting" && !isAdding(run);
-    },
-    pushWord(agentId) {
-      const [run] = mine(agentId);
-      const step = run && states(run).find(({ approved }) => approved);
-      return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
+      return run && (run.landed?.head === head || ownCommits(run) === 0) ? wordOn(run) : undefined;
     },
   };
 }
@@ -179,6 +196,9 @@ function mergeRequired({ workflow }: Run): boolean {
   const step = workflow.steps.find(({ kind }) => isLanding(kind));
   return !!step && (step.kind === "merge" || step.gate === "approve" || step.start === "run");
 }
+
+const commitsOf = ({ rounds }: Run) => rounds.flatMap(({ commits }) => commits);
+const ownCommits = (run: Run) => commitsOf(run).filter(({ subject }) => !SNAPSHOT.test(subject)).length;
 
 const isSentence = (text: string | false): text is string => text !== false;
 

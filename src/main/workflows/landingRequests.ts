@@ -1,12 +1,13 @@
 // The person's word on merges and pushes that git held back.
 import type { Handlers, Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
+import { heldBy } from "../../shared/workflows/landing";
 import { heldAnswer } from "../../shared/workflows/texts";
 import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 
 export interface LandingRequestsDeps {
-  workflows: Pick<Workflows, "allowLanding" | "byId" | "landKind">;
+  workflows: Pick<Workflows, "allowLanding" | "byId">;
   held: HeldMerges;
   push: Push;
   /** Types a note of the office into the agent, once it is awake and free. */
@@ -26,15 +27,16 @@ export function landingRequests({ workflows, held, push, tell, wake, nudge }: La
         throw new Refusal("The agent has committed more since. Look at that first.");
       }
       held.clear(agentId);
-      workflows.allowLanding(agentId, entry.head);
+      workflows.allowLanding(agentId, entry.head, heldBy(entry));
       push("landing");
-      tell(agentId, heldAnswer(true, workflows.landKind(agentId)));
+      tell(agentId, heldAnswer(true, heldBy(entry)));
     },
     "landing:decline": (_, agentId) => {
-      if (!held.of(agentId)) return;
+      const entry = held.of(agentId);
+      if (!entry) return;
       held.decline(agentId);
       push("landing");
-      tell(agentId, heldAnswer(false, workflows.landKind(agentId)));
+      tell(agentId, heldAnswer(false, heldBy(entry)));
     },
     "landing:reopen": (_, agentId) => {
       held.reopen(agentId);

@@ -4,7 +4,6 @@ import { intentPrompt, parseIntent } from "../../shared/workflows/intent";
 import { costOf } from "../../shared/workflows/models";
 import { parsePlan } from "../../shared/workflows/plan";
 import { latestRound, type RunPlan } from "../../shared/workflows/run";
-import { stepOn } from "../../shared/workflows/steps";
 import { planReply } from "../../shared/workflows/texts";
 import { runOf } from "./core";
 import type { Core, PlanDecision, Plans, Tasks, Workflows } from "./engine";
@@ -69,7 +68,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
 
 /** The person's word on a plan, from wherever it comes; gives what the agent is told. */
 export function decidePlan(
-  workflows: Pick<Workflows, "byId" | "decide" | "states">,
+  workflows: Pick<Workflows, "byId" | "decide" | "nextLeft">,
   runId: string,
   state: Exclude<RunPlan["state"], "submitted">,
   { note, answers, ...read }: PlanDecision,
@@ -77,6 +76,6 @@ export function decidePlan(
   const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
   workflows.decide(runId, state, { ...word, ...read });
   const run = workflows.byId(runId);
-  const next = run && stepOn(workflows.states(run));
-  return planReply(state, { ...word, ...(next?.toRun && { toRun: next.name }) });
+  const next = run && workflows.nextLeft(run);
+  return planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });
 }

@@ -76,13 +76,36 @@ test("steps are started, judged, refused and skipped", () => {
   engine.stepDone("fox", "b");
   expect(say("changes CODE: higher")).toMatch(/^Your step "Build" was sent back: higher/);
   engine.stepDone("fox", "b");
-  expect([say("approve CODE"), asked]).toEqual(['Your step "Build" was approved.', ["fox"]]);
+  expect([say("approve CODE"), asked]).toEqual([
+    'Your step "Build" was approved. "Ship" starts when the person presses Run: change nothing until you are told.',
+    ["fox"],
+  ]);
   expect(say("approve CODE")).toBe('The person pressed Run: start your step "Ship" now.');
   engine.askSkip("fox", ["c"], "Nothing to ship");
   expect(say("keep CODE")).toMatch(/^The person wants Ship kept/);
   engine.askSkip("fox", ["c"], "Nothing to ship");
   expect(say("skip CODE")).toMatch(/^The person approved skipping Ship: Nothing to ship\./);
   expect(labels()).toEqual([]);
+});
+
+test("a pull request is let out before the agent has tried to push it, as far as the person was told of it", () => {
+  const { engine, run, say, gates, labels, held, asked } = away([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", name: "Pull request", start: "run" },
+  ]);
+  expect(labels()).toEqual([]);
+  engine.stepDone("fox", "build");
+  expect(labels()).toEqual(['the step "Pull request", waiting for approval']);
+  const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
+  engine.commit("fox", "a1", "Door");
+  expect(gates.reply("fox", `approve ${code}`)).toBeUndefined();
+  held.hold("fox", "a1", ['"Pull request" has not been approved.']);
+  expect(say("changes CODE: higher")).toContain("the audit runs again and the person is asked again. Do not push");
+  expect([labels(), held.list()]).toEqual([[], []]);
+  engine.turnOver("fox", () => true);
+  expect([say("approve CODE"), asked]).toEqual(['Your step "Pull request" was approved.', ["fox"]]);
+  expect([labels(), held.list(), engine.landingHold("fox", "a1")]).toEqual([[], [], null]);
+  expect(engine.states(engine.byId(run)!).at(-1)).toMatchObject({ approved: true });
 });
 
 test("a held push, and the findings of a review", async () => {
@@ -104,6 +127,13 @@ test("a held push, and the findings of a review", async () => {
   expect(say("seen CODE")).toBe("The person marked the audit findings as seen.");
   held.hold("fox", "a2", ["No."]);
   expect(say("decline CODE")).toBe("The person said not yet: do not push.");
+  held.hold("fox", "a2", ["No."], "merge");
+  expect(labels()).toEqual(["the held merge"]);
+  expect(say("allow CODE")).toBe("The person allowed the merge although it was held: merge again.");
+  expect([engine.landingHold("fox", "a2", { by: "merge" }), engine.mergeCheck("fox", "a2")?.audit.state]).toEqual([
+    null,
+    "not-run",
+  ]);
   expect(labels()).toEqual([]);
 });
 

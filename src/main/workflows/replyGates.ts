@@ -2,7 +2,9 @@
 // first answer from either place counts.
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
+import { isLanding } from "../../shared/workflows/definition";
 import type { PlanAnswer, PlanQuestion, PlanReadback } from "../../shared/workflows/events";
+import { heldBy } from "../../shared/workflows/landing";
 import { auditSetAside, pendingPlans } from "../../shared/workflows/questions";
 import { latestRound } from "../../shared/workflows/run";
 import * as texts from "../../shared/workflows/texts";
@@ -65,6 +67,9 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
     if (!waiting) return undefined;
     const { run: runId, step, name, toRun } = waiting;
     const run = workflows.byId(runId)!;
+    const round = latestRound(run);
+    const kind = stepOf(run.workflow, step)?.kind;
+    const landing = kind !== undefined && isLanding(kind);
     const runIt = (rest: string, start: boolean): string => {
       if (start) return texts.stepStarted(workflows.startStep(runId, step));
       const optional = stepOf(run.workflow, step)?.optional;
@@ -76,9 +81,12 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
     const judge = (note: string, decision: "approved" | "changes"): string => {
       workflows.approveStep(runId, step, decision, { note });
       if (decision === "approved") void askForPr(agentId);
-      return texts.stepReply(name, decision, note);
+      if (held.review(workflows)) push("landing");
+      return texts.stepReply(name, decision, note, landing ? kind : undefined, nextOf(runId));
     };
-    return gate(`step:${runId}:${step}:${latestRound(run).steps.length}`, {
+    // What goes out is what the person was told of: a commit makes it another decision.
+    const upTo = landing ? `:${round.commits.at(-1)?.sha}` : "";
+    return gate(`step:${runId}:${step}:${round.steps.length}${upTo}`, {
       label: `the step "${name}", ${toRun ? "which waits for your Run" : "waiting for approval"}`,
       replies: [
         { verb: "approve", usage: "approve CODE", does: toRun ? "Run it now" : "approve the work" },
@@ -133,19 +141,21 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
   function pushGate(agentId: string): ReplyGate | undefined {
     const entry = held.of(agentId);
     if (!entry || entry.declined) return undefined;
-    return gate(`push:${agentId}:${entry.head}`, {
-      label: "the held push",
+    const by = heldBy(entry);
+    const what = by === "pr" ? "push" : "merge";
+    return gate(`${what}:${agentId}:${entry.head}`, {
+      label: `the held ${what}`,
       replies: [
-        { verb: "allow", usage: "allow CODE", does: "push although it was held" },
-        { verb: "decline", usage: "decline CODE", does: "not yet: do not push" },
+        { verb: "allow", usage: "allow CODE", does: `${what} although it was held` },
+        { verb: "decline", usage: "decline CODE", does: `not yet: do not ${what}` },
       ],
       apply({ verb }) {
         if (verb === "allow") {
           held.clear(agentId);
-          workflows.allowLanding(agentId, entry.head);
+          workflows.allowLanding(agentId, entry.head, by);
         } else held.decline(agentId);
         push("landing");
-        return texts.heldAnswer(verb === "allow", "pr");
+        return texts.heldAnswer(verb === "allow", by);
       },
     });
   }
@@ -162,7 +172,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
       ],
       apply({ verb, rest }) {
         workflows.answerSkip(run, verb === "skip");
-        return verb === "skip" ? texts.stepsSkipped(names, why, rest) : texts.stepsKept(names, rest);
+        return verb === "skip" ? texts.stepsSkipped(names, why, nextOf(run), rest) : texts.stepsKept(names, rest);
       },
     });
   }
@@ -191,7 +201,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
 
   const nextOf = (runId: string) => {
     const run = workflows.byId(runId);
-    return run && workflows.nextLeft(run)?.name;
+    return run && workflows.nextLeft(run);
   };
 
   const gatesFor = (agentId: string): ReplyGate[] => [

@@ -1,7 +1,7 @@
 // What an agent says of its steps. A refusal tells it how to put things right.
 import { Refusal } from "../../shared/refusal";
-import { isSkippable, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
-import { isOpenWork } from "../../shared/workflows/lanes";
+import { isLanding, isSkippable, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import { isOpenWork, openLane } from "../../shared/workflows/lanes";
 import { hasLanded, latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
   entriesFor,
@@ -61,6 +61,12 @@ export function createReports(core: Core): OwnStepReports {
     return { done: step.id, skipped: true, ...follows(run, step.id, lane) };
   }
 
+  /** The first work went out before what was added to it was done: that has to follow. */
+  function landAgain(run: Run): void {
+    const landing = run.workflow?.steps.find(({ kind }) => isLanding(kind));
+    if (landing && hasLanded(run) && !openLane(run, core.ctx(run))) logStep(run, { step: landing.id, state: "reopen" });
+  }
+
   /** A report for one piece of added work; without an id for what is under way there, or what has to wait. */
   function laneDone(run: RunWithSteps, lane: Lane, id: string | undefined, o: Skip): StepDoneResult {
     const { item, steps } = lane;
@@ -77,9 +83,10 @@ export function createReports(core: Core): OwnStepReports {
     const before = stepOn(steps.slice(0, steps.indexOf(view)));
     if (before) throw new Refusal(`"${before.name}" comes before ${named}: ${howToMeet(before, ".")}`);
     const step = stepOf(run.workflow, view.id)!;
-    if (o.skipped) return skip(run, step, o.why ?? "", lane);
-    logStep(run, { step: step.id, state: "done", item });
-    return { done: step.id, ...follows(run, step.id, lane) };
+    if (o.skipped) skip(run, step, o.why ?? "", lane);
+    else logStep(run, { step: step.id, state: "done", item });
+    landAgain(core.byId(run.id)!);
+    return { done: step.id, ...(o.skipped && { skipped: true }), ...follows(core.byId(run.id)!, step.id, lane) };
   }
 
   /** The main line's step that a report is for, or the added work that takes it. */

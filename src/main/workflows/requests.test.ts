@@ -54,7 +54,7 @@ test("steps skipped in a row are told in one note; when they were the last, the 
   expect(told).toEqual([]);
   vi.advanceTimersByTime(500);
   expect(told.splice(0)).toEqual([
-    'Your steps "test" and "end" were skipped by the person. Go on with the next step, "push". They said: No need · Really',
+    'Your steps "test" and "end" were skipped by the person. "push" starts when the person presses Run: change nothing until you are told. They said: No need · Really',
   ]);
   skip("push");
   // Another task of the agent must not be ended in its place.
@@ -67,7 +67,7 @@ test("steps skipped in a row are told in one note; when they were the last, the 
   expect([engine.byId(id)?.status, engine.byId(next)?.status]).toEqual(["done", "open"]);
 });
 
-test("a decision reaches the agent; a push is told once the branch may go", () => {
+test("a decision reaches the agent; a push is told once the branch may go", async () => {
   const { engine, ask, told, approved, id } = office({ id: "plan", kind: "plan" }, work("build"), {
     id: "pr",
     kind: "pr",
@@ -87,6 +87,13 @@ test("a decision reaches the agent; a push is told once the branch may go", () =
   engine.stepDone("ann");
   ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not needed");
   expect(told.splice(0)).toEqual([expect.stringMatching(/^Your step "PR" was sent back: Not needed\. If that means/)]);
+  // It is the agent's until it had its turn on it.
+  await expect(ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not")).rejects.toThrow(
+    "Nothing is waiting",
+  );
+  engine.turnOver("ann", () => false);
+  expect(engine.waitingStep("ann")).toBeUndefined();
+  engine.turnOver("ann", () => true);
   ask["workflows:approve-step"]?.(window, id, "pr", "approved");
   expect([told, approved]).toEqual([[], ["ann"]]);
   ask["workflows:decline-step"]?.(window, id, "pr", "No");

@@ -46,15 +46,18 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   const call = say(deps.call);
   const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
+  const nextOf = (runId: string) => {
+    const run = workflows.byId(runId);
+    return run && workflows.nextLeft(run);
+  };
+
   const { skipped, tellAll } = skipHold((runId: string, { names, note }: Skips) => {
     const run = workflows.byId(runId);
     if (!run) return;
     const next = workflows.nextLeft(run);
     const [name = ""] = names;
     const text =
-      names.length === 1
-        ? texts.stepSkipped(name, next?.name, note)
-        : texts.stepsSkippedTogether(names, next?.name, note);
+      names.length === 1 ? texts.stepSkipped(name, next, note) : texts.stepsSkippedTogether(names, next, note);
     if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
       deps.call(run.agent, text, runId);
       return;
@@ -103,7 +106,8 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     },
     "workflows:skip-answer": (_, runId, approve, note) => {
       const { names, why, approved } = workflows.answerSkip(runId, !!approve);
-      call(runId, approved ? texts.stepsSkipped(names, why, textOf(note)) : texts.stepsKept(names, textOf(note)));
+      const words = textOf(note);
+      call(runId, approved ? texts.stepsSkipped(names, why, nextOf(runId), words) : texts.stepsKept(names, words));
     },
     "workflows:close-step": (_, runId, step) => {
       const { name, next } = workflows.closeStep(runId, String(step));
@@ -119,7 +123,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (!run || !step) return;
       // An approved push is told as soon as the branch may go.
       if (verdict === "changes" || step.kind !== "pr") {
-        call(runId, texts.stepReply(step.name, verdict, words, step.kind));
+        call(runId, texts.stepReply(step.name, verdict, words, step.kind, nextOf(runId)));
       }
       if (verdict === "approved") deps.approved(run.agent);
     },

@@ -6,9 +6,9 @@ import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workf
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { skillStates } from "../../shared/workflows/skills";
+import { FOLLOWED } from "../../shared/workflows/texts";
 import { troubleOf } from "../../shared/workflows/trouble";
-import { UNPROVEN } from "../../shared/workflows/typedReply";
-import { waitSentence } from "../../shared/workflows/waits";
+import { OVERTAKEN, UNPROVEN } from "../../shared/workflows/typedReply";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -34,12 +34,13 @@ import { joinGit } from "./git";
 import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
-import { createReplyGates, type ReplyGates } from "./replyGates";
+import { createReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
 import { createStore, type WorkflowStore } from "./store";
 import { storeRequests } from "./storeRequests";
 import { createSummary } from "./summary";
+import { createTaskWaits } from "./taskWaits";
 
 interface Needs extends Frame {
   agents: Agents;
@@ -52,7 +53,7 @@ interface Needs extends Frame {
   office: Office;
   records: Records;
   services: Services;
-  todos: Pick<Todos, "currentOf" | "finishLinked">;
+  todos: Pick<Todos, "currentOf" | "finishLinked" | "letGoLinked">;
   usage: Usage;
   workSince: WorkSince;
   workspaces: Workspaces;
@@ -70,18 +71,28 @@ export function startWorkflows(app: Needs) {
   /** What the person decides of a task may let out what git held back. */
   const changed = () => {
     push("workflows");
-    if (held.review(({ agentId, head }) => workflows.landingHold(agentId, head) !== null)) push("landing");
+    if (held.review(workflows)) push("landing");
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
+  const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
+  app.dropWhenChanged(taskWaits.changed);
+  prefs.onChange(taskWaits.changed);
   services.answer({
     inRun: (id) => workflows.openRun(id) !== undefined,
     calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
-    waitsFor(id) {
-      const [run] = chosen().enabled ? workflows.mine(id) : [];
-      return run ? waitSentence(run, workflows.ctx(run)) : "";
-    },
+    taskWaits: taskWaits.of,
     blockEdit: workflows.editBlock,
+    writesUnasked: workflows.isOwnPlan,
+    async decided(id, prompt, { fromProgram }) {
+      if (!gates.touches(id, prompt)) return undefined;
+      if (!(await fromProgram())) return `${UNPROVEN}\n`;
+      // An approval lets out what was committed by then: only what the person was told of.
+      await attachCommits(id);
+      const waits = gates.hint(id);
+      const told = gates.reply(id, prompt) ?? (waits && OVERTAKEN + waits);
+      return told && `${told}\n`;
+    },
   });
   services.on("removed", workflows.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
@@ -113,6 +124,11 @@ export function startWorkflows(app: Needs) {
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
   const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
+  services.on("followed", async (id) => {
+    await attachCommits(id);
+    const hint = gates.hint(id);
+    if (hint) tell(id, FOLLOWED + hint);
+  });
   dispatch.handle(checkRequests({ workflows, approvals, list: store.list, tell, changed, ...followUp }));
   const landingChanged = () => push("landing");
   dispatch.handle(auditRequests({ workflows, byId, landingChanged, askForPr, ...followUp }));
@@ -220,6 +236,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
     now: Date.now,
     newId: () => randomUUID().slice(0, 8),
     todoOf: app.todos.currentOf,
+    letGo: (id, todos) => void app.todos.letGoLinked(id, todos).catch((error) => console.error("todos:", error)),
     who(id) {
       const agent = byId(id);
       return agent && { name: agent.name, project: agent.repoPath };
@@ -234,13 +251,4 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
       });
     },
   };
-}
-
-/** For who follows an agent from a phone: a message can decide what waits. The agent hears of that before all else. */
-export function startTypedReplies({ services, replyGates }: { services: Services; replyGates: ReplyGates }): void {
-  services.addToPrompt(async (agentId, prompt, { fromProgram }) => {
-    if (!replyGates.touches(agentId, prompt)) return undefined;
-    const told = (await fromProgram()) ? replyGates.reply(agentId, prompt) : UNPROVEN;
-    return told && `${told}\n`;
-  });
 }

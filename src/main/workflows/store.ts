@@ -126,6 +126,15 @@ export function createStore(globalDir: string) {
           workflows: read(dirFor(project, "project"), "project").filter(({ workflow }) => workflow),
         })),
 
+    /** As its file has it: some steps are read as others, and a save writes them so. */
+    written({ file, workflow }: WorkflowEntry): WorkflowDef | undefined {
+      try {
+        return workflow && file ? JSON.parse(readFileSync(file, "utf8")) : workflow;
+      } catch {
+        return workflow;
+      }
+    },
+
     /** The id and the file stay: tasks and projects refer to them. Of what the file says only the name changes. */
     rename(project: string | undefined, id: string, scope: Scope, name: string): WorkflowEntry {
       const title = name.trim();

@@ -133,10 +133,16 @@ describe("a task is ended early", () => {
   });
 
   test("by the person, whose answer to a question it is, too", () => {
-    const { engine } = testEngine({ workflow: flow([work("build", { skippable: true })]) });
+    const left: unknown[] = [];
+    const { engine } = testEngine({
+      workflow: flow([work("build", { skippable: true })]),
+      todoOf: () => "7",
+      letGo: (...todos) => void left.push(todos),
+    });
     const id = engine.begin("ann", "Door");
     engine.askSkip("ann", ["build"], "Nothing to do");
     expect(engine.endRun(id, "")).toEqual(["build"]);
+    expect(left).toEqual([["ann", ["7"]]]);
     expect(engine.byId(id)).not.toHaveProperty("skipAsk");
     expect(engine.byId(id)?.rounds[0]?.steps[0]).toMatchObject({ note: "The person ended this run." });
     expect(() => engine.endRun(id, "")).toThrow("This run is already ended.");

@@ -3,10 +3,10 @@ import { Refusal } from "../../shared/refusal";
 import type { StepNow } from "../../shared/workflows/brief";
 import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent } from "../../shared/workflows/events";
-import { isOpenWork, openLane } from "../../shared/workflows/lanes";
+import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
-import { reported, started, stepOn, stepsLeft } from "../../shared/workflows/steps";
+import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
 import { runOf, stepOf } from "./core";
 import type { Core, Tasks } from "./engine";
 
@@ -77,6 +77,7 @@ export function createTasks(core: Core): Tasks {
       ...left.map(({ id }): RunEvent => ({ k: "step", ...at, step: id, state: "skipped", note })),
       { k: "stop", t: at.t, run: runId },
     );
+    deps.letGo(run.agent, run.todos);
     return left.map(({ name }) => name);
   }
 
@@ -99,9 +100,9 @@ export function createTasks(core: Core): Tasks {
 
     addition(agentId, title, followUp = false) {
       const run = followUp ? undefined : openRun(agentId);
-      if (!run || run.auto || hasLanded(run)) return undefined;
+      if (!run || run.auto || isOver(run, core.ctx(run))) return undefined;
       // Where all is done, nothing could ever finish the steps that the new work brings.
-      if (run.workflow && core.left(run) === 0) return undefined;
+      if (run.workflow && core.left(run) === 0 && !openLane(run, core.ctx(run))) return undefined;
       append({ k: "item", t: deps.now(), run: run.id, title });
       link(run.id, agentId, run.todos);
       return core.byId(run.id);
@@ -168,12 +169,15 @@ export function createTasks(core: Core): Tasks {
     },
 
     stopAll() {
-      for (const { id, status } of core.runs()) if (status === "open") append({ k: "stop", t: deps.now(), run: id });
+      for (const { id, agent, todos } of core.runs().filter(({ status }) => status === "open")) {
+        append({ k: "stop", t: deps.now(), run: id });
+        deps.letGo(agent, todos);
+      }
     },
 
     agentGone(agentId) {
       for (const run of mine(agentId)) {
-        if (hasLanded(run) || run.auto) {
+        if (isOver(run, core.ctx(run)) || run.auto) {
           if (run.status === "open") close(run, unreported(run));
         } else if (run.status === "open" || (run.status === "done" && core.left(run) > 0)) {
           endRun(run.id, "The agent was removed.");
@@ -200,13 +204,14 @@ export function createTasks(core: Core): Tasks {
       const run = deps.enabled() ? openRun(agentId) : undefined;
       if (!run) return undefined;
       const lane = openLane(run, core.ctx(run));
-      const now = lane?.step ?? stepOn(states(run));
+      const on = stepOn(states(run));
+      const now = lane?.step ?? on;
       if (!now) return undefined;
       const { brief, skills } = stepOf(run.workflow, now.id) ?? {};
       return {
         id: now.id,
         name: now.name,
-        ...(lane && { item: lane.item, title: lane.title }),
+        ...(lane ? { item: lane.item, title: lane.title } : on && waitsToBegin(on) && { waits: true }),
         ...(brief && { brief }),
         ...(skills?.length && { skills }),
       };

@@ -4,9 +4,9 @@ import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
 import { select } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
-import { useAttention } from "../state/attention";
+import { useStanding } from "../state/attention";
 import { showPanel } from "../state/layout";
-import { useActivity, useWorld } from "../state/world";
+import { useWorld } from "../state/world";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 
@@ -49,10 +49,9 @@ export function Mode({ agentId }: { agentId: string }) {
 
 function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefined }) {
   const { id, name, branch } = agent;
-  const activity = useActivity(id);
+  const { word, activity, ask } = useStanding(id);
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const cost = useWorld(({ stats }) => stats.get(id)?.costUsd);
-  const need = useAttention(({ asks }) => asks[id]);
   const selected = useTeam((team) => team.selected === id);
   const text = lines?.join("\n").trimEnd();
   return (
@@ -60,9 +59,9 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
       type="button"
       className="glance"
       data-activity={activity}
-      data-needs={need ? "" : undefined}
+      data-needs={ask ? "" : undefined}
       aria-current={selected}
-      aria-label={[name, activity, need].filter(Boolean).join(", ")}
+      aria-label={`${name}, ${word}`}
       onClick={() => {
         select(id);
         showPanel();
@@ -72,12 +71,12 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
         <span className="dot" />
         <b className="cut">{name}</b>
         <Mode agentId={id} />
-        <span className="doing end">{activity}</span>
+        <span className="doing end">{!ask && word}</span>
         {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
       </span>
       <small className="cut">{[branch ?? "shared folder", detail].filter(Boolean).join(" · ")}</small>
       <pre>{text || (activity === "asleep" ? "asleep: open to wake" : "…")}</pre>
-      {need && <span className="need">{need}: open to answer</span>}
+      {ask && <span className="need">{ask}: open to answer</span>}
     </button>
   );
 }

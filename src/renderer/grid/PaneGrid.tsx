@@ -2,8 +2,8 @@ import { type CSSProperties, type DragEvent, memo, type RefObject, useCallback, 
 import type { ListedAgent } from "../../shared/agents";
 import { ProfileCard } from "../profile/ProfileCard";
 import { gridCardSpot } from "../profile/place";
+import { useStanding } from "../state/attention";
 import { folderName, useFolder } from "../state/projects";
-import { useActivity } from "../state/world";
 import { isShell } from "../text/terminal/names";
 import { followPointer } from "../ui/Grip";
 import { SideSizer, useSideWidth } from "../ui/SideSizer";
@@ -41,7 +41,7 @@ const boxOf = ({ x, y, w, h }: Rect): CSSProperties => ({
 
 const Source = memo(({ agent, inGrid, hidden }: { agent: ListedAgent; inGrid: boolean; hidden: boolean }) => {
   const { id, name } = agent;
-  const activity = useActivity(id);
+  const { word, activity } = useStanding(id);
   const hint = inGrid
     ? `${name} is in the grid${hidden ? ", and open in the side panel for now" : ""}`
     : `Add ${name} to the grid, or drag it in`;
@@ -63,7 +63,7 @@ const Source = memo(({ agent, inGrid, hidden }: { agent: ListedAgent; inGrid: bo
     >
       <span className="dot" />
       <span className="cut grow">{name}</span>
-      <small>{inGrid ? (hidden ? "in panel" : "in grid") : activity}</small>
+      <small>{inGrid ? (hidden ? "in panel" : "in grid") : word}</small>
     </button>
   );
 });

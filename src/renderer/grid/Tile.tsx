@@ -4,7 +4,7 @@ import type { ListedAgent } from "../../shared/agents";
 import { ChatPane } from "../chat/ChatPane";
 import { select, wake } from "../state/agentActions";
 import { setSelected, useFocusTick, useTeam } from "../state/agents";
-import { useAttention } from "../state/attention";
+import { useAsk, useStanding } from "../state/attention";
 import { needsOf } from "../state/held";
 import { showPanel, useLayout } from "../state/layout";
 import { open } from "../state/open";
@@ -116,12 +116,12 @@ function openInPanel(id: string): void {
 
 /** Stands in for the prompt where the tile is too low for one. */
 function Waits({ agentId }: { agentId: string }) {
-  const word = useAttention(({ asks }) => asks[agentId]);
-  if (!word) return null;
+  const ask = useAsk(agentId);
+  if (!ask) return null;
   const onClick = () => (needsOf(agentId).length ? open("answer", { agentId }) : openInPanel(agentId));
   return (
     <button type="button" className="pill ask" onClick={onClick}>
-      {word}
+      {ask}
     </button>
   );
 }
@@ -133,7 +133,7 @@ function pick(id: string): void {
 
 export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onName }: AgentTileProps) {
   const { id, name } = agent;
-  const activity = useActivity(id);
+  const { word, activity, ask } = useStanding(id);
   const onTerminal = useCallback(() => showTerminalOf(id, true), [id]);
   return (
     <div className="tile-body" onPointerDownCapture={() => pick(id)} onFocusCapture={() => pick(id)}>
@@ -148,7 +148,7 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onNa
         >
           {name}
         </button>
-        <span className="doing">{activity}</span>
+        {!ask && <span className="doing">{word}</span>}
         <Mode agentId={id} />
         {terminal && <span className="tag">terminal</span>}
         <Waits agentId={id} />

@@ -1,20 +1,18 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
 import { agentOf } from "../state/agents";
-import { useAttention } from "../state/attention";
+import { standingOf, useAttention } from "../state/attention";
 import { useProjects } from "../state/projects";
 import { agentCount, gitTag } from "../state/projectWords";
-import { activityOf } from "../state/world";
 import { Identicon } from "../ui/Identicon";
 import type { Flight, SwitchTile } from "./Switcher";
 
 function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
-  const activity = activityOf(id);
-  const ask = useAttention.getState().asks[id];
+  const { word, activity, ask } = standingOf(id);
   return {
     id,
     group,
-    line: `${name} · ${ask ?? activity}${here}`,
+    line: `${name} · ${word}${here}`,
     cls: `agent-tile is-${activity}`,
     body: (
       <>
@@ -23,7 +21,7 @@ function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
           <span className={`mark ${ask ? "need" : ""}`} data-activity={activity} />
         </span>
         <strong className="cut">{name}</strong>
-        {ask ? <span className="pill ask">{ask}</span> : <small>{activity}</small>}
+        {ask ? <span className="pill ask">{ask}</span> : <small>{word}</small>}
       </>
     ),
   };

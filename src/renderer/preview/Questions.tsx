@@ -8,7 +8,7 @@ import {
   useState,
 } from "react";
 import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/preview";
-import { showUnseen } from "../../shared/unseen";
+import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
 import { Popup } from "../ui/Popup";
@@ -53,35 +53,23 @@ function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardPr
   );
 }
 
-function Site({ question, agentName, onAnswer }: { question: Of<"site">; agentName: string; onAnswer: Answer }) {
+function Site({ question, agentName, onAnswer }: { question: SiteQuestion; agentName: string; onAnswer: Answer }) {
+  const { title, means, about, yes, no } = sitePrompt(question, agentName);
   return (
     <Card
-      label={`Open ${showUnseen(question.site)}?`}
-      yes="Open site"
-      no="Don't open"
+      label={title}
+      yes={yes}
+      no={no}
+      danger={question.kind === "certificate"}
       onYes={() => onAnswer(true)}
       onNo={() => onAnswer(false)}
     >
-      <p>It isn't on this computer. What you sign in to there, {agentName} can see and use, too.</p>
-      <p className="web-address">{showUnseen(question.url)}</p>
-      <p className="note">You are asked once for each site.</p>
+      <p>{means}</p>
+      <p className="web-address">{about}</p>
+      {question.kind === "site" && <p className="note">You are asked once for each site.</p>}
     </Card>
   );
 }
-
-const Certificate = ({ question, onAnswer }: { question: Of<"certificate">; onAnswer: Answer }) => (
-  <Card
-    label={`Trust ${showUnseen(question.host)}?`}
-    yes="Trust it here"
-    no="Don't open"
-    danger
-    onYes={() => onAnswer(true)}
-    onNo={() => onAnswer(false)}
-  >
-    <p>Its certificate can't be checked, so somebody else may answer in its name. A server of your own is often so.</p>
-    <p className="web-address">{showUnseen(question.reason)}</p>
-  </Card>
-);
 
 type Said = Of<"alert" | "confirm" | "prompt" | "leave">;
 
@@ -291,15 +279,10 @@ export function Questions({ questions, agentName, fit, onAnswer }: QuestionsProp
   const props = { onAnswer: answer, fit };
   switch (question.kind) {
     case "site":
-      return (
-        <Guarded>
-          <Site key={question.id} question={question} agentName={agentName} {...props} />
-        </Guarded>
-      );
     case "certificate":
       return (
         <Guarded>
-          <Certificate key={question.id} question={question} {...props} />
+          <Site key={question.id} question={question} agentName={agentName} {...props} />
         </Guarded>
       );
     case "list":

@@ -4,13 +4,13 @@ import { isWebUrl, webAddress } from "../../shared/links";
 import type { BrowserActivity, PreviewState } from "../../shared/preview";
 import type { DevServer } from "../../shared/servers";
 import { select } from "../state/agentActions";
-import { agentOf, useTeam } from "../state/agents";
+import { useTeam } from "../state/agents";
 import { showPanel, showView, useLayout } from "../state/layout";
 import { useProjects } from "../state/projects";
 import { focusedElement } from "../ui/focus";
 import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
-import { run, toast } from "../ui/toasts";
+import { run } from "../ui/toasts";
 import { joined, opensPreview } from "./activity";
 
 type ByAgent<T> = Readonly<Record<string, T | undefined>>;
@@ -60,11 +60,6 @@ function offerPreview(agentId: string): boolean {
   return true;
 }
 
-function onAsk(agentId: string, url: string): void {
-  if (offerPreview(agentId)) return;
-  toast(`${agentOf(agentId)?.name ?? "An agent"} asks in its Preview: may it open ${new URL(url).host}?`, "ok");
-}
-
 export const loadPage = (agentId: string, url: string) => run(() => qm.loadPreview(agentId, url));
 
 /** The path of a page or PDF that the agent can read, or a web address: "report.pdf" could be either. */
@@ -99,7 +94,6 @@ export function followPages(): () => void {
     qm.onPreviewState(setState),
     qm.onBrowserActivity(onActivity),
     qm.onPreviewOpen(({ agentId, url }) => void loadPage(agentId, url)),
-    qm.onPreviewAsk(({ agentId, url }) => onAsk(agentId, url)),
     qm.onOpenPage((agentId, path) => void onOpenPage(agentId, path).catch(() => {})),
     qm.onServers((servers) => {
       told = true;

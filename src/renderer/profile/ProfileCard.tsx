@@ -10,6 +10,7 @@ import { ModelChip } from "../chat/composer/ModelChip";
 import { rename } from "../state/agentActions";
 import { type AgentInfo, useInfoOf } from "../state/agentInfo";
 import { changeAgent } from "../state/agents";
+import { useStanding } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { lookLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
@@ -219,6 +220,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
   useCardEnd(card, onClose);
   useCardKeyboard(card);
   const activity = useActivity(id);
+  const standing = useStanding(id);
   const role = useWorld(({ world }) => (world.has(id) ? roleOf(world.get(id)!) : "senior"));
   const info = useInfoOf(agent);
   const profile = useProfile(id);
@@ -236,9 +238,9 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
         <div className="card-who">
           <Name agent={agent} />
           <span className="card-role cut">{info.role ?? (role === "boss" ? "Boss" : "Senior")}</span>
-          <span className="state-word" data-activity={activity}>
+          <span className="state-word" data-activity={standing.activity}>
             <span className="dot" />
-            {activity}
+            {standing.word}
           </span>
           <span className="card-level" title={`By the lines it changed: ${percent}% of the way to level ${level + 1}`}>
             Level {level}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { errText } from "../../bridge/errors";
+import type { PermissionCard } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
 import { type Need, type NeedActions, needTitle } from "../state/needs";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
@@ -23,6 +24,9 @@ function wordsOfNeed(need: Need): string {
   if (need.kind === "plan") return (need.options ?? []).join("\n");
   return JSON.stringify(need);
 }
+
+/** The agent's own terminal doesn't show it. */
+const notInTerminal = ({ fromSubagent, kind }: PermissionCard) => fromSubagent || kind === "site";
 
 /** What an agent waits on, with the ways to answer it. */
 export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
@@ -78,7 +82,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
       )}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
-        {onFinishInTerminal && !(need.kind === "permission" && need.request.fromSubagent) && (
+        {onFinishInTerminal && !(need.kind === "permission" && notInTerminal(need.request)) && (
           <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
             <span className="mono" aria-hidden="true">
               {">_"}

@@ -4,9 +4,10 @@ import { cssColor } from "../pixel/canvas";
 import { RemoteHead } from "../remote/RemoteHead";
 import { regroup, rename, showCard, step } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
+import { useStanding } from "../state/attention";
 import { takeFocus } from "../state/layout";
 import { close, open, useOpen } from "../state/open";
-import { useActivity, useWorld } from "../state/world";
+import { useWorld } from "../state/world";
 import { OutlineIcon } from "../ui/Icons";
 import { useHoverMenu } from "../ui/popups";
 import { WordBox } from "../ui/WordBox";
@@ -76,7 +77,7 @@ export function Group({ agent }: { agent: ListedAgent }) {
 
 /** The line of the selected agent. */
 export function AgentLine({ agent }: { agent: ListedAgent }) {
-  const activity = useActivity(agent.id);
+  const { word, activity } = useStanding(agent.id);
   const mode = useWorld(({ world }) => world.get(agent.id)?.mode);
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
   const hover = useHoverMenu<HTMLSpanElement>();
@@ -104,7 +105,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
       <Name agent={agent} />
       <span className="state-word" data-activity={activity}>
         <span className="dot" />
-        {activity}
+        {word}
       </span>
       <RemoteHead agent={agent} />
       <span className="traits">

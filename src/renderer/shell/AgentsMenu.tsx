@@ -2,11 +2,10 @@ import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
-import { markRead, useAttention } from "../state/attention";
+import { markRead, useAttention, useStanding } from "../state/attention";
 import type { Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
-import { useActivity } from "../state/world";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import type { useHoverMenu } from "../ui/popups";
@@ -41,8 +40,7 @@ interface CellProps {
 }
 
 function Cell({ agent, number, current, mark, onPick }: CellProps) {
-  const activity = useActivity(agent.id);
-  const ask = useAttention(({ asks }) => asks[agent.id]);
+  const { word, activity, ask } = useStanding(agent.id);
   return (
     <div className="agent-cell">
       <button
@@ -51,8 +49,9 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         className="menu-item"
         data-activity={activity}
         data-n={number <= 9 ? number : undefined}
+        data-waits={mark === "need" || undefined}
         aria-current={current || undefined}
-        title={`${agent.name}: ${activity}`}
+        title={`${agent.name}: ${word}`}
         onClick={onPick}
       >
         <span className="face-box">
@@ -61,7 +60,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         </span>
         <span className="words">
           <span className="cut">{agent.name}</span>
-          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : activity}</small>}
+          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
       </button>
@@ -84,16 +83,20 @@ const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ".
 
 type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 
-/** Says that an agent nobody looks at waits for the person, and opens the menu that leads to it. */
-export function OthersWaiting({ hover: { pinned, menu, onKeyDown } }: { hover: Hover }) {
+/** Says that an agent nobody looks at waits for the person, and opens the menu on the first that does. */
+export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
   const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
   if (!waiting) return null;
+  const onClick = () => {
+    if (!pinned) menu.click();
+    requestAnimationFrame(() => wrap.current?.querySelector<HTMLElement>("[data-waits]")?.focus());
+  };
   return (
     <button
       type="button"
       className="pill ask"
       title="Another agent is waiting for you"
-      onClick={() => pinned || menu.click()}
+      onClick={onClick}
       onKeyDown={onKeyDown}
     >
       others waiting
@@ -128,7 +131,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
         {agents.length}
         <OutlineIcon name="chevron" size={12} />
       </button>
-      {dot && <span className={`count ${dot}`}>{Object.keys(marks).length}</span>}
+      {dot && <span className={`count ${dot}`}>{Object.values(marks).filter((mark) => mark === dot).length}</span>}
       {shown && (
         <QuickPanel
           label="Agents"

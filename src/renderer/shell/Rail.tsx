@@ -3,7 +3,7 @@ import { useShallow } from "zustand/react/shallow";
 import { limitView } from "../../shared/allowance";
 import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
-import { markRead, useAttention } from "../state/attention";
+import { markRead, standingOf, useAttention } from "../state/attention";
 import { BUSY } from "../state/finished";
 import { roleOf } from "../state/fold";
 import {
@@ -18,15 +18,15 @@ import {
 import { useLimitsOf } from "../state/limits";
 import { close, openNow } from "../state/open";
 import { useFolder, useProjects } from "../state/projects";
-import { activityOf, useWorld } from "../state/world";
+import { useWorld } from "../state/world";
 import { keysOf } from "../ui/shortcuts";
 import type { FaceState } from "./Face";
 import { OfficeRail } from "./OfficeRail";
 
 function stateOf(id: string): FaceState {
-  const activity = activityOf(id);
+  const { activity, ask } = standingOf(id);
+  if (ask) return "waiting";
   if (activity === "asleep") return "asleep";
-  if (activity === "waiting" || activity === "permission") return "waiting";
   return BUSY.has(activity) ? "working" : "idle";
 }
 

@@ -4,11 +4,11 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { AGENT_DRAG, startDrag } from "../grid/drop";
 import { select } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
-import { useAttention } from "../state/attention";
+import { useStanding } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { byGroup } from "../state/order";
 import { folderName, useFolder, useProjects } from "../state/projects";
-import { useActivity, useWorld } from "../state/world";
+import { useWorld } from "../state/world";
 import { Swatch } from "../ui/Swatch";
 
 const ROLES = {
@@ -33,8 +33,7 @@ function useHomeFolder({ repoPath }: ListedAgent): string | undefined {
 }
 
 const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }) => {
-  const activity = useActivity(agent.id);
-  const ask = useAttention(({ asks }) => asks[agent.id]);
+  const { word, activity, ask } = useStanding(agent.id);
   const role = useWorld(({ world }) => {
     const state = world.get(agent.id);
     return state ? roleOf(state) : "senior";
@@ -74,7 +73,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
       <span className="role" title={ROLES[role]}>
         {role}
       </span>
-      <span className="act">{activity}</span>
+      <span className="act">{!ask && word}</span>
       <span className="cost">{cost === undefined ? "" : `$${cost.toFixed(2)}`}</span>
     </button>
   );

@@ -4,6 +4,7 @@ import { RemoteHead } from "../remote/RemoteHead";
 import { Welcome } from "../setup/Welcome";
 import { hireCrew, remove } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
+import { useStanding } from "../state/attention";
 import {
   chooseHome,
   foldsRoster,
@@ -18,7 +19,7 @@ import { close, open, useOpen } from "../state/open";
 import { pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
 import type { AnyTab } from "../state/views";
-import { useActivity, useWorld } from "../state/world";
+import { useWorld } from "../state/world";
 import { focusedElement } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
@@ -66,7 +67,7 @@ function OneTab({ tab, agent }: { tab: AnyTab; agent: ListedAgent }) {
 
 /** Stands in for the agent's line while the office is hidden; the boxes for its name and group open here then. */
 function WhoIsHere({ agent }: { agent: ListedAgent }) {
-  const activity = useActivity(agent.id);
+  const { word } = useStanding(agent.id);
   const renaming = useOpen("rename")?.agentId === agent.id;
   const grouping = useOpen("regroup")?.agentId === agent.id;
   return (
@@ -78,7 +79,7 @@ function WhoIsHere({ agent }: { agent: ListedAgent }) {
       ) : (
         <>
           <strong className="cut">{agent.name}</strong>
-          <small className="cut">{[agent.branch, activity].filter(Boolean).join(" · ")}</small>
+          <small className="cut">{[agent.branch, word].filter(Boolean).join(" · ")}</small>
         </>
       )}
     </span>
@@ -116,28 +117,45 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   );
 }
 
-/** An agent that was not removed: git would lose what nobody committed. */
+/** An agent that was not removed: what nobody committed or saved would be lost. */
 function Dirty({ agent }: { agent: ListedAgent }) {
-  const dirty = useOpen("dirty");
-  if (dirty?.agentId !== agent.id) return null;
+  const refused = useOpen("dirty");
+  if (refused?.agentId !== agent.id) return null;
+  const { dirty, subagents = [], unsaved = [] } = refused.losses;
   return (
     <section className="dirty" aria-label="Uncommitted changes" role="alert">
-      <p>This worktree has uncommitted changes:</p>
-      <pre>{dirty.status}</pre>
+      <div className="losses">
+        {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
+        {subagents.map(({ name, dirty }) => (
+          <Lost key={name} what={`Its subagent ${name}, which goes with it, has uncommitted changes:`} files={dirty} />
+        ))}
+        {unsaved.length > 0 && (
+          <Lost what="Edits that were never saved in the file editor go in any case:" files={unsaved.join("\n")} />
+        )}
+      </div>
       <div className="choices">
         <button type="button" className="btn small" onClick={() => close("dirty")}>
           Cancel (commit in terminal)
         </button>
-        <button type="button" className="btn small" onClick={() => remove(agent.id, "keep-worktree")}>
-          Remove, keep worktree
-        </button>
-        <button type="button" className="btn small danger" onClick={() => remove(agent.id, "discard")}>
+        {(dirty || subagents.length > 0) && (
+          <button type="button" className="btn small" onClick={() => remove(agent.id, "keep-worktree")}>
+            Remove, keep worktree
+          </button>
+        )}
+        <button type="button" className="btn small danger" onClick={() => remove(agent.id, "discard", refused.losses)}>
           Discard changes
         </button>
       </div>
     </section>
   );
 }
+
+const Lost = ({ what, files }: { what: string; files: string }) => (
+  <>
+    <p>{what}</p>
+    <pre>{files}</pre>
+  </>
+);
 
 function Tasks({ id }: { id: string }) {
   const tasks = useWorld(({ world }) => world.get(id)?.tasks);

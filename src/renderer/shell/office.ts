@@ -1,11 +1,11 @@
 // Feeds the office: who is in it, what they do, and the mail that flies between them.
 import type { ListedAgent, MailMessage } from "../../shared/agents";
 import { agentsHere, setSelected, useTeam } from "../state/agents";
+import { standingOf, useAttention } from "../state/attention";
 import type { AgentState, OfficeAgent } from "../state/fold";
 import { showPanel, showView } from "../state/layout";
 import { onFlight, useMail } from "../state/mail";
 import { folderName, folderNow, identityLine, useProjects } from "../state/projects";
-import { useWaits, waitOf } from "../state/waits";
 import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
@@ -15,11 +15,8 @@ import { followReaders, useReaders } from "./readers";
 
 const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
 
-/** A quiet agent whose task waits for the person asks for them. */
-const shown = (id: string, state: AgentState): AgentState =>
-  waitOf(id) && (state.activity === "idle" || state.activity === "waiting")
-    ? { ...state, activity: "permission" }
-    : state;
+/** Its figure does what every list says of it. */
+const shown = (id: string, state: AgentState): AgentState => ({ ...state, activity: standingOf(id).activity });
 
 function officeAgent({ id, name, cloneOf }: ListedAgent, messages: MailMessage[]): OfficeAgent {
   const { world, stats } = useWorld.getState();
@@ -75,7 +72,7 @@ function feed(office: OfficeWorld): () => void {
     useTeam.subscribe(later),
     useMail.subscribe(later),
     useWorkflows.subscribe(later),
-    useWaits.subscribe(later),
+    useAttention.subscribe(later),
     useReaders.subscribe(later),
     followReaders(),
     tellOffice(office),

@@ -4,6 +4,7 @@ import { fillChats } from "../chat/parts";
 import { select } from "../state/agentActions";
 import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "../state/agents";
 import { watchAttention } from "../state/attention";
+import { follow } from "../state/follow";
 import { dropHeld, hold } from "../state/held";
 import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
@@ -12,6 +13,7 @@ import {
   folderNow,
   forgetProjects,
   reloadRoles,
+  reloadWorkspaces,
   scanProviders,
   setIdentity,
   setPrefs,
@@ -20,6 +22,7 @@ import {
 } from "../state/projects";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
+import { watchWaits } from "../state/waits";
 import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
@@ -47,30 +50,13 @@ async function loadWorkspaces(stopped: () => boolean): Promise<void> {
   setWorkspaces(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
 }
 
-async function loadAgents(stopped: () => boolean): Promise<void> {
-  const agents = await insist(() => qm.listAgents(), stopped);
+/** Other windows hire, rename and remove agents, too. */
+async function loadAgents(): Promise<void> {
+  const agents = await qm.listAgents();
+  const { loaded, all } = useTeam.getState();
   seedWorld(agents);
   setAgents(agents);
-}
-
-/** Agents come and go in other windows too: the list is read again for a stranger's first sign, and on every focus. */
-function followAgents(stopped: () => boolean): (() => void)[] {
-  const strangers = new Set<string>();
-  const read = () => {
-    if (useTeam.getState().loaded) void loadAgents(stopped).catch(() => {});
-  };
-  const meet = (id: string) => {
-    if (agentOf(id) || strangers.has(id)) return;
-    strangers.add(id);
-    read();
-  };
-  window.addEventListener("focus", read);
-  return [
-    () => window.removeEventListener("focus", read),
-    qm.onAgentEvent(({ agentId }) => meet(agentId)),
-    // It comes before all events.
-    qm.onTrustPrompt(meet),
-  ];
+  if (loaded && all.length !== useTeam.getState().all.length) await reloadWorkspaces();
 }
 
 async function loadIdentity(): Promise<void> {
@@ -142,10 +128,10 @@ export function startWindow(): () => void {
   fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
   load(loadWorkspaces(gone));
-  load(loadAgents(gone));
   const stops = [
     ...pushes(),
-    ...followAgents(gone),
+    follow(loadAgents, qm.onAgents),
+    watchWaits(),
     watchAttention(),
     useTeam.subscribe(settleSelection),
     useProjects.subscribe((now, before) => {

@@ -5,6 +5,7 @@ import type {
   HandoffReceiver,
   HireOptions,
   LeftoverChoice,
+  Losses,
   RemovalMode,
 } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
@@ -245,12 +246,13 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
   });
 }
 
-export function remove(id: string, mode?: RemovalMode): Promise<void> {
+/** With a mode the person has decided about what they saw would be lost, and about nothing else. */
+export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<void> {
   return run(async () => {
-    const answer = await qm.removeAgent(id, mode);
-    if (!answer.ok) {
+    const { ok, ...losses } = await qm.removeAgent(id, mode, seen);
+    if (!ok) {
       turnPanelTo(id);
-      return open("dirty", { agentId: id, status: answer.dirty });
+      return open("dirty", { agentId: id, losses: losses as Losses });
     }
     close("dirty");
     dropAgent(id);

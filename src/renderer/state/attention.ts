@@ -1,14 +1,12 @@
 // What asks for the person's eyes, worked out once for every view that marks it.
 import { create } from "zustand";
 import type { AgentActivity } from "../../shared/agents";
-import { waitWord } from "../../shared/workflows/waits";
+import { waitWord } from "../../shared/waits";
 import { agentsHere, useTeam } from "./agents";
 import { agentDot, agentMarks, BUSY, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
-import { needsOf, useHeld } from "./held";
-import { needTitle } from "./needs";
 import { folderNow, useProjects } from "./projects";
-import { useWaits, waitOf } from "./waits";
-import { activityOf, useWorld } from "./world";
+import { useWaits } from "./waits";
+import { activityOf, useActivity, useWorld } from "./world";
 
 interface Attention {
   /** By agent that waits for the person: the short word of what for. */
@@ -36,11 +34,6 @@ export const useAttention = create<Attention>(calm);
 
 let tracker = createDoneTracker();
 
-function waitsOrWorks(activity: AgentActivity, asks: boolean): keyof ProjectActivity | undefined {
-  if (asks || activity === "permission") return "waiting";
-  return BUSY.has(activity) ? "working" : undefined;
-}
-
 function look(): void {
   const { all, selected } = useTeam.getState();
   const folder = folderNow();
@@ -50,15 +43,12 @@ function look(): void {
   if (selected) tracker.selected(selected);
 
   const asks: Attention["asks"] = {};
+  for (const { agentId, kind } of useWaits.getState()) asks[agentId] ??= waitWord(kind);
   const projects: Attention["projects"] = {};
   for (const { id, repoPath, activity } of observed) {
-    const [need] = needsOf(id);
-    const wait = waitOf(id);
-    if (need) asks[id] = needTitle(need).toLowerCase();
-    else if (wait) asks[id] = waitWord(wait.kind);
     projects[repoPath] ??= { waiting: 0, working: 0 };
-    const counts = waitsOrWorks(activity, asks[id] !== undefined);
-    if (counts) projects[repoPath][counts]++;
+    if (asks[id]) projects[repoPath].waiting++;
+    else if (BUSY.has(activity)) projects[repoPath].working++;
   }
   const agents = agentsHere().map(({ id }) => ({ id, asks: asks[id] !== undefined }));
   const marks = agentMarks({ selected, agents, finished: tracker.agents() });
@@ -72,6 +62,29 @@ function look(): void {
     finished: [...finished].sort(),
   });
 }
+
+/** What an agent waits for from the person, in a word. */
+export const useAsk = (id: string | undefined): string | undefined => useAttention(({ asks }) => asks[id ?? ""]);
+
+export interface Standing {
+  /** What it waits for, else what it does. */
+  word: string;
+  /** Sets its colour. */
+  activity: AgentActivity;
+  ask?: string;
+}
+
+function standing(activity: AgentActivity, ask: string | undefined): Standing {
+  if (ask) return { word: ask, activity: "permission", ask };
+  // Its program may not have said yet that it goes on, and at an empty input box it waits for nothing.
+  const now = activity === "permission" ? "thinking" : activity === "waiting" ? "idle" : activity;
+  return { word: now, activity: now };
+}
+
+export const standingOf = (id: string): Standing => standing(activityOf(id), useAttention.getState().asks[id]);
+
+/** How an agent stands, for every view that says it. */
+export const useStanding = (id: string): Standing => standing(useActivity(id), useAsk(id));
 
 /** Takes over only the parts that changed, so that the others' views stay as they are. */
 function update(next: Attention): void {
@@ -89,7 +102,7 @@ export function markRead(ids: readonly string[]): void {
 }
 
 export function watchAttention(): () => void {
-  const stops = [useWorld, useHeld, useTeam, useProjects, useWaits].map((store) => store.subscribe(look));
+  const stops = [useWorld, useTeam, useProjects, useWaits].map((store) => store.subscribe(look));
   look();
   return () => {
     for (const stop of stops) stop();

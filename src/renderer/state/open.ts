@@ -1,5 +1,6 @@
 // What is open over the window and in it, the innermost last. Nothing of it outlives a reload.
 import { create } from "zustand";
+import type { Losses } from "../../shared/agents";
 
 /**
  * Everything that can be open, by its name, with its data. A folder adds what it draws:
@@ -20,7 +21,7 @@ export interface Openable {
   /** The selected agent's profile card; each opening has its own number. */
   card: { n: number };
   /** An agent that was not removed because of changes nobody committed. */
-  dirty: { agentId: string; status: string };
+  dirty: { agentId: string; losses: Losses };
 }
 
 export type OpenName = keyof Openable;

@@ -1,48 +1,28 @@
-// What the agents' tasks wait for from the person, worked out once for every view that counts or marks it.
+// What waits for the person, as the main process tells it to all windows.
+import { useMemo } from "react";
 import { create } from "zustand";
-import { type PersonWait, waitsForPerson, waitsOf } from "../../shared/workflows/waits";
-import { useTeam } from "./agents";
-import { useProjects } from "./projects";
-import { ctxNow, perRun, useLandingHolds, useWorkflows } from "./workflows";
+import type { Wait } from "../../shared/waits";
+import { qm } from "../ui/qm";
+import { follow } from "./follow";
 
-type Waits = Readonly<Record<string, readonly PersonWait[]>>;
+/** In the agents' order, what to answer first ahead. */
+export const useWaits = create<readonly Wait[]>(() => []);
 
-/** By agent. */
-export const useWaits = create<Waits>(() => ({}));
+/** What an agent waits for first. */
+export const waitOf = (agentId: string): Wait | undefined =>
+  useWaits.getState().find((wait) => wait.agentId === agentId);
 
-export const waitOf = (agentId: string): PersonWait | undefined => useWaits.getState()[agentId]?.[0];
-
-const ofRun = perRun(waitsOf);
-const said = (waits: readonly PersonWait[] = []) => waits.map(({ kind, run }) => `${kind} ${run?.id}`).join();
-
-function look(): void {
-  const { byAgent } = useWorkflows.getState();
-  // Nobody can answer an agent that was removed.
-  const team = useTeam.getState().all.map(({ id }) => id);
-  const runs = team.flatMap((id) => byAgent.get(id) ?? []);
-  const holds = useLandingHolds.getState().filter(({ agentId }) => team.includes(agentId));
-  const next: Record<string, PersonWait[]> = {};
-  for (const wait of waitsForPerson(runs, ctxNow(), holds, undefined, ofRun)) {
-    next[wait.agentId] ??= [];
-    next[wait.agentId]!.push(wait);
-  }
-  const now = useWaits.getState();
-  const changed = [...new Set([...Object.keys(now), ...Object.keys(next)])].some(
-    (id) => said(now[id]) !== said(next[id]),
-  );
-  if (changed) useWaits.setState(next, true);
+/** The tasks that wait, by their ids. */
+export function useWaitingRuns(): ReadonlySet<string | undefined> {
+  const waits = useWaits();
+  return useMemo(() => new Set(waits.map(({ run }) => run)), [waits]);
 }
 
+/** Keeps it true; what it returns stops that and forgets it. */
 export function watchWaits(): () => void {
-  const stops = [
-    useWorkflows.subscribe(look),
-    useLandingHolds.subscribe(look),
-    useTeam.subscribe((team, before) => team.all !== before.all && look()),
-    useProjects.subscribe(({ prefs }, before) => prefs !== before.prefs && look()),
-  ];
-  look();
+  const stop = follow(async () => useWaits.setState(await qm.waits(), true), qm.onWaits);
   return () => {
-    for (const stop of stops) stop();
-    useWaits.setState({}, true);
+    stop();
+    useWaits.setState([], true);
   };
 }

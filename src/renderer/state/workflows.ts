@@ -2,6 +2,7 @@
 import { useMemo } from "react";
 import { create } from "zustand";
 import type { HeldMerge } from "../../shared/workflows/landing";
+import { perRun } from "../../shared/workflows/perRun";
 import type { Run } from "../../shared/workflows/run";
 import { type StepCtx, stepStates } from "../../shared/workflows/steps";
 import { summaryAfter, type WorkflowSummary } from "../../shared/workflows/summary";
@@ -52,18 +53,6 @@ export function useCtxFor(): (run: Pick<Run, "id">) => StepCtx {
 
 export const ctxNow = (): ((run: Pick<Run, "id">) => StepCtx) =>
   ctxIn({ unapproved: useWorkflows.getState().unapproved, economy: isEconomy(useProjects.getState()) });
-
-/** Works a thing out once for each run as it is, not for every event or drawing. */
-export function perRun<T>(work: (run: Run, ctx: StepCtx) => T): (run: Run, ctx: StepCtx) => T {
-  const known = new WeakMap<Run, { ctx: StepCtx; is: T }>();
-  return (run, ctx) => {
-    const before = known.get(run);
-    if (before?.ctx.auditOn === ctx.auditOn && before.ctx.approved === ctx.approved) return before.is;
-    const is = work(run, ctx);
-    known.set(run, { ctx, is });
-    return is;
-  };
-}
 
 /** The steps of the run's latest round. */
 export const statesOf = perRun((run, ctx) => stepStates(run, ctx));

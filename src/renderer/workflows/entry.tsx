@@ -1,5 +1,4 @@
 import type { View } from "../state/views";
-import { watchWaits } from "../state/waits";
 import { followWorkflows } from "../state/workflows";
 import { WorkflowGates } from "./gates/WorkflowGates";
 import { BranchEnd } from "./landing/StepCard";
@@ -7,7 +6,7 @@ import { hearReceipts, isReceipt, Receipt } from "./Receipt";
 import { TaskBar } from "./track/TaskBar";
 
 function start(): () => void {
-  const stops = [watchWaits(), followWorkflows(), hearReceipts()];
+  const stops = [followWorkflows(), hearReceipts()];
   return () => {
     for (const stop of stops) stop();
   };

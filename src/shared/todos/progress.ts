@@ -146,11 +146,12 @@ export function markStale(
   return { ...board, todos: board.todos.map((todo) => (isCut(todo) ? { ...todo, stale: true } : todo)) };
 }
 
-/** Nobody works on what an agent held that is gone for good: another may take it. */
-export function letGo(board: TodoBoard, agentId: string): TodoBoard {
-  if (!board.todos.some((todo) => isHeldBy(todo, agentId))) return board;
+/** Nobody works on what an agent held that is gone for good, or was called off: another may take it. */
+export function letGo(board: TodoBoard, agentId: string, ids?: readonly string[]): TodoBoard {
+  const isLeft = (todo: Todo) => isHeldBy(todo, agentId) && (!ids || ids.includes(todo.id));
+  if (!board.todos.some(isLeft)) return board;
   const free = (todo: Todo): Todo => ({ ...without(todo, "claimedBy"), status: "open", stale: true });
-  return { ...board, todos: board.todos.map((todo) => (isHeldBy(todo, agentId) ? free(todo) : todo)) };
+  return { ...board, todos: board.todos.map((todo) => (isLeft(todo) ? free(todo) : todo)) };
 }
 
 /** The task that an agent is on. */

@@ -7,6 +7,8 @@ import type { CareDial } from "./prefs";
 export interface StepNow {
   id: string;
   name: string;
+  /** Nothing of it may begin before the person's word. */
+  waits?: true;
   /** The added work that the step belongs to. */
   item?: number;
   title?: string;
@@ -172,6 +174,9 @@ function stepReminder(step: StepNow, states?: SkillStates): string {
   const { id, name, item, title = "", brief, skills } = step;
   const of = item === undefined ? "" : ` of item ${item} ("${title}")`;
   const report = item === undefined ? "step_done" : `step_done("${id}", item: ${item})`;
+  if (step.waits) {
+    return `The next step, "${name}", waits for the person: do nothing for it until you are told that they let it begin.`;
+  }
   const about = brief ? ` Its brief: ${brief}` : skills?.length ? " Its skills" : "";
   return (
     [

@@ -114,7 +114,7 @@ test.each<[string, object[], string[]]>([
       { id: "b", kind: "audit", model: "m", gate: "approve" },
       { id: "c", kind: "approve", optional: true },
     ],
-    ["a: work", "b: work on run", "c: work on run optional"],
+    ["a: work name brief", "b: work on run name brief", "c: work on run optional name brief"],
   ],
   [
     "a plan keeps its gate and its start, a merge neither",
@@ -132,7 +132,7 @@ test.each<[string, object[], string[]]>([
   [
     "the push right behind a Run is what that Run is for",
     [step("push", { start: "run", optional: true, by: "agent" }), { id: "pr", kind: "pr" }],
-    ["push: pr on run", "pr: work"],
+    ["push: pr on run", "pr: work name"],
   ],
   ["nothing is exchanged without one", [step("a"), { id: "pr", kind: "pr" }], ["a: work", "pr: pr"]],
   [
@@ -146,8 +146,26 @@ test.each<[string, object[], string[]]>([
       { id: "a", kind: "approve" },
       { id: "pr", kind: "pr", start: "run" },
     ],
-    ["a: pr on run", "pr: work on run"],
+    ["a: pr on run name brief", "pr: work on run name"],
   ],
 ])("%s", (_, steps, expected) => {
   expect(followed(steps)).toEqual(expected);
+});
+
+test("a step of a kind that no new workflow has keeps its name, its command and what it is for", () => {
+  const read = parseWorkflow(
+    file([
+      { id: "a", kind: "check", name: "Tests", run: "npm test", brief: "All of them." },
+      { id: "b", kind: "check", run: "x", gate: "pass", brief: "y".repeat(600) },
+      { id: "c", kind: "audit" },
+      { id: "d", kind: "approve", brief: "Look at the colours." },
+    ]),
+  );
+  const steps = read.ok ? read.workflow.steps : [];
+  expect(steps.map(({ name, brief }) => `${name}: ${brief?.slice(0, 60)}`)).toEqual([
+    "Tests: Run `npm test`. Report how it went. All of them.",
+    "Check: Run `x`. Mend what fails, and report this step only once it ",
+    "Audit: Read your own branch against the plan, and mend what does no",
+    "Your approval: Look at the colours.",
+  ]);
 });

@@ -1,6 +1,7 @@
 // Whether a text is a workflow file. Every problem is named at once, so that a writer can mend all in one go.
 import { isRecord } from "../clean";
 import {
+  BRIEF_MAX,
   GATES,
   isWorkflowId,
   OPTIONAL_KINDS,
@@ -99,7 +100,7 @@ function fieldProblems(step: Partial<Record<Field, unknown>>, kind: StepKind): s
   only("run", ["check"], ...text(300));
   only("retries", ["check"], isRetries, "a whole number from 0 to 5");
   only("model", ["audit"], (value) => isText(value, 40), "a model name of up to 40 characters");
-  check("brief", ...text(600));
+  check("brief", ...text(BRIEF_MAX));
   only("optional", OPTIONAL_KINDS, ...flag);
   only("skippable", SKIPPABLE_KINDS, ...flag);
   only("by", ["work"], ...oneOf("agent", "person"));

@@ -113,6 +113,7 @@ export function isWorkflowId(value: unknown, max = WORKFLOW_ID_MAX): value is st
 
 export const WORKFLOW_ID_MAX = 40;
 export const STEP_ID_MAX = 30;
+export const BRIEF_MAX = 600;
 
 /** The id with that ending, cut where the two would be too long: a valid one again. */
 export const endedId = (id: string, end: string, max: number): string =>
@@ -121,10 +122,13 @@ export const endedId = (id: string, end: string, max: number): string =>
 export const stepName = (step: Pick<WorkflowStep, "name" | "kind">): string => step.name ?? KIND_NAME[step.kind];
 
 /** It holds the push or the merge of the agent's branch. */
-export const isLanding = (kind: StepKind): kind is "pr" | "merge" => kind === "pr" || kind === "merge";
+export const isLanding = (kind: StepKind): kind is LandingKind => kind === "pr" || kind === "merge";
+
+/** How work leaves its branch: by a push, or into its base. */
+export type LandingKind = "pr" | "merge";
 
 /** Whether the task ends with a pushed branch or a merged one; undefined when its workflow says nothing of that. */
-export function landingKind(workflow: Pick<WorkflowDef, "steps"> | undefined): "pr" | "merge" | undefined {
+export function landingKind(workflow: Pick<WorkflowDef, "steps"> | undefined): LandingKind | undefined {
   return workflow?.steps.map((step) => step.kind).find(isLanding);
 }
 

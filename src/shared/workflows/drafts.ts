@@ -13,6 +13,8 @@ export interface DraftView {
   skills: SkillStates;
   /** Its check commands; `known` were approved for an earlier version. */
   commands: { text: string; known: boolean }[];
+  /** Nobody has put anything into it yet: it is the saved workflow that an edit begins with. */
+  untouched?: true;
   /** How many things the person changed in the builder's draft; absent for none. */
   edited?: number;
   /** When it last changed. It names this very state of the draft. */

@@ -1,5 +1,6 @@
 // What stands between the head of an agent's branch and its landing.
 import type { FinishReadiness } from "../code";
+import type { LandingKind } from "./definition";
 import type { PlanReadback } from "./events";
 import type { AuditResult, Run } from "./run";
 import type { StepState } from "./steps";
@@ -54,7 +55,11 @@ export interface HeldMerge {
   held: string[];
   /** The person said not yet. */
   declined: boolean;
+  /** It was to go into the base; otherwise out, by a push. */
+  merges?: true;
 }
+
+export const heldBy = ({ merges }: HeldMerge): LandingKind => (merges ? "merge" : "pr");
 
 /** Nothing is to be waited for from the review. */
 export const auditSettled = (audit: AuditState): boolean =>

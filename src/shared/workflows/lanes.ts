@@ -1,7 +1,7 @@
 // Work that was added to an open run goes through the first steps by itself, and joins the rest before anything that
 // asks the person.
 import { isLanding, type RunStep, type RunWorkflow } from "./definition";
-import { latestRound, type Run } from "./run";
+import { hasLanded, latestRound, type Run } from "./run";
 import { type Lane, type StepCtx, type StepView, stepStates } from "./steps";
 
 const asksPerson = ({ kind, start, gate }: RunStep) =>
@@ -44,6 +44,12 @@ export function lanesOf(run: Run, ctx: StepCtx): Lane[] {
 
 export const isOpenWork = ({ kind, state }: StepView): boolean =>
   kind === "work" && state !== "passed" && state !== "skipped";
+
+/** All its work has landed: what is asked for now is a task of its own. */
+export const isOver = (run: Run, ctx: StepCtx): boolean =>
+  hasLanded(run) &&
+  !openLane(run, ctx) &&
+  stepStates(run, ctx).every(({ kind, state }) => !isLanding(kind) || state === "passed" || state === "skipped");
 
 /** The added work that is under way, and its step; undefined once only the shared steps are left. */
 export function openLane(

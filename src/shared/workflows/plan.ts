@@ -3,6 +3,8 @@ import type { PlanAnswer, PlanQuestion, PlanReadback } from "./events";
 
 /** Edits and commits in this folder of a worktree are never held. */
 export const PLAN_DIR = ".quillmoor";
+/** Where agents are told to write it. */
+export const PLAN_FILE = `${PLAN_DIR}/plan.md`;
 const GOAL_MAX = 240;
 
 const SECTIONS = ["goal", "assumptions", "out of scope", "open questions"] as const;

@@ -107,6 +107,30 @@ test.each<[string, RunWorkflow | undefined, Told[], string, Partial<StepCtx>?]>(
     "a passed, constructor waiting toRun",
   ],
   ["the person has the last word", onRun, [{ k: "start", step: "a" }, step("a"), step("b")], "a passed, b waiting"],
+  [
+    "a push that was sent back is the agent's again",
+    standard,
+    [...built, step("pr", "changes")],
+    "plan passed, build passed, review passed, pr running gated",
+  ],
+  [
+    "with a commit it is asked about again",
+    standard,
+    [...built, step("pr", "changes"), commit("a")],
+    "plan passed, build passed, review passed, pr waiting awaiting gated",
+  ],
+  [
+    "and when the agent's turn is over",
+    standard,
+    [...built, step("pr", "changes"), step("pr", "rerun")],
+    "plan passed, build passed, review passed, pr waiting awaiting gated",
+  ],
+  [
+    "a review that was sent back",
+    audited,
+    [step("build"), audit, { k: "seen", head: "h", which: [0] }, step("audit", "changes")],
+    "build passed, audit running",
+  ],
   ["sent back", onRun, [{ k: "start", step: "a" }, step("a"), step("b"), step("b", "changes")], "a passed, b running"],
   ["an approval is reached", asked, [step("build")], "build passed, ok waiting, go pending"],
   [

@@ -98,6 +98,12 @@ export function approvedFor(round: Round, id: string, since = 0): boolean {
   return word?.state === "approved" && word.t > since && round.commits.every(({ t }) => word.t > t);
 }
 
+/** The person sent it back, and nothing was committed since: the agent is at it. */
+function sentBack(round: Round, id: string): boolean {
+  const word = entriesFor(round, id).at(-1);
+  return word?.state === "changes" && round.commits.every(({ t }) => word.t > t);
+}
+
 /** The person pressed Run on the step in that round. */
 export const started = ({ starts = {} }: Round, id: string): boolean => Object.hasOwn(starts, id);
 
@@ -134,7 +140,8 @@ function auditOwn(step: RunStep, round: Round, { audit }: Run, ctx: StepCtx): Ow
   if (!audit || audit.t < round.startedAt) return "later";
   if (audit.state === "failed") return "skipped";
   if (audit.findings.some(({ seen }) => !seen)) return "waiting";
-  return needsApproval(step) && !approvedFor(round, step.id, audit.t) ? "waiting" : "passed";
+  if (!needsApproval(step) || approvedFor(round, step.id, audit.t)) return "passed";
+  return sentBack(round, step.id) ? "open" : "waiting";
 }
 
 function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["is"] {
@@ -152,6 +159,13 @@ function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["i
   return step.gate === "auto" || round.n > 1 || round.endedAt !== undefined || worked ? "skipped" : "open";
 }
 
+/** The round's work has landed, and nothing was made since for what was added to it. */
+function isOut({ landed }: Run, { startedAt, commits }: Round, entries: readonly StepLogEntry[]): boolean {
+  if (!landed || landed.t < startedAt) return false;
+  const again = entries.some(({ state, t }) => state === "reopen" && t > landed.t);
+  return !again || commits.at(-1)?.sha === landed.head;
+}
+
 /** What the round's log says of a step that is neither a check nor an audit. */
 function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   const entries = entriesFor(round, step.id);
@@ -159,7 +173,10 @@ function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   if (last === "declined") return "failed";
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
-  if (isLanding(step.kind)) return run.landed && run.landed.t >= round.startedAt ? "passed" : "later";
+  if (isLanding(step.kind)) {
+    if (isOut(run, round, entries)) return "passed";
+    return sentBack(round, step.id) ? "open" : "later";
+  }
   if (step.kind === "approve") {
     if (last === "approved") return "passed";
     if (last !== "changes") return "later";
@@ -177,7 +194,7 @@ function own(step: RunStep, round: Round, run: Run, ctx: StepCtx): Own {
   if (step.kind === "audit") return { is: auditOwn(step, round, run, ctx) };
   const is = loggedOwn(step, round, run);
   if (is !== "open") return { is };
-  if (step.start === "run" && !started(round, step.id)) return { is: "torun" };
+  if (step.start === "run" && !isLanding(step.kind) && !started(round, step.id)) return { is: "torun" };
   // With the least care a task may go without a plan.
   return { is: step.kind === "plan" && !round.plan && !ctx.auditOn ? "skipped" : is };
 }
@@ -226,6 +243,10 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: R
 /** It waits for the person's word on it. */
 export const asksForWord = ({ state, toRun, awaiting, kind }: StepView): boolean =>
   state === "waiting" && !toRun && (!!awaiting || kind === "approve" || kind === "work");
+
+/** Nothing of it may begin before the person's word: a Run, or their yes to the push. */
+export const waitsToBegin = ({ kind, toRun, awaiting }: StepView): boolean =>
+  !!toRun || (isLanding(kind) && !!awaiting);
 
 const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
 

@@ -1,7 +1,7 @@
 // What the office types into an agent when the person acts on its steps. The chat reads these sentences back
 // (`workflowMessage.ts`): both change together.
 import { listed } from "../words";
-import type { StepKind } from "./definition";
+import type { LandingKind, StepKind } from "./definition";
 import type { PlanAnswer } from "./events";
 import type { RunPlan } from "./run";
 import type { NextStep } from "./steps";
@@ -13,7 +13,13 @@ function said(note: string | undefined): string {
   return words ? ` They said: ${words}` : "";
 }
 
-const goOn = (next: string | undefined) => `Go on with the next step${next ? `, "${next}"` : ""}.`;
+const startsOnRun = (name: string) =>
+  `"${name}" starts when the person presses Run: change nothing until you are told.`;
+
+function goOn(next: NextStep | undefined): string {
+  if (next?.start) return startsOnRun(next.name);
+  return `Go on with the next step${next ? `, "${next.name}"` : ""}.`;
+}
 
 /** The sentence on the step that follows the one just reported. */
 export function nextStepLine(next: NextStep | undefined): string {
@@ -32,8 +38,16 @@ export function nextStepLine(next: NextStep | undefined): string {
 }
 
 /** The person's verdict on a step. The note is told whole. */
-export function stepReply(name: string, decision: "approved" | "changes", note = "", kind?: StepKind): string {
-  if (decision === "approved") return `Your step "${name}" was approved.${note && ` They said: ${note}`}`;
+export function stepReply(
+  name: string,
+  decision: "approved" | "changes",
+  note = "",
+  kind?: StepKind,
+  next?: NextStep,
+): string {
+  if (decision === "approved") {
+    return `Your step "${name}" was approved.${next?.start ? ` ${goOn(next)}` : ""}${note && ` They said: ${note}`}`;
+  }
   const landing = kind === "pr" || kind === "merge";
   const end = landing && note && !/[.!?]$/.test(note) ? "." : "";
   const back = `Your step "${name}" was sent back${note ? `: ${note}${end}` : "."}`;
@@ -74,10 +88,10 @@ export function checkPassed({ name, run, ms }: { name: string; run: string; ms: 
 export const checkGaveUp = ({ name, tries }: { name: string; tries: number }): string =>
   `The check "${name}" still fails after ${tries} tries. The person has been asked what to do; change nothing more until they answer.`;
 
-export const stepSkipped = (name: string, next?: string, note?: string): string =>
+export const stepSkipped = (name: string, next?: NextStep, note?: string): string =>
   `Your step "${name}" was skipped by the person. ${goOn(next)}${said(note)}`;
 
-export const stepsSkippedTogether = (names: readonly string[], next?: string, note?: string): string =>
+export const stepsSkippedTogether = (names: readonly string[], next?: NextStep, note?: string): string =>
   `Your steps ${listed(names.map((name) => `"${name}"`))} were skipped by the person. ${goOn(next)}${said(note)}`;
 
 export const stepDeclined = (name: string, note?: string): string =>
@@ -94,7 +108,7 @@ export const stepRefusedLater = (name: string, note?: string): string =>
     'call step_reopen("id", why) once that work is ready.',
   ].join(" ") + said(note);
 
-export const stepSkippedOnward = (name: string, next?: string, note?: string): string =>
+export const stepSkippedOnward = (name: string, next?: NextStep, note?: string): string =>
   `The person skipped your step "${name}" and wants the task to go on. ${next ? goOn(next) : LAST}${said(note)}`;
 
 const LAST = "If nothing else is left, call task_done.";
@@ -105,8 +119,8 @@ export const stepClosed = (name: string, next?: NextStep): string =>
 export const stepStarted = (name: string, note?: string): string =>
   `The person pressed Run: start your step "${name}" now.${said(note)}`;
 
-export const stepsSkipped = (names: readonly string[], why: string, note?: string): string =>
-  `The person approved skipping ${listed(names)}${why && `: ${why}`}. They are done with. ${LAST}${said(note)}`;
+export const stepsSkipped = (names: readonly string[], why: string, next?: NextStep, note?: string): string =>
+  `The person approved skipping ${listed(names)}${why && `: ${why}`}. They are done with. ${next?.start ? goOn(next) : LAST}${said(note)}`;
 
 export const stepsKept = (names: readonly string[], note?: string): string =>
   `The person wants ${listed(names)} kept, so they stay in the workflow. Go on as the workflow says.${said(note)}`;
@@ -143,7 +157,7 @@ export function planReply(state: RunPlan["state"], o: PlanWord = {}): string {
     state === "released"
       ? ["The person lifted the hold on your edits without approving the plan.", "Go ahead."]
       : ["Your plan was approved.", "Go ahead and build it."];
-  const wait = o.toRun && `"${o.toRun}" starts when the person presses Run: change nothing until you are told.`;
+  const wait = o.toRun && startsOnRun(o.toRun);
   const note = o.note?.trim();
   return `${said} ${wait || go}${note ? `\nTheir note: ${note}` : ""}${answered}`;
 }
@@ -169,8 +183,11 @@ export const prEmpty = (branch: string, note?: string): string =>
     "If there is nothing to commit, ask them to skip the step with skip_steps.",
   ].join(" ") + said(note);
 
+/** Something waits for the person who goes on from a phone; how they can answer follows. */
+export const FOLLOWED = "The person goes on with you from their phone, and something waits for them.";
+
 /** The person lets out what git held back, or doesn't yet. */
-export function heldAnswer(allowed: boolean, lands: "pr" | "merge" | undefined): string {
+export function heldAnswer(allowed: boolean, lands: LandingKind): string {
   const what = lands === "pr" ? "push" : "merge";
   if (!allowed) return `The person said not yet: do not ${what}.`;
   return `The person allowed the ${what} although it was held: ${what} again.`;

@@ -1,8 +1,8 @@
 // An agent's latest run as a line of stations: where it stands, and what it waits for.
 import { isLanding, type StepKind } from "./definition";
 import type { HeldMerge } from "./landing";
-import { openLane } from "./lanes";
-import { hasLanded, latestRound, type Run, type RunTrouble } from "./run";
+import { isOver, openLane } from "./lanes";
+import { latestRound, type Run, type RunTrouble } from "./run";
 import { type StepCtx, type StepView, stepOn, stepStates } from "./steps";
 import { landWait } from "./waits";
 
@@ -54,7 +54,7 @@ export const landingOf = (run: Run, ctx: StepCtx): Landing => (landWait(run, ctx
 /** A run that is over has no track, nor has one without a workflow. */
 export function trackOf(run: Run, ctx: StepCtx): Track | undefined {
   const { workflow } = run;
-  if (!workflow || run.status === "stopped" || hasLanded(run)) return undefined;
+  if (!workflow || run.status === "stopped" || isOver(run, ctx)) return undefined;
   const states = stepStates(run, ctx);
   const open = stepOn(states);
   const here = open ?? states.at(-1);

@@ -115,5 +115,8 @@ export function remoteHint(gates: readonly ReplyGate[]): string {
   return `${REMOTE_HINT}, so the person may be on a phone: tell them in the conversation what is waiting, and ask them to type one of the replies below exactly as written.${waiting.join("")}`;
 }
 
+export const OVERTAKEN =
+  "The person's message answers something that has changed since it was asked, so nothing was decided.";
+
 export const UNPROVEN =
   "A message that looks like a decision on a waiting gate arrived, but it could not be shown to come from the person, so nothing was decided. Ask the person to answer in the app, or to type it again.";

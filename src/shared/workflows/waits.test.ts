@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
+import { waitWord } from "../waits";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "./definition";
 import { flow, runOf, step, submitted, type Told } from "./fixture";
 import type { HeldMerge } from "./landing";
-import { checkPanels, waitSentence, waitsForPerson, waitWord } from "./waits";
+import { checkPanels, taskWaits } from "./waits";
 
 const standard = toRunWorkflow(STANDARD);
 const planned = [submitted(), { k: "plan", state: "approved" } as const];
@@ -10,62 +11,44 @@ const built = [...planned, step("build"), step("review")];
 const both = flow({ id: "a", kind: "work" }, { id: "pr", kind: "pr" }, { id: "go", kind: "merge", gate: "approve" });
 const tested = flow({ id: "test", kind: "check", run: "npm test", retries: 0 });
 const failed: Told = { k: "check", step: "test", ok: false, head: "h", tail: "1 failed" };
-const held = (agentId: string, declined = false): HeldMerge => ({ agentId, head: "h", held: [], declined });
+const held = (declined = false): HeldMerge => ({ agentId: "ann", head: "h", held: [], declined });
 
 const ctxFor = () => ({ auditOn: true, approved: false });
-const words = (
-  runs: ReturnType<typeof runOf>[],
-  holds: HeldMerge[] = [],
-  scope?: { project: string; agents: string[] },
-) =>
-  waitsForPerson(runs, ctxFor, holds, scope && { ...scope, agents: new Set(scope.agents) })
-    .map(({ agentId, kind, run }) => `${agentId} ${waitWord(kind)}${run ? "" : " without a task"}`)
+const words = (runs: ReturnType<typeof runOf>[], hold?: HeldMerge) =>
+  taskWaits(runs, ctxFor, hold)
+    .map(({ kind, run }) => `${waitWord(kind)}${run ? "" : " without a task"}`)
     .join(", ");
 
-test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge[]?]>([
-  ["a plan", standard, [submitted()], "ann plan"],
+test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge?]>([
+  ["a plan", standard, [submitted()], "plan"],
   ["not the plan of a stopped run", standard, [submitted(), { k: "stop" }], ""],
-  ["a push to approve", standard, built, "ann approve"],
-  ["an approved push, until it is out", standard, [...built, step("pr", "approved")], "ann push"],
-  ["nothing once it is out", standard, [...built, { k: "merge", head: "h", how: "checked", held: [] }], ""],
-  ["of two landings the one that is reached", both, [step("a"), step("pr", "skipped")], "ann land", [held("ann")]],
-  ["a verdict", flow({ id: "a", kind: "work", by: "person", gate: "approve" }), [step("a")], "ann approve"],
-  ["a Run", flow({ id: "a", kind: "work", start: "run" }), [], "ann run?"],
-  ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "ann refused"],
-  [
-    "steps to skip, and nothing else of them",
-    standard,
-    [...built, { k: "skipask", steps: ["pr"], why: "" }],
-    "ann skip?",
-  ],
-  ["one word for a push that git held until then", standard, built, "ann approve", [held("ann")]],
-  ["commands nobody approved", tested, [], "ann check?"],
+  ["a push to approve", standard, built, "approval"],
+  ["not an approved push, which the agent makes", standard, [...built, step("pr", "approved")], ""],
+  ["of two landings the one that is reached", both, [step("a"), step("pr", "skipped")], "merge", held()],
+  ["a verdict", flow({ id: "a", kind: "work", by: "person", gate: "approve" }), [step("a")], "approval"],
+  ["a Run", flow({ id: "a", kind: "work", start: "run" }), [], "start"],
+  ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "decision"],
+  ["steps to skip, and nothing else of them", standard, [...built, { k: "skipask", steps: ["pr"], why: "" }], "skip"],
+  ["one word for a push that git held until then", standard, built, "approval", held()],
+  ["commands nobody approved", tested, [], "check"],
   [
     "a review's findings",
     flow({ id: "a", kind: "audit" }),
     [{ k: "audit", head: "h", state: "done", findings: [{ kind: "goal-unmet", text: "x" }] }],
-    "ann audit",
+    "review",
   ],
-  ["what git holds", undefined, [], "ann land", [held("ann")]],
-  ["not what was put off", undefined, [], "", [held("ann", true)]],
-  [
-    "no second word for a push that waits already",
-    standard,
-    [...built, step("pr", "approved")],
-    "ann push",
-    [held("ann")],
-  ],
-])("waits for the person: %s", (_, workflow, events, expected, holds) => {
-  expect(words([runOf(workflow, events)], holds)).toBe(expected);
+  ["what git holds", standard, planned, "push", held()],
+  ["not what was put off", standard, planned, "", held(true)],
+  ["an approved push that git holds all the same", standard, [...built, step("pr", "approved")], "push", held()],
+])("waits for the person: %s", (_, workflow, events, expected, hold) => {
+  expect(words([runOf(workflow, events)], hold)).toBe(expected);
 });
 
-test("only an agent's latest task counts, and in a project only its agents", () => {
-  const older = runOf(standard, built);
-  const newer = runOf(standard, [submitted()], { run: "r2", t: 5 });
-  const other = runOf(standard, [submitted()], { agent: "bob", project: "/q" });
-  expect(words([newer, older, other], [held("cid")])).toBe("ann plan, bob plan, cid land without a task");
-  expect(words([newer, older, other], [held("cid")], { project: "/q", agents: ["bob"] })).toBe("bob plan");
-  expect(words([newer, older, other], [held("cid")], { project: "/p", agents: [] })).toBe("");
+test("an earlier task waits for what still has a card, and git holds back agents without a task, too", () => {
+  const merged = flow({ id: "a", kind: "work" }, { id: "go", kind: "merge" });
+  const older = [runOf(standard, built, { run: "r1" }), runOf(merged, [step("a")], { run: "r0" })];
+  expect(words([runOf(standard, [submitted()], { run: "r2" }), ...older])).toBe("plan, approval");
+  expect(words([], held())).toBe("merge without a task");
 });
 
 test("a check tells why it needs the person", () => {
@@ -79,14 +62,4 @@ test("a check tells why it needs the person", () => {
   expect(panels([step("test", "declined")], false)).toEqual([["declined", 0, undefined]]);
   expect(panels([failed])).toEqual([["failed", 1, "1 failed"]]);
   expect(panels([failed, step("test", "rerun")])).toEqual([]);
-});
-
-test("who looks at something else is told what a task waits for, but not of a push that the agent makes", () => {
-  const told = (events: Told[]) => waitSentence(runOf(standard, events), ctxFor());
-  expect([[submitted()], planned, built, [...built, step("pr", "approved")]].map(told)).toEqual([
-    "Its plan waits for your approval.",
-    "",
-    "It waits for your approval.",
-    "",
-  ]);
 });

@@ -16,33 +16,18 @@ export interface CheckPanel {
   tail?: string;
 }
 
-export type WaitKind = "plan" | "check" | "skip" | "refused" | "run" | "approve" | "audit" | "land" | "push";
+export type TaskWaitKind = "plan" | "check" | "skip" | "refused" | "run" | "approve" | "audit" | "land" | "push";
 
-export interface PersonWait {
-  agentId: string;
+export interface TaskWait {
   /** Absent only for a held merge of an agent without a task. */
-  run?: Run;
-  kind: WaitKind;
+  run?: string;
+  kind: TaskWaitKind;
 }
 
 type CtxFor = (run: Run) => StepCtx;
 
-const WORDS: Record<WaitKind, string> = {
-  plan: "plan",
-  check: "check?",
-  skip: "skip?",
-  refused: "refused",
-  run: "run?",
-  approve: "approve",
-  audit: "audit",
-  land: "land",
-  push: "push",
-};
-
-export const waitWord = (kind: WaitKind): string => WORDS[kind];
-
-/** What the person is told who looks at something else; nothing of a push, which the agent makes. */
-const SENTENCES: Partial<Record<WaitKind, string>> = {
+/** What the person is told who looks at something else. */
+const SENTENCES: Record<TaskWaitKind, string> = {
   plan: "Its plan waits for your approval.",
   check: "A check of its work waits for you.",
   skip: "It asks you to skip steps.",
@@ -51,12 +36,10 @@ const SENTENCES: Partial<Record<WaitKind, string>> = {
   approve: "It waits for your approval.",
   audit: "The review of its work waits for you.",
   land: "Its work is ready to land.",
+  push: "Its push is held until you decide.",
 };
 
-export const waitSentence = (run: Run, ctx: StepCtx): string =>
-  waitsOf(run, ctx)
-    .map(({ kind }) => SENTENCES[kind])
-    .find(Boolean) ?? "";
+export const waitSentence = (kind: TaskWaitKind): string => SENTENCES[kind];
 
 /** The run's steps with where they stand; none for one that was stopped. */
 const stepsOf = (run: Run, ctx: StepCtx): { step: RunStep; state: StepView }[] =>
@@ -98,7 +81,7 @@ export function landWait(run: Run | undefined, ctx?: StepCtx): "push" | "land" {
 const isOpenLanding = (kind: StepKind, state: string) => isLanding(kind) && state !== "passed" && state !== "skipped";
 
 /** What waits at the steps. While the agent asks to skip some, nothing else is asked of them. */
-function askedOf(run: Run, ctx: StepCtx): WaitKind[] {
+function askedOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   if (run.skipAsk && run.status !== "stopped") return ["skip"];
   return [
     ...(refusedAsk(run, ctx) ? (["refused"] as const) : []),
@@ -107,71 +90,44 @@ function askedOf(run: Run, ctx: StepCtx): WaitKind[] {
   ];
 }
 
-/** What waits in one task: its plan, checks, approvals, and then its review and its landing. */
-export function waitsOf(run: Run, ctx: StepCtx): PersonWait[] {
-  const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting } }): WaitKind[] => {
+/** What waits in one task. A push that may go out waits for the agent, not for the person. */
+export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
+  const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting } }): TaskWaitKind[] => {
     if (state !== "waiting" || awaiting) return [];
-    if (kind === "audit") return ["audit"];
-    return kind === "pr" ? ["push"] : kind === "merge" ? ["land"] : [];
+    return kind === "audit" ? ["audit"] : kind === "merge" ? ["land"] : [];
   });
-  const kinds: WaitKind[] = [
+  return [
     ...pendingPlans([run]).map(() => "plan" as const),
     ...checkPanels([run], () => ctx).map(() => "check" as const),
     ...askedOf(run, ctx),
     ...late,
   ];
-  return kinds.map((kind) => ({ agentId: run.agent, run, kind }));
 }
 
-/** Each agent's latest task; of two that began at once, the later in the list. */
-export function latestRuns(runs: readonly Run[]): Run[] {
-  const latest = new Map<string, Run>();
-  for (const run of runs) {
-    const other = latest.get(run.agent);
-    if (!other || run.startedAt >= other.startedAt) latest.set(run.agent, run);
-  }
-  return [...latest.values()];
-}
-
-const ORDER: readonly (readonly WaitKind[])[] = [
-  ["plan"],
-  ["check"],
-  ["skip", "refused", "run", "approve"],
-  ["audit", "land", "push"],
-];
+const ORDER: readonly TaskWaitKind[] = ["plan", "check", "skip", "refused", "run", "approve", "audit", "land", "push"];
+/** Of these the latest task alone can say anything: they are about the whole branch. */
+const OF_LATEST: readonly TaskWaitKind[] = ["audit", "land"];
 
 /** The run's landing waits for the person's word, which is what git held it for. */
-const asksToLand = (run: Run | undefined, ctxFor: CtxFor): boolean =>
-  !!run && stepsOf(run, ctxFor(run)).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
+const asksToLand = (run: Run, ctx: StepCtx): boolean =>
+  stepsOf(run, ctx).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
 
-/**
- * One entry for each thing that waits: plans first, then checks, approvals, reviews with landings, and what git holds.
- * Only an agent's latest task counts, and in a scope only the agents that are there to be answered.
- */
-export function waitsForPerson(
+/** All that an agent's tasks, newest first, wait for: what is asked first comes first, and last what git holds. */
+export function taskWaits(
   runs: readonly Run[],
   ctxFor: CtxFor,
-  holds: readonly HeldMerge[] = [],
-  scope?: { project: string; agents: ReadonlySet<string> },
+  hold?: HeldMerge,
   of: typeof waitsOf = waitsOf,
-): PersonWait[] {
-  const inScope = ({ project, agent }: Run) => !scope || (project === scope.project && scope.agents.has(agent));
-  const latest = latestRuns(runs.filter(inScope));
-  const all = latest.flatMap((run) => of(run, ctxFor(run)));
-  const waits = ORDER.flatMap((kinds) => all.filter(({ kind }) => kinds.includes(kind)));
-  const landing = new Set(
-    waits.flatMap(({ kind, agentId, run }) =>
-      kind === "land" || kind === "push" || asksToLand(run, ctxFor) ? agentId : [],
-    ),
-  );
-  const held = holds.filter(
-    ({ agentId, declined }) => !declined && !landing.has(agentId) && (!scope || scope.agents.has(agentId)),
-  );
-  return [
-    ...waits,
-    ...held.map(({ agentId }): PersonWait => {
-      const run = latest.find(({ agent }) => agent === agentId);
-      return { agentId, ...(run && { run }), kind: landWait(run, run && ctxFor(run)) };
-    }),
-  ];
+): TaskWait[] {
+  const [latest] = runs;
+  const waits = runs
+    .flatMap((run) =>
+      of(run, ctxFor(run))
+        .filter((kind) => run === latest || !OF_LATEST.includes(kind))
+        .map((kind): TaskWait => ({ run: run.id, kind })),
+    )
+    .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
+  const asked = waits.some(({ kind }) => kind === "land") || (latest && asksToLand(latest, ctxFor(latest)));
+  if (!hold || hold.declined || asked) return waits;
+  return [...waits, { ...(latest && { run: latest.id }), kind: landWait(latest, latest && ctxFor(latest)) }];
 }

@@ -2,6 +2,7 @@
 // show it as what it is. `texts.ts` makes these sentences: both change together.
 import { OFFICE_MARK } from "../mail";
 import { listed } from "../words";
+import { FOLLOWED } from "./texts";
 import { REMOTE_HINT } from "./typedReply";
 
 export interface OfficeNoteCard {
@@ -85,6 +86,7 @@ const FORMS: Form[] = [
   form(`The person dropped your task ${TITLE}: no workflow was needed`, (_, title) =>
     refused("Dropped this run", title),
   ),
+  form(FOLLOWED, () => ({ tone: "go", icon: "run", title: "On your phone", sub: "what waits can be answered there" })),
   form("The person allowed the (push|merge) although it was held", (_, what) => ({
     ...{ tone: "ok", icon: "push", title: "Hold lifted", sub: `${what} again` },
   })),
@@ -93,10 +95,13 @@ const FORMS: Form[] = [
     sub: `the ${what} stays held`,
   })),
   form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
-  form(`Your step ${NAME} was approved\\.(?:\\s+They said:)?`, (rest, name) => ({
-    ...{ tone: "ok", icon: "tick", title: `${name} approved` },
-    sub: rest,
-  })),
+  form(
+    String.raw`Your step ${NAME} was approved\.(?: "[^"\n]+" starts when [^.\n]+\.)?(?:\s+They said:)?`,
+    (rest, name) => ({
+      ...{ tone: "ok", icon: "tick", title: `${name} approved` },
+      sub: rest,
+    }),
+  ),
   form(`Your step ${NAME} was sent back`, (rest, name) => ({
     ...{ tone: "back", icon: "back", title: `${name} sent back` },
     sub: rest.replace(/^:?\.?\s*/, "").replace(/(?:^|\.?\s)(?:Make the change|Do not push|If that means)[\s\S]*$/, ""),

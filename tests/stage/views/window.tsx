@@ -78,7 +78,15 @@ export const scenes: Record<string, Scene> = {
     },
   }),
   refused: app({
-    answers: { ...crew(), "remove-agent": () => ({ ok: false, dirty: " M cart/total.ts\n?? cart/notes.txt" }) },
+    answers: {
+      ...crew(),
+      "remove-agent": () => ({
+        ok: false,
+        dirty: " M cart/total.ts\n?? cart/notes.txt",
+        subagents: [{ name: "otto", dirty: "?? cart/rounding.test.ts" }],
+        unsaved: ["README.md"],
+      }),
+    },
     memory: selected,
     play(stage) {
       stir(stage, 3);

@@ -157,11 +157,16 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   if (hook === "PreToolUse" && tool !== undefined && input) {
     options.onToolUse?.(agentId, tool, input);
     const file = editedFile(tool, input);
+    const folder = textOf(payload.cwd) ?? "";
     const asked = file && !isOwnPlan(file, textOf(payload.transcript_path));
-    const reason = asked ? options.blockEdit?.(agentId, file, textOf(payload.cwd) ?? "") : null;
+    const reason = asked ? options.blockEdit?.(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
+    // The program still asks where a rule of the person's says so.
+    const isWrite = file && (tool === "Write" || tool === "Edit");
+    if (isWrite && options.writesUnasked?.(agentId, file, folder))
+      return specific(hook, { permissionDecision: "allow" });
     const asks = tool === "Bash" ? textOf(input.command) : undefined;
-    const command = asks && options.unasked?.(agentId, asks, textOf(payload.cwd) ?? "");
+    const command = asks && options.unasked?.(agentId, asks, folder);
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") held.noteCall(agentId, payload);

@@ -1,6 +1,6 @@
 // What is typed into Claude Code.
 import type { ProgramKeys } from "../provider";
-import { boxText, interrupted } from "./screen/input";
+import { boxText, interrupted, typedText } from "./screen/input";
 
 export const ESC = "\x1b";
 export const ENTER = "\r";
@@ -12,13 +12,16 @@ export const SHIFT_TAB = "\x1b[Z";
 /** To the end of the line, then all before the cursor, then the break behind it: one line, wherever the cursor is. */
 const CLEAR_LINE = "\x05\x15\x0b";
 
+const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
+
 export const claudeKeys: ProgramKeys = {
   paste(text) {
-    // A long paste is folded, and the program doesn't see that it begins with a command.
-    const command = text.match(/^\/[\w:-]+ (?=\S)/)?.[0] ?? "";
+    // A long paste is folded, and the program doesn't see that it begins with a command. Typed key by key it would be
+    // taken for vim's own commands by a box in that mode.
+    const [command = ""] = text.match(/^\/[\w:.-]+ (?=\S)/) ?? [];
     // Enter right behind a backslash is a line break to the program, and nothing is sent.
     const end = text.endsWith("\\") ? " " : "";
-    return `${command}\x1b[200~${text.slice(command.length)}${end}\x1b[201~`;
+    return (command && pasted(command)) + pasted(text.slice(command.length) + end);
   },
   submit: ENTER,
   submitDelayMs: 150,
@@ -29,7 +32,7 @@ export const claudeKeys: ProgramKeys = {
     if (/^press enter to edit the selected message/i.test(text)) return ENTER;
     if (/^press up to (?:select a queued message|edit queued messages)/i.test(text)) return UP;
     // What stands there before the first key is the person's own draft.
-    return text && started ? CLEAR_LINE : null;
+    return started && typedText(screen) ? CLEAR_LINE : null;
   },
   cancel: ESC,
   nextMode: SHIFT_TAB,

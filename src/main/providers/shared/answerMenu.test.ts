@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { ScreenIo } from "../provider";
+import { BLANK, type Screen } from "../screen";
 import { answerMenu } from "./answerMenu";
 
 /** A menu of a few options whose state is the screen; `enter` says what Enter makes of it. */
@@ -11,7 +12,7 @@ function menu(
   let state: { at: number; key: string } | null = { at, key: "first" };
   const pressed: string[] = [];
   const io: ScreenIo = {
-    screen: () => JSON.stringify(state),
+    screen: () => ({ ...BLANK, text: JSON.stringify(state) }),
     async sleep() {},
     write(key) {
       pressed.push(key === "\r" ? `Enter on ${state?.key} ${state?.at}` : key === "\x1b[B" ? "Down" : "Up");
@@ -20,8 +21,8 @@ function menu(
       else state = { ...state, at: Math.min(count - 1, Math.max(0, state.at + (key === "\x1b[B" ? 1 : -1))) };
     },
   };
-  const detect = (screen: string) => {
-    const now = JSON.parse(screen);
+  const detect = ({ text }: Screen) => {
+    const now = JSON.parse(text);
     return now && { highlighted: now.at, key: now.key };
   };
   return { io, detect, pressed };
@@ -49,7 +50,7 @@ describe("answering a menu", () => {
 
   test("takes no menu for answered that another one replaced before Enter", async () => {
     const { io, detect, pressed } = menu(0, 3, () => null);
-    const detectChanging = (screen: string) => ({ ...detect(screen), key: pressed.length ? "second" : "first" });
+    const detectChanging = (screen: Screen) => ({ ...detect(screen), key: pressed.length ? "second" : "first" });
     expect(await answerMenu(io, detectChanging, 2)).toBe(false);
     expect(pressed).toEqual(["Down"]);
   });

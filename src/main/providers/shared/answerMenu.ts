@@ -1,4 +1,5 @@
 import type { MenuState, ScreenIo } from "../provider";
+import type { Screen } from "../screen";
 
 /** An arrow key that doesn't show by then may be lost. Each time it is waited for longer: a slow program may still take it. */
 const MOVE_MS = 300;
@@ -18,7 +19,7 @@ const ENTER = "\r";
  */
 export async function answerMenu(
   io: ScreenIo,
-  detect: (screen: string) => MenuState | null,
+  detect: (screen: Screen) => MenuState | null,
   want: number,
   key = ENTER,
 ): Promise<boolean> {

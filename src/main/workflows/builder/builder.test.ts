@@ -119,6 +119,9 @@ test("what the person decided over an older draft doesn't touch the new one", as
   );
   expect(() => save("project", at)).toThrow("The builder has handed in another draft since. Look at it");
   expect(builder.undoEdits("b", project).workflow.name).toBe("New");
+  // Who doesn't say what they had before them means the draft as it is.
+  await builder.edit("b", project, named("Newer"));
+  expect(view().workflow.name).toBe("Newer");
   expect(readdirSync(home)).not.toContain("shop");
 });
 
@@ -163,6 +166,31 @@ test("an edit keeps the id, and the push its own Run", async () => {
     { id: "fix", kind: "work", start: "run" },
     { id: "pr", kind: "pr", start: "run" },
   ]);
+});
+
+test("what a save would drop of an old file stands in the review", async () => {
+  mkdirSync(join(home, "workflows"), { recursive: true });
+  const steps = [{ id: "test", kind: "check", run: "npm test", gate: "pass", retries: 1 }, fix.steps[1]];
+  writeFileSync(join(home, "workflows", "fix-flow.json"), JSON.stringify({ ...fix, steps }));
+  const { diff, untouched, workflow } = builder.startEdit("b", project, "fix-flow");
+  expect(workflow.steps[0]).toEqual({
+    ...{ id: "test", kind: "work", name: "Check" },
+    brief: "Run `npm test`. Mend what fails, and report this step only once it passes.",
+  });
+  expect([untouched, diff.unchanged, diff.changed[0]?.fields]).toEqual([
+    true,
+    ["Pull request"],
+    [
+      "kind check → work",
+      "name none → Check",
+      "gate pass → none",
+      "brief rewritten",
+      "run npm test → none",
+      "retries 1 → none",
+    ],
+  ]);
+  save("replace");
+  expect(builder.startEdit("b", project, "fix-flow").diff.same).toBe(true);
 });
 
 test("a draft is saved where the saved one lies, or beside it", async () => {

@@ -69,8 +69,9 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
   }
 
   /** Refuses what the person decided before they could see the builder's newest draft. */
-  function checkSeen(agent: string, at: number, what: string) {
-    if (at < (replacedAt.get(agent) ?? 0)) throw new Refusal(`The builder has handed in another draft since. ${what}`);
+  function checkSeen(agent: string, at: number | undefined, what: string) {
+    if (at !== undefined && at < (replacedAt.get(agent) ?? 0))
+      throw new Refusal(`The builder has handed in another draft since. ${what}`);
   }
 
   /** Refuses to have a draft replaced that the builder hasn't seen as it stands, and shows it. */
@@ -92,11 +93,12 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
     const edited = editedCount(draft);
     return {
       workflow,
-      diff: workflowDiff(saved?.workflow, workflow),
+      diff: workflowDiff(saved && store.written(saved), workflow),
       ...(saved && { saved: { scope: saved.scope } }),
       stale: !isDeepStrictEqual(base ?? null, baseOf(saved)),
       skills: skills.statesOf(workflow, project),
       commands: checkCommands(workflow).map((text) => ({ text, known: known.includes(text) })),
+      ...(!hasWork(draft) && { untouched: true }),
       ...(edited > 0 && { edited }),
       at,
     };
@@ -158,8 +160,8 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
       return `Proposed ${name} (${what}). ${then} Tell them in a sentence what it does.`;
     },
 
-    /** The person's change of a step, a name or the order: `at` is that of the draft which they changed. */
-    async edit(agent: string, project: string | undefined, workflow: unknown, at: number): Promise<DraftView> {
+    /** The person's change of a step, a name or the order: `at` is that of the draft which they changed, where it is known. */
+    async edit(agent: string, project: string | undefined, workflow: unknown, at?: number): Promise<DraftView> {
       draftOf(agent);
       const check = () => checkSeen(agent, at, 'Press "Undo edits" to see it.');
       check();
@@ -203,7 +205,7 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
       return { name: draft.workflow.name, at: draft.at };
     },
 
-    save(agent: string, project: string | undefined, how: SaveWay, at: number): WorkflowEntry {
+    save(agent: string, project: string | undefined, how: SaveWay, at?: number): WorkflowEntry {
       const draft = draftOf(agent);
       checkSeen(agent, at, "Look at it before you save.");
       const { stale, diff } = viewed(agent, project);

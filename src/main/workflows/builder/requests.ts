@@ -20,8 +20,7 @@ export function builderRequests({ builder, open, changed }: BuilderRequestsDeps)
     changed();
     return answer;
   };
-  // A page that names no draft has seen none.
-  const timeOf = (at: unknown) => (typeof at === "number" ? at : 0);
+  const timeOf = (at: unknown) => (typeof at === "number" ? at : undefined);
 
   return {
     "workflows:builder": (_, project, first, editing, drop) =>
@@ -29,7 +28,7 @@ export function builderRequests({ builder, open, changed }: BuilderRequestsDeps)
         project: projectOf(project) ?? "",
         first: trimmedText(first, FIRST_MAX),
         editing: typeof editing === "string" ? editing : "",
-        drop: timeOf(drop),
+        drop: timeOf(drop) ?? 0,
       }),
     "workflows:history": (_, project, id) => builder.historyOf(projectOf(project), String(id)),
     "workflows:proposal": (_, agent, project) => builder.view(String(agent), projectOf(project)),

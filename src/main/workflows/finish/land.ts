@@ -56,7 +56,8 @@ export function createLand(deps: LandDeps) {
 
     /** The Code tab merged that commit. A task that has only its landing left would wait for it for ever. */
     async merged(agent: AgentRecord, head: string): Promise<void> {
-      const lands = workflows.landKind(agent.id) === "merge" || workflows.atLanding(agent.id);
+      await deps.attachCommits(agent);
+      const lands = workflows.landKind(agent.id, head) === "merge" || workflows.atLanding(agent.id, head);
       if (lands) await landed.record(agent, head, "merge");
       else landed.settled(agent.id);
     },
@@ -67,10 +68,8 @@ export function createLand(deps: LandDeps) {
       const { cwd, branch, base, repoPath } = agent;
       const identity = await deps.identityFor(repoPath);
       const head = await pushBranch(cwd, branch, identity);
-      if (workflows.landKind(agentId) === "pr") {
-        landed.mayPush(agentId, head);
-        await landed.record(agent, head, "push");
-      }
+      landed.mayPush(agentId, head);
+      await landed.record(agent, head, "pr");
       return createPr(cwd, branch, base, { ...(await deps.environment()), ...identity });
     },
   };

@@ -8,7 +8,7 @@ import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
 
 export interface NoticePushesDeps {
-  workflows: Pick<Workflows, "deps" | "atLanding" | "landKind" | "landedHead" | "mine">;
+  workflows: Pick<Workflows, "deps" | "atLanding" | "landKind" | "landedHead" | "mine" | "ownerOf" | "taskOf">;
   agents(): readonly AgentRecord[];
   landed: Landed;
   /** Attaches the agent's commits, and tells it that it may push, if it may. */
@@ -20,29 +20,29 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // Most agents are done, and cost no more than that.
-    if (!head || workflows.landedHead(id, head)) return;
+    if (!head || workflows.landedHead(id, head) || !workflows.taskOf(id, "pr", head)) return;
     const base = agent.base || (await currentBase(repoPath));
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
-    const [run] = workflows.mine(id);
+    const run = workflows.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push.
-    if (run && isMerged && workflows.atLanding(id) && latestRound(run).commits.some(({ sha }) => sha === head)) {
+    if (run && isMerged && workflows.atLanding(id, head) && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
     await askForPr(id);
-    if (!run || isMerged) return;
+    if (!run || isMerged || workflows.landKind(id, head) !== "pr") return;
     const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
     for (const name of lines(await git(cwd, ...at)).filter(isOther)) {
       // A branch may begin at a commit that was pushed long ago: that is no work of this task.
       const pushed = await pushedAt(cwd, `refs/remotes/${name}`);
-      if (pushed && pushed >= latestRound(run).startedAt) return landed.record(agent, head, "push");
+      if (pushed && pushed >= latestRound(run).startedAt) return landed.record(agent, head, "pr");
     }
   }
 
   return async (): Promise<void> => {
     if (!workflows.deps.enabled()) return;
     for (const agent of agents()) {
-      if (!isOnBranch(agent) || workflows.landKind(agent.id) !== "pr") continue;
+      if (!isOnBranch(agent) || workflows.mine(agent.id).length === 0) continue;
       await look(agent).catch((error) => console.error("looking for pushes:", error));
     }
   };

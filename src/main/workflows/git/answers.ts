@@ -2,9 +2,11 @@
 // for the answer, so it is asked itself only where something may be held.
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
+import type { LandingKind } from "../../../shared/workflows/definition";
 import { git } from "../../git/git";
 import { branchHead, checkedOutBranch, revision } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
+import { endsBy } from "../core";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { createPlaces } from "./checkout";
@@ -41,7 +43,6 @@ export interface HookAnswersDeps {
 }
 
 type Payload = Record<string, unknown>;
-type OnBranch = AgentRecord & { branch: string; base: string };
 
 export function createHookAnswers(deps: HookAnswersDeps) {
   const { workflows, held, landed, push } = deps;
@@ -53,15 +54,16 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   }
 
   /** Asks the person about a landing that something holds; gives what the agent is told. */
-  function holdLanding(agent: AgentRecord, head: string, what: "lands" | "is pushed"): string | null {
+  function holdLanding(agent: AgentRecord, head: string, by: LandingKind): string | null {
     const { id, base } = agent;
-    const reasons = workflows.landingHold(id, head);
+    const reasons = workflows.landingHold(id, head, { by });
     if (!reasons) return null;
     if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) {
       deps.review(agent, head).catch((error) => console.error("the review of a branch:", error));
     }
-    held.hold(id, head, reasons);
+    held.hold(id, head, reasons, by);
     push("landing");
+    const what = by === "pr" ? "is pushed" : "lands";
     const decides = `The person decides whether it ${what} anyway; tell them what holds it and ask.`;
     return `Not yet: ${reasons.join(" ")} ${decides}${deps.hint(id)}`;
   }
@@ -117,17 +119,20 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return undefined;
   }
 
+  const baseIn = ({ branch, base }: AgentRecord, moves: readonly Move[]) =>
+    branch && base ? moves.find(({ ref }) => ref === headRef(base)) : undefined;
+
   /** Why the agent's base must not take up its work yet. */
   async function holdBase(agent: AgentRecord, top: string, gitDir: string, head: string, moves: readonly Move[]) {
     const { base } = agent;
-    const moved = base && moves.find(({ ref }) => ref === headRef(base));
-    if (!moved) return null;
+    const moved = baseIn(agent, moves);
+    if (!moved || !base) return null;
     // Following its remote, or its own branch here, it takes nothing of the agent's.
     const known = (await branchHead(top, base)) ?? [];
     const work = await newWork(top, moved, (await remoteHeads(top, gitDir, base)).concat(known));
     if (work?.length === 0) return null;
     await deps.attachCommits(agent);
-    return holdLanding(agent, head, "lands");
+    return holdLanding(agent, head, "merge");
   }
 
   async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
@@ -135,8 +140,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const asked = movesIn(payload);
     const lands = workflows.landKind(id);
     const noWork = workflows.commitBlock(id, cwd, []) !== null;
-    const base = lands !== "pr" && isOnBranch(agent) ? headRef(agent.base) : undefined;
-    if (!lands && !noWork && !asked.some(({ ref }) => ref === base)) return null;
+    if (!lands && !noWork && !baseIn(agent, asked)) return null;
     const branch = await ownBranch(agent);
     const isOwn = ({ ref }: Move) => branch !== undefined && ref === headRef(branch);
     if (!noWork && asked.every(isOwn)) return null;
@@ -157,21 +161,22 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const reason = own && (await holdWork(agent, top, branch, own));
     if (reason) return reason;
 
-    return base && head ? holdBase(agent, top, place.gitDir, head, others) : null;
+    return head ? holdBase(agent, top, place.gitDir, head, others) : null;
   }
 
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
-    const lands = workflows.landKind(id);
     const pushed = movesIn(payload).filter(({ to }) => to);
-    if (lands !== "pr" && !pushed.some(({ ref }) => agent.base && ref === headRef(agent.base))) return null;
+    if (pushed.length === 0 || workflows.mine(id).length === 0) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
     const attached = agent.branch ? deps.attachCommits(agent) : syncOutgoing(workflows, agent);
     const [head] = await Promise.all([headOf(agent, branch), attached]);
     // Work that a push takes to the base, here or on a remote, has landed.
-    if (lands !== "pr") return agent.branch && head ? holdBase(agent, top, place.gitDir, head, pushed) : null;
+    const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
+    if (merged) return merged;
+    if (!workflows.taskOf(id, "pr", head ?? undefined)) return null;
     const foreign = branch && pushed.find(({ to }) => to !== head);
     if (foreign && place.own) {
       const name = branchOf(foreign.ref);
@@ -179,7 +184,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     if (!head || (branch && !(await takesOut(top, pushed, head)))) return null;
-    const reason = holdLanding(agent, head, "is pushed");
+    const reason = holdLanding(agent, head, "pr");
     if (reason) return reason;
     landed.mayPush(id, head);
     return null;
@@ -189,24 +194,24 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const { id } = agent;
     const moves = movesIn(payload);
     const isRemote = ({ ref }: Move) => ref.startsWith("refs/remotes/");
-    const byPush = workflows.landKind(id) === "pr" && moves.some(isRemote);
-    const based = isOnBranch(agent) ? moves.find(({ ref }) => ref === headRef(agent.base)) : undefined;
-    if (!byPush && !based) return;
+    const based = baseIn(agent, moves);
+    const remotes = workflows.mine(id).some((run) => endsBy(run) === "pr") ? moves.filter(isRemote) : [];
+    if (remotes.length === 0 && !based) return;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return;
     const { top } = place.checkout;
     const head = await headOf(agent, branch);
     if (!head) return;
 
-    const pushed = byPush ? moves.filter((move) => isRemote(move) && move.to === head) : [];
+    const pushed = remotes.filter(({ to }) => to === head);
     const isPushed = (await Promise.all(pushed.map(({ ref }) => pushedAt(top, ref)))).some(Boolean);
     if (!isPushed && !(based && (await broughtWork(top, based, head)))) return;
-    if (!isPushed && workflows.landKind(id) === "pr") {
-      // What the person hasn't let out isn't let out by a merge here.
+    if (!isPushed) {
       await deps.attachCommits(agent);
-      if (workflows.landingHold(id, head)) return;
+      // What the person hasn't let out isn't let out by a merge here.
+      if (workflows.landKind(id, head) === "pr" && workflows.landingHold(id, head)) return;
     }
-    if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "push" : "merge");
+    if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
   }
 
   async function answer(agent: AgentRecord, event: string, payload: Payload): Promise<string | null> {
@@ -250,8 +255,6 @@ async function takesOut(top: string, pushed: readonly Move[], head: string): Pro
   if (!(await git(top, "rev-list", "-1", head, "--not", "--remotes").catch(() => ""))) return false;
   return (await Promise.all(pushed.map(({ to = "" }) => isPartOf(top, head, to)))).includes(true);
 }
-
-const isOnBranch = (agent: AgentRecord): agent is OnBranch => !!agent.branch && !!agent.base;
 
 /** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */
 async function broughtWork(top: string, { ref, from, to }: Move, head: string): Promise<boolean> {

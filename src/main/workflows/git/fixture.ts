@@ -6,6 +6,7 @@ import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../shared/workf
 import { run } from "../../base/run";
 import { gitIn, newRepo, removeTempFolders, tempFolder } from "../../git/fixture";
 import { startMcpServer } from "../../office/mcpServer";
+import type { WorkflowsDeps } from "../engine";
 import { testEngine } from "../fixture";
 import { createHeldMerges } from "../heldMerges";
 import { createHookAnswers } from "./answers";
@@ -19,11 +20,14 @@ const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example
 
 export async function agentWithGit({
   workflow = toRunWorkflow(STANDARD),
+  pick = () => workflow,
   inPlace = false,
   folder = "",
   enabled = () => true,
 }: {
   workflow?: RunWorkflow;
+  /** When the tasks go by different ones. */
+  pick?: WorkflowsDeps["pick"];
   inPlace?: boolean;
   folder?: string;
   enabled?: () => boolean;
@@ -45,7 +49,7 @@ export async function agentWithGit({
   };
 
   const { engine } = testEngine({
-    ...{ workflow, enabled, cwd: () => agent.cwd, now: Date.now },
+    ...{ pick, enabled, cwd: () => agent.cwd, now: Date.now },
     todoOf: () => "7",
   });
   const held = createHeldMerges();

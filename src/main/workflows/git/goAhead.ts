@@ -22,17 +22,16 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
   const told = new Map<string, Set<string>>();
 
   async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
-    if (workflows.landKind(id) !== "pr" || !workflows.mayAskPush(id)) return;
     const branch = own ?? (await checkedOutBranch(cwd));
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.deps.canAsk()]);
-    if (!head) return;
+    if (!head || !workflows.mayAskPush(id, head)) return;
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
       if (heads.has(about)) return;
       told.set(id, heads.add(about));
       const stands = () => {
         const now = told.get(id) ?? new Set();
-        const still = [...now].at(-1) === about && workflows.mayAskPush(id) && isTrue();
+        const still = [...now].at(-1) === about && workflows.mayAskPush(id, head) && isTrue();
         // It may be true again later.
         if (!still) now.delete(about);
         return still;
@@ -40,18 +39,17 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
       // After a start of the app only branches of agents' own are looked at without a reason.
       say(id, text, own ? stands : undefined);
     };
-    const isFree = () => !workflows.landedHead(id, head) && !workflows.landingHold(id, head, { auditable });
-
-    const check = workflows.mergeCheck(id, head, { auditable });
-    const word = workflows.pushWord(id);
-    if (workflows.landedHead(id, head) || check?.commits === 0) {
+    const empty = workflows.emptyPush(id, head);
+    if (empty !== undefined) {
       // Told nothing, it would wait for ever.
-      if (word !== undefined)
-        once(`nothing at ${head}`, prEmpty(branch, word), () => workflows.pushWord(id) !== undefined);
+      once(`nothing at ${head}`, prEmpty(branch, empty), () => workflows.emptyPush(id, head) !== undefined);
       return;
     }
-    if (!check || !auditSettled(check.audit) || !isFree()) return;
-    once(head, prGo(branch, head, check.audit.state === "done", word), isFree);
+    const asked = { auditable, by: "pr" } as const;
+    const isFree = () => !workflows.landedHead(id, head) && !workflows.landingHold(id, head, asked);
+    const check = workflows.mergeCheck(id, head, asked);
+    if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
+    once(head, prGo(branch, head, check.audit.state === "done", workflows.pushWord(id, head)), isFree);
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */

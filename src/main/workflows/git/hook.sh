@@ -8,6 +8,20 @@ qm_repo=${GIT_DIR:-.git}
 case $qm_repo in /*) ;; *) qm_repo=$PWD/$qm_repo ;; esac
 qm_own=$QM_ORIG_HOOKS
 [ "$qm_repo" = "$QM_GIT_DIR" ] || qm_own=$(GIT_CONFIG_COUNT=0 git rev-parse --git-path hooks 2>/dev/null)
+qm_own=$qm_own/$qm_name
+[ "$qm_own" != "/$qm_name" ] && [ "$qm_own" != "$0" ] && [ -f "$qm_own" ] && [ -x "$qm_own" ] || qm_own=
+
+# Leaves in $qm_input what git says. A rebase speaks of its own notes ten times for each commit: the shell reads those
+# itself, since each program that it starts holds git up. Of real refs there can be thousands.
+listen() {
+  while IFS= read -r qm_line; do
+    qm_rest=
+    case $qm_line in *' refs/'*) qm_rest=$(cat) ;; esac
+    qm_input="$qm_input$qm_line
+${qm_rest:+$qm_rest
+}"
+  done
+}
 
 # Leaves in $qm_text what stands between the quotes of a JSON string.
 json() {
@@ -19,7 +33,7 @@ json() {
 
 # The branches in what git says: with "push" their remote names and local commits.
 branches() {
-  printf '%s\n' "$qm_input" | awk -v wanted="$1" -v push="$2" '
+  printf %s "$qm_input" | awk -v wanted="$1" -v push="$2" '
     function list(name, items, i) {
       printf ",\"%s\":[", name
       for (i = 1; i <= n; i++) printf "%s\"%s\"", (i > 1 ? "," : ""), items[i]
@@ -34,6 +48,14 @@ branches() {
       news[n] = push ? $(NF - 2) : $2
     }
     END { list("refs", refs); list("olds", olds); list("news", news) }'
+}
+
+# How a merge that begins would move the checked-out branch, in git's own form; nothing when it is no merge.
+merging() {
+  qm_merged=$(env | sed -n 's/^GITHEAD_\([0-9a-f]*\)=.*/\1/p')
+  [ -n "$qm_merged" ] && qm_branch=$(git symbolic-ref -q HEAD) || return
+  qm_from=${qm_input% *}
+  for qm_to in $qm_merged; do echo "${qm_from#* } $qm_to $qm_branch"; done
 }
 
 # Leaves in $qm_reason why the office holds git back. Without an answer, git goes on.
@@ -69,7 +91,8 @@ hold() {
   exit 1
 }
 
-case $qm_name in reference-transaction | pre-push) qm_input=$(cat) ;; esac
+qm_input=
+case $qm_name in reference-transaction | pre-push) [ "$1$qm_own" = aborted ] || listen ;; esac
 case $qm_name-$1 in
   pre-commit-*)
     json "${GIT_INDEX_FILE##*/}"
@@ -83,10 +106,17 @@ case $qm_name-$1 in
     esac
     ;;
   reference-transaction-prepared)
-    case $qm_input in *' refs/heads/'*)
-      ask git-ref "$(branches '^refs/heads/')"
-      hold 'this change to a branch'
+    case $qm_input in
+      *' refs/heads/'*) qm_moves=$qm_input ;;
+      # Git moves the branch after it has written the merged files, and leaves them there when that is refused. Where it
+      # stands it notes before.
+      *' ORIG_HEAD'*) qm_moves=$(merging) ;;
+      *) qm_moves= ;;
     esac
+    if [ -n "$qm_moves" ]; then
+      ask git-ref "$(qm_input=$qm_moves && branches '^refs/heads/')"
+      hold 'this change to a branch'
+    fi
     ;;
   reference-transaction-committed)
     case $qm_input in *' refs/heads/'* | *' refs/remotes/'*)
@@ -95,10 +125,8 @@ case $qm_name-$1 in
     ;;
 esac
 
-qm_own=$qm_own/$qm_name
-[ "$qm_own" != "/$qm_name" ] && [ "$qm_own" != "$0" ] && [ -f "$qm_own" ] && [ -x "$qm_own" ] || exit 0
+[ "$qm_own" ] || exit 0
 case $qm_name in
-  reference-transaction | pre-push) printf %s "${qm_input:+$qm_input
-}" | "$qm_own" "$@" ;;
+  reference-transaction | pre-push) printf %s "$qm_input" | "$qm_own" "$@" ;;
   *) exec "$qm_own" "$@" ;;
 esac

@@ -27,7 +27,9 @@ test("a repository that only lies in the agent's folder is none of the office's 
 });
 
 test("the own hooks of the repository that called run as if the office's weren't there", async () => {
-  const { type, agent, project, home, origin } = await agentWithGit({ workflow: flow([{ id: "pr", kind: "pr" }]) });
+  const { type, head, agent, project, home, origin } = await agentWithGit({
+    workflow: flow([{ id: "pr", kind: "pr" }]),
+  });
   const said = join(home, "said");
   const hook = (at: string, name: string, rest = "") =>
     `mkdir -p ${at} && printf '#!/bin/sh\\necho "${at} ${name}" >> "${said}"\\n${rest}' > ${at}/${name} && chmod +x ${at}/${name}`;
@@ -41,6 +43,13 @@ test("the own hooks of the repository that called run as if the office's weren't
     `${own} pre-push`,
     expect.stringMatching(/^HEAD \w{40} refs\/heads\/qm\/fox 0{40}$/),
   ]);
+  // All that git says of its refs reaches it, too.
+  expect(await type(hook(own, "reference-transaction", `echo "$1" >> "${said}"\ncat >> "${said}"`))).toBe("");
+  const refs = ["REBASE_HEAD", "refs/tags/one", "refs/tags/two"];
+  expect(await type(`printf 'create %s HEAD\n' ${refs.join(" ")} | git update-ref --stdin`)).toBe("");
+  const told = refs.map((ref) => `${"0".repeat(40)} ${head()} ${ref}`);
+  const each = (state: string) => [`${own} reference-transaction`, state, ...told];
+  expect(lines().slice(3)).toEqual([...each("prepared"), ...each("committed")]);
   // Elsewhere it is that repository's, here from a folder that its settings name.
   expect(
     await type(

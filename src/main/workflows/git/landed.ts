@@ -1,6 +1,7 @@
 // Records that an agent's work has landed, whoever took it there: its own git, the person, or another program.
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
+import type { LandingKind } from "../../../shared/workflows/definition";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 
@@ -33,12 +34,13 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
       settled(agentId);
     },
     /** It is there, whatever was still open. */
-    async record(agent: AgentRecord, head: string, by: "merge" | "push"): Promise<void> {
+    async record(agent: AgentRecord, head: string, by: LandingKind): Promise<void> {
       const { id } = agent;
       await attachCommits(agent);
       if (!workflows.landedHead(id, head)) {
-        workflows.landing(id, head, { anyway: true, unchecked: by === "push" && letThrough.get(id) !== head });
-        const [run] = workflows.mine(id);
+        const unchecked = by === "pr" && letThrough.get(id) !== head;
+        workflows.landing(id, head, { by, anyway: true, unchecked });
+        const run = workflows.ownerOf(id, head);
         // Nobody else says so when the person landed it; the agent may add what was done.
         if (run?.status === "done" && run.landed?.head === head) {
           await finishLinked(id, run.todos).catch((error) => console.error("todos:", error));

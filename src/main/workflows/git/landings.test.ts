@@ -1,6 +1,10 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { flow, PLAN } from "../fixture";
+import { syncRunCommits } from "./commitLog";
 import { agentWithGit } from "./fixture";
+import { createGoAhead } from "./goAhead";
 
 // Each command runs several programs.
 vi.setConfig({ testTimeout: 60_000 });
@@ -127,6 +131,26 @@ test("the base takes no work of the agent's before the person lets it", async ()
   });
 });
 
+test("a merge that is held leaves the project's folder as it was, with the person's unsaved work in it", async () => {
+  const { engine, type, head, project } = await agentWithGit({ workflow: MERGE });
+  engine.begin("fox", "Door");
+  expect(await type("echo 1 > new.ts && git add new.ts && git commit -qm new")).toBe("");
+  engine.stepDone("fox", "build");
+  writeFileSync(join(project.dir, "door.ts"), "unsaved\n");
+  const state = () => [project.git("status", "--porcelain"), project.git("diff"), project.git("stash", "list")];
+  const before = state();
+  for (const how of ["", "--no-ff", "--squash", "--no-commit --no-ff", "--autostash"]) {
+    const merge = `git -C ${project.dir} merge -q ${how} qm/fox`;
+    expect(await type(merge), merge).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
+    expect(state(), merge).toEqual(before);
+    expect(existsSync(join(project.dir, ".git/MERGE_HEAD")), merge).toBe(false);
+  }
+  engine.allowLanding("fox", head());
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  expect(state()).toEqual(before);
+  expect(head("main")).toBe(head());
+});
+
 test("a landing that waits for the review of the branch has it begun", async () => {
   const steps = [{ id: "plan", kind: "plan" } as const, { id: "audit", kind: "audit" } as const];
   const workflow = flow([...steps, { id: "merge", kind: "merge" }]);
@@ -165,4 +189,42 @@ test.each([
   project.git("reset", "-q", "--hard");
   engine.allowLanding("fox", head());
   expect(await asCub(land)).toBe("");
+});
+
+test("the gate of an earlier task isn't opened by a later one that ends another way", async () => {
+  const made = await agentWithGit({ pick: (_, id) => (id === "merge" ? MERGE : PUSH) });
+  const { engine, held, type, head, project, agent } = made;
+  const attachCommits = () => syncRunCommits(engine, agent);
+  const said: string[] = [];
+  const { askForPr } = createGoAhead({
+    ...{ workflows: engine, byId: () => agent, attachCommits },
+    say: (_, text) => void said.push(text),
+  });
+  const task = async (title: string, workflow: string) => {
+    await attachCommits();
+    const run = engine.begin("fox", title, { workflow });
+    await askForPr("fox");
+    return run;
+  };
+  const merge = `cd ${project.dir} && git reset -q --hard && git merge -q qm/fox`;
+  const LOOK = /^Quillmoor: .* is held\. Not yet: 'Your look' has not been approved/;
+
+  const door = await task("Door", "merge");
+  expect(await type(commit())).toBe("");
+  const window = await task("Window", "push");
+  expect(said).toEqual([]);
+  expect([await type("git push -q origin HEAD"), held.list()[0]?.merges]).toEqual([PUSH_HELD, undefined]);
+  engine.allowLanding("fox", head(), "pr");
+  expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
+  // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
+  expect(await type("git push -q origin HEAD")).toBe("");
+  expect([door, window].map((id) => engine.byId(id)?.landed)).toEqual([undefined, undefined]);
+  expect(engine.byId(window)?.status).toBe("open");
+
+  expect(await type(commit("window"))).toBe("");
+  await task("Wall", "merge");
+  expect(await type("git push -q origin HEAD")).toBe(PUSH_HELD);
+  engine.stepDone("fox");
+  expect(await type(merge)).toMatch(LOOK);
+  expect(said).toEqual([]);
 });

@@ -53,7 +53,7 @@ const KEEP_MS = 1000;
 
 const keeping = new Map<string, ReturnType<typeof setTimeout>>();
 
-/** Keeps an unsaved text elsewhere than in this page. */
+/** Keeps an unsaved text elsewhere than in this page: the first edit at once, since whoever removes the agent is told. */
 function keepSoon(agentId: string, path: string): void {
   const key = keyOf(agentId, path);
   if (keeping.has(key)) return;
@@ -62,6 +62,7 @@ function keepSoon(agentId: string, path: string): void {
     const doc = docOf(agentId, path);
     if (doc) qm.code.keepUnsaved(agentId, path, { text: doc.model.getValue(), saved: doc.saved });
   };
+  if (!sessionOf(agentId).dirty.has(path)) keep();
   keeping.set(key, setTimeout(keep, KEEP_MS));
 }
 

@@ -2,9 +2,9 @@ import { useContext, useEffect, useRef, useState } from "react";
 import type { Slot, Widget } from "../../../shared/looks/look";
 import type { WidgetData } from "../../../shared/looks/state";
 import { ShownContext } from "../../chat/useClock";
+import { useAsk } from "../../state/attention";
 import { useNeeds } from "../../state/held";
 import { useChatMod, useShowsDraft } from "../../state/looks";
-import { useWaits } from "../../state/waits";
 import { addressOf, stamp } from "./address";
 import { useFeeds } from "./feeds";
 import { STOPPED } from "./keyboard";
@@ -24,11 +24,11 @@ export function WidgetSlot({ slot, agentId }: SlotProps) {
   const which = useShowsDraft() ? "draft" : "current";
   const { widgets } = useChatMod();
   const needs = useNeeds(agentId ?? "");
-  const waits = useWaits((all) => all[agentId ?? ""]);
+  const ask = useAsk(agentId);
   const here = shown ? widgets.filter((widget) => widget.slot === slot) : [];
   if (!here.length) return null;
   return (
-    <div className="wd-slot" data-slot={slot} data-aside={needs.length > 0 || waits !== undefined || undefined}>
+    <div className="wd-slot" data-slot={slot} data-aside={needs.length > 0 || ask !== undefined || undefined}>
       {here.map((widget) => (
         // Other markup gets another frame: none ever goes to another page.
         <WidgetFrame

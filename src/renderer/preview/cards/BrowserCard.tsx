@@ -82,7 +82,8 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
 export const BrowserCard = memo(function BrowserCard(props: CardProps) {
   const { calls, refs, agentId, agentName, live, onImage } = props;
   const [open, setOpen] = useState(false);
-  const isHere = useAgent(agentId) !== undefined;
+  // No window shows the Preview of a subagent, whose conversation stands with its agent.
+  const isHere = useAgent(agentId)?.name === agentName;
   const steps = useMemo(() => stepsOf({ calls, refs }, live), [calls, refs, live]);
   const host = hostOf(steps);
   const failed = steps.filter(({ state }) => state === "bad").length;

@@ -2,6 +2,7 @@ import { type MouseEvent, memo, useEffect, useRef } from "react";
 import type { Todo, TodoLabel } from "../../../shared/todos/board";
 import { agoRounded } from "../../ui/ages";
 import { PickBox } from "../../ui/List";
+import { Doing } from "../Doing";
 import { colorOf, LabelChip } from "../labels/LabelChip";
 import { Tick } from "../Tick";
 import { autoClosed, isDone, progressOf } from "../todoView";
@@ -33,7 +34,7 @@ const CLOSED = {
 
 /** How the task stands, in words. */
 function Standing({ todo }: { todo: Todo }) {
-  const { status, needsYou, claimedBy, doneBy, stale } = todo;
+  const { status, needsYou, doneBy, stale } = todo;
   const closed = autoClosed(todo);
   if (status === "done") {
     if (closed) return <span title={CLOSED[closed]}>auto-closed</span>;
@@ -42,7 +43,7 @@ function Standing({ todo }: { todo: Todo }) {
   return (
     <>
       {needsYou && <b className="needs">needs you</b>}
-      {status === "doing" && <b className="doing">doing{claimedBy && ` · ${claimedBy.name}`}</b>}
+      {status === "doing" && <Doing todo={todo} looks={["doing", "needs"]} />}
       {status === "blocked" && <b className="blocked">blocked</b>}
       {stale && <b title="The agent's turn ended and it never marked this done or blocked">unfinished</b>}
     </>

@@ -3,6 +3,7 @@ import type { ListedAgent } from "../../../shared/agents";
 import type { Todo } from "../../../shared/todos/board";
 import { tellAgent } from "../../state/agentActions";
 import { useAgentsHere } from "../../state/agents";
+import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
 import { Check, Labelled, Segments } from "../../ui/Controls";
 import { useChange } from "../change";
@@ -102,10 +103,10 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
 }
 
 function AgentOption({ agent: { id, name, provider } }: { agent: ListedAgent }) {
-  const activity = useActivity(id);
+  const { word } = useStanding(id);
   return (
     <option value={id}>
-      {name} · {provider === "agy" ? "agy" : "Claude"} · {activity}
+      {name} · {provider === "agy" ? "agy" : "Claude"} · {word}
     </option>
   );
 }

@@ -4,6 +4,7 @@ import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { GROUP_STANDS, gateTiles, groupKeyOf } from "../../../shared/workflows/insights/tiles";
 import type { Run } from "../../../shared/workflows/run";
 import { close, open } from "../../state/open";
+import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useWorkflows } from "../../state/workflows";
 import { Markdown } from "../../text/markdown/Markdown";
 import { agoRounded } from "../../ui/ages";
@@ -145,6 +146,7 @@ function PartOf({ task, board }: Omit<OverviewProps, "hasParts">) {
 function Runs({ id }: { id: string }) {
   const all = useWorkflows((known) => known.runs);
   const ctxFor = useCtxFor();
+  const waiting = useWaitingRuns();
   const runs = useMemo(() => all.filter(({ todos }) => todos.includes(id)), [all, id]);
   if (runs.length === 0) return null;
   const show = (run: Run) => {
@@ -157,7 +159,7 @@ function Runs({ id }: { id: string }) {
       <dd>
         {runs.map((run) => (
           <button key={run.id} type="button" className="btn link" onClick={() => show(run)}>
-            {run.workflow?.name ?? "Run"} · {GROUP_STANDS[groupKeyOf(run, gateTiles(run, ctxFor(run)))]} ↗
+            {run.workflow?.name ?? "Run"} · {GROUP_STANDS[groupKeyOf(run, gateTiles(run, ctxFor(run)), waiting)]} ↗
           </button>
         ))}
       </dd>

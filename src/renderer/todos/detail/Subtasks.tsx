@@ -1,5 +1,6 @@
 import type { Todo } from "../../../shared/todos/board";
 import { useChange } from "../change";
+import { Doing } from "../Doing";
 import { Tick } from "../Tick";
 
 interface SubtasksProps {
@@ -25,7 +26,7 @@ export function Subtasks({ id, parts, onOpen }: SubtasksProps) {
             <button type="button" className="grow" onClick={() => onOpen(part.id)}>
               {part.title}
             </button>
-            {part.status === "doing" && <span className="pill work">{part.claimedBy?.name ?? "doing"}</span>}
+            {part.status === "doing" && <Doing todo={part} looks={["pill work", "pill ask"]} />}
             <span className="faint num">#{part.id}</span>
           </li>
         ))}

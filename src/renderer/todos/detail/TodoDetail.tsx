@@ -9,6 +9,7 @@ import { type Choice, Tabs } from "../../ui/Controls";
 import { Detail } from "../../ui/Room";
 import { activityOf } from "../activity";
 import { useChange } from "../change";
+import { Doing } from "../Doing";
 import { TaskLabels } from "../labels/TaskLabels";
 import { isDone } from "../todoView";
 import { AskAgentBox } from "./AskAgentBox";
@@ -132,12 +133,16 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
   );
 }
 
-function Standing({ task: { status, claimedBy, stale, needsYou } }: { task: Todo }) {
+function Standing({ task }: { task: Todo }) {
+  const { status, claimedBy, stale, needsYou } = task;
   const look = { open: "", doing: "work", blocked: "bad", done: "ok" }[status];
-  const word = status === "doing" && claimedBy ? `doing · ${claimedBy.name}` : stale ? "unfinished" : status;
   return (
     <>
-      <span className={`pill ${look}`}>{word}</span>
+      {status === "doing" && claimedBy ? (
+        <Doing todo={task} looks={["pill work", "pill ask"]} />
+      ) : (
+        <span className={`pill ${look}`}>{stale ? "unfinished" : status}</span>
+      )}
       {needsYou && status !== "done" && <span className="pill ask">needs you</span>}
     </>
   );

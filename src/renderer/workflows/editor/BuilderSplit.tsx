@@ -12,7 +12,7 @@ import { qm } from "../../ui/qm";
 import { FlowCanvas } from "../flow/FlowCanvas";
 import { History } from "./History";
 import { Proposal } from "./Proposal";
-import { SCOPE_LABEL, savedEntry } from "./scopes";
+import { type Edited, SCOPE_LABEL, savedEntry } from "./scopes";
 import "./builder.css";
 import "./editor.css";
 
@@ -20,7 +20,7 @@ export interface Building {
   /** The builder. */
   agent: ListedAgent;
   /** The saved workflow that is changed; missing for a new one. */
-  editing?: { id: string; name: string };
+  editing?: Edited;
 }
 
 interface BuilderSplitProps extends Building {
@@ -53,7 +53,7 @@ function useDraft(agentId: string, folder: string | undefined) {
 }
 
 function statusOf(editing: boolean, draft: DraftView | null | undefined): string {
-  if (editing && (!draft || (draft.diff.same && !draft.edited))) return "no changes yet";
+  if (editing && (!draft || draft.untouched)) return "no changes yet";
   if (!draft) return "no draft yet";
   return draft.saved ? "proposed a change" : "proposed a new workflow";
 }

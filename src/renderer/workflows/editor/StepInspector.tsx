@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import {
   asksYouButNever,
+  BRIEF_MAX,
   isSkippable,
   OPTIONAL_KINDS,
   SKILL_KINDS,
@@ -130,7 +131,7 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
         className="field"
         rows={3}
         aria-label={`Brief of step ${number}`}
-        maxLength={600}
+        maxLength={BRIEF_MAX}
         placeholder={BRIEF_HINT[kind]}
         value={brief}
         onChange={(event) => set({ brief: event.target.value })}
@@ -232,24 +233,14 @@ const NeverAsks = ({ workflow, place, change }: Edited) => (
       <b>This brief asks for your approval, but the step never asks you.</b> The agent would wait for an answer nobody
       asks you for.
     </p>
-    <div className="choices">
-      <button
-        type="button"
-        className="btn small"
-        data-hint="You finish the step: the agent does its part, then you answer on one card"
-        onClick={() => change(withBy(workflow, place, "person"))}
-      >
-        Make it mine
-      </button>
-      <button
-        type="button"
-        className="btn small"
-        data-hint="The agent finishes the step, then you approve it or send it back"
-        onClick={() => change(setStep(workflow, place, { gate: "approve" }))}
-      >
-        Needs my approval
-      </button>
-    </div>
+    <button
+      type="button"
+      className="btn small"
+      data-hint="You finish the step: the agent does its part, then you answer on one card"
+      onClick={() => change(withBy(workflow, place, "person"))}
+    >
+      Make it mine
+    </button>
   </div>
 );
 

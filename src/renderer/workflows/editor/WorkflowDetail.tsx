@@ -127,7 +127,7 @@ interface ActionsProps extends WorkflowDetailProps {
 }
 
 function Actions({
-  entry: { id },
+  entry: { id, scope },
   workflow,
   folder,
   here,
@@ -144,7 +144,7 @@ function Actions({
         className="btn primary"
         disabled={!folder || starting}
         title={folder ? "Open the builder on this workflow" : "Open a project first"}
-        onClick={() => void onBuilder(undefined, { id, name: workflow.name })}
+        onClick={() => void onBuilder(undefined, { id, scope, name: workflow.name })}
       >
         Edit with the builder
       </button>

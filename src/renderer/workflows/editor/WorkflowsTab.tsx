@@ -31,7 +31,7 @@ export async function returnTo(agent: ListedAgent): Promise<void> {
   const folder = agent.repoPath;
   if (useEditing.getState().building.get(folder)?.agent.id === agent.id) return;
   const draft = await qm.workflows.proposal(agent.id, folder).catch(() => null);
-  const editing = draft?.saved && { id: draft.workflow.id, name: draft.workflow.name };
+  const editing = draft?.saved && { ...draft.saved, id: draft.workflow.id, name: draft.workflow.name };
   setBuilding(folder, { agent, ...(editing && { editing }) });
 }
 
@@ -62,7 +62,7 @@ export function WorkflowsTab({ runs }: { runs: readonly Run[] }) {
     <BuilderSplit
       key={building.agent.id}
       {...building}
-      onBack={() => setBuilding(folder, undefined, focus)}
+      onBack={() => setBuilding(folder, undefined, building.editing ? keyOf(building.editing) : focus)}
       onSaved={(entry) => setBuilding(folder, undefined, keyOf(entry))}
     />
   ) : (

@@ -16,8 +16,11 @@ export const savedEntry = (entries: readonly WorkflowEntry[], id: string): Workf
   return same.find(({ scope }) => scope !== "built-in") ?? same[0];
 };
 
+/** The saved workflow that the person changes with the builder. */
+export type Edited = Pick<WorkflowEntry, "scope" | "id"> & { name: string };
+
 export const goneSkills = ({ skills = {} }: WorkflowEntry): string[] =>
   Object.keys(skills).filter((id) => skills[id] === "gone");
 
 /** Opens the builder, with the person's first words or a workflow to change; fails with a sentence. */
-export type OpenBuilder = (first?: string, editing?: { id: string; name: string }) => Promise<unknown>;
+export type OpenBuilder = (first?: string, editing?: Edited) => Promise<unknown>;

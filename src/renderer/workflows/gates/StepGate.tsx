@@ -89,7 +89,9 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
               {
                 words: no,
                 turn(event) {
-                  change({ asking: true });
+                  // What they wrote already is most likely why.
+                  const written = comment && !note.includes(comment) ? [comment, note] : [note];
+                  change({ asking: true, note: written.filter(Boolean).join("\n") });
                   toField(event);
                 },
               },

@@ -1,11 +1,12 @@
 // The cards that ask what an agent's tasks wait for. None hides itself: it goes when its task no longer asks.
+import { perRun } from "../../../shared/workflows/perRun";
 import { pendingPlans, refusedAsk, toRunSteps } from "../../../shared/workflows/questions";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
 import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
 import type { Here } from "../../chat/parts";
 import { useReadFirst } from "../../prompts/useReadFirst";
-import { perRun, useCtxFor, useRunsOf } from "../../state/workflows";
+import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { CheckGate } from "./CheckGate";
 import { PlanGate } from "./PlanGate";
 import { RunGate } from "./RunGate";

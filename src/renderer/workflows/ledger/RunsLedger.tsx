@@ -1,10 +1,11 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
 import { dayOutcomes, invocations } from "../../../shared/workflows/insights/tallies";
-import { groupRuns, type RunGroup, runsWithin } from "../../../shared/workflows/insights/tiles";
+import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../../shared/workflows/insights/tiles";
 import { ledgerTotals } from "../../../shared/workflows/insights/time";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
 import { formatCost, formatDuration } from "../../../shared/workflows/runStats";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { useWaitingRuns } from "../../state/waits";
 import { InvokedChart } from "./InvokedChart";
 import { linesOf, rowOf, tilesOf } from "./known";
 import { RunRow } from "./RunRow";
@@ -32,10 +33,11 @@ function summed(
   runs: readonly Run[],
   spend: RunsLedgerProps["spend"],
   ctxFor: RunsProps["ctxFor"],
+  waiting: Waiting,
   now: number,
   days: number,
 ) {
-  const shown = runsWithin(runs, days, now);
+  const shown = runsWithin(runs, days, now, waiting);
   const rows = new Map(shown.map((run) => [run.id, rowOf(run, ctxFor(run), now)]));
   const { medianWallMs, youMs } = ledgerTotals([...rows.values()]);
   return {
@@ -44,7 +46,7 @@ function summed(
     youMs,
     median: medianWallMs === null ? undefined : formatDuration(medianWallMs),
     usd: shown.reduce((sum, { id }) => sum + (spend[id]?.usd ?? 0), 0),
-    groups: groupRuns(shown, ctxFor, tilesOf),
+    groups: groupRuns(shown, ctxFor, waiting, tilesOf),
     inv: invocations(shown),
     outcomes: dayOutcomes(shown, days, now, ctxFor, linesOf),
   };
@@ -61,7 +63,11 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
   // One that was opened from elsewhere may lie further back.
   const opened = openId === undefined ? undefined : runs.find(({ id }) => id === openId);
 
-  const sums = useMemo(() => summed(runs, spend, ctxFor, now, days), [runs, spend, ctxFor, now, days]);
+  const waiting = useWaitingRuns();
+  const sums = useMemo(
+    () => summed(runs, spend, ctxFor, waiting, now, days),
+    [runs, spend, ctxFor, waiting, now, days],
+  );
   const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
   const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
   const stillOpen = shown.filter(({ status }) => status === "open").length;
@@ -95,7 +101,9 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
                 {needsYou > 0 && (
                   <>
                     {" · "}
-                    <b>{needsYou} wait for you</b>
+                    <b>
+                      {needsYou} {needsYou === 1 ? "waits" : "wait"} for you
+                    </b>
                   </>
                 )}
               </small>

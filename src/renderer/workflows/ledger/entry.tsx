@@ -2,12 +2,11 @@ import { useEffect } from "react";
 import type { ListedAgent } from "../../../shared/agents";
 import { counted } from "../../../shared/words";
 import { windingDown } from "../../../shared/workflows/prefs";
-import { useAgentsHere } from "../../state/agents";
 import { OpenButton } from "../../state/OpenButton";
 import type { Openable } from "../../state/open";
-import { useProjects } from "../../state/projects";
+import { useFolder, useProjects } from "../../state/projects";
 import type { View } from "../../state/views";
-import { useWaits } from "../../state/waits";
+import { useWaitingRuns } from "../../state/waits";
 import { useWorkflows } from "../../state/workflows";
 import { late } from "../../ui/late";
 import { useWorkflowsShown } from "../shown";
@@ -31,12 +30,15 @@ function useEnding() {
 function WorkflowsButton() {
   const shown = useWorkflowsShown();
   const { ending, open } = useEnding();
-  const agents = useAgentsHere();
-  const waits = useWaits((all) => agents.reduce((sum, { id }) => sum + (all[id]?.length ?? 0), 0));
+  const folder = useFolder();
+  const waiting = useWaitingRuns();
+  const waits = useWorkflows(
+    ({ runs }) => runs.filter(({ id, project }) => waiting.has(id) && (!folder || project === folder)).length,
+  );
   if (!shown) return null;
   const tip =
     waits > 0
-      ? `${counted(waits, "thing")} waiting for you`
+      ? `${counted(waits, "task")} waiting for you`
       : ending
         ? `Winding down: ${counted(open, "run")} still open`
         : "Runs and stats of the agents' workflows";

@@ -3,9 +3,10 @@ import { useEffect, useReducer, useRef } from "react";
 import { stepLines } from "../../../shared/workflows/insights/tallies";
 import { gateTiles } from "../../../shared/workflows/insights/tiles";
 import { type LedgerRow, ledgerRow, runBar } from "../../../shared/workflows/insights/time";
+import { perRun } from "../../../shared/workflows/perRun";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
-import { perRun, statesOf } from "../../state/workflows";
+import { statesOf } from "../../state/workflows";
 
 export const tilesOf = perRun((run, ctx) => gateTiles(run, ctx, statesOf));
 export const linesOf = perRun((run, ctx) => stepLines(run, ctx, statesOf));

@@ -1,7 +1,8 @@
+import { perRun } from "../../../shared/workflows/perRun";
 import type { Run } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
 import { type LandingPill, landingOf, landingPill, type Track, trackOf } from "../../../shared/workflows/track";
-import { perRun, useCtxFor, useLandingHolds } from "../../state/workflows";
+import { useCtxFor, useLandingHolds } from "../../state/workflows";
 
 const trackFor = perRun(trackOf);
 const landingFor = perRun(landingOf);

@@ -3,6 +3,7 @@ import { STANDARD, toRunWorkflow } from "../definition";
 import { flow, runOf, step, submitted, type Told } from "../fixture";
 import type { Run } from "../run";
 import type { StepCtx } from "../steps";
+import { waitsOf } from "../waits";
 import { landing, timelineOf } from "./story";
 import { dayOutcomes, invocations, stepCounts, stepLines, stepSummary, troubleByWorkflow } from "./tallies";
 import { DAY, GROUP_STANDS, gateTiles, groupKeyOf, groupRuns, runsWithin, runVerdict } from "./tiles";
@@ -40,13 +41,15 @@ const kinds = (run: Run) =>
   gateTiles(run, ctx)
     .map(({ kind }) => kind)
     .join(" ");
-const stands = (run: Run) => GROUP_STANDS[groupKeyOf(run, gateTiles(run, ctx))];
+const waitingOf = (runs: Run[]) => new Set(runs.filter((run) => waitsOf(run, ctx).length > 0).map(({ id }) => id));
+const stands = (run: Run) => GROUP_STANDS[groupKeyOf(run, gateTiles(run, ctx), waitingOf([run]))];
 
 test.each<[string, Run, string, string]>([
-  ["its plan is still to come", runOf(standard, []), "wait na na na ok", "needs you"],
+  ["its plan is still to come", runOf(standard, []), "wait na na na ok", "still open"],
   ["its plan waits", runOf(standard, [submitted()]), "wait na na na ok", "needs you"],
   ["it is being built", runOf(standard, [submitted(), approved]), "ok na na na ok", "still open"],
   ["it is done but not pushed", runOf(standard, through), "ok na na wait ok", "needs you"],
+  ["its push was approved", runOf(standard, [...through, step("pr", "approved")]), "ok na na wait ok", "still open"],
   ["it is pushed", runOf(standard, [...through, landed]), "ok na na ok ok", "landed clean"],
   [
     "its push was skipped",
@@ -58,7 +61,7 @@ test.each<[string, Run, string, string]>([
     "a follow-up to the pushed task isn't pushed yet",
     runOf(standard, [...through, landed, { k: "round", round: 2 }, { k: "done", round: 2 }]),
     "ok na na wait ok",
-    "needs you",
+    "still open",
   ],
   [
     "it landed past a failed check",
@@ -92,7 +95,13 @@ test("the groups stand in their order, the newest run first, with a note on seco
     { ...runOf(standard, again, { run: "new" }), startedAt: 5 },
     runOf(standard, [submitted()], { run: "asks" }),
   ];
-  expect(groupRuns(runs, ctxFor).map(({ title, note, runs: own }) => [title, note, own.map(({ id }) => id)])).toEqual([
+  expect(
+    groupRuns(runs, ctxFor, waitingOf(runs)).map(({ title, note, runs: own }) => [
+      title,
+      note,
+      own.map(({ id }) => id),
+    ]),
+  ).toEqual([
     ["Needs you", "", ["asks"]],
     ["Landed clean", "1 needed a second try", ["new", "old"]],
   ]);

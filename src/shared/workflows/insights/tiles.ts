@@ -47,9 +47,9 @@ export const DAY = 86_400_000;
 /** The steps of a run's latest round. */
 export type StatesOf = (run: Run, ctx: StepCtx) => StepView[];
 
-/** Those that are open or ended within the last days. */
-export const runsWithin = (runs: readonly Run[], days: number, now: number): Run[] =>
-  runs.filter(({ endedAt = now }) => endedAt >= now - days * DAY);
+/** Those that are open or ended within the last days, and what waits for the person longer than that. */
+export const runsWithin = (runs: readonly Run[], days: number, now: number, waiting?: Waiting): Run[] =>
+  runs.filter(({ id, endedAt = now }) => endedAt >= now - days * DAY || waiting?.has(id));
 
 function planTile(run: Run, states: readonly StepView[]): TileKind {
   const step = states.find(({ kind }) => kind === "plan");
@@ -110,10 +110,14 @@ const WORST_FIRST: readonly TileKind[] = ["bad", "wait", "trouble", "ok"];
 export const runVerdict = (tiles: readonly GateTile[]): TileKind =>
   WORST_FIRST.find((kind) => tiles.some((tile) => tile.kind === kind)) ?? "na";
 
-export function groupKeyOf(run: Run, tiles: readonly GateTile[]): GroupKey {
+/** The runs that wait for the person, by their ids. */
+export type Waiting = ReadonlySet<string | undefined>;
+
+export function groupKeyOf(run: Run, tiles: readonly GateTile[], waiting: Waiting): GroupKey {
   if (run.status === "stopped") return "stopped";
-  if (tiles.some(({ kind }) => kind === "wait")) return "needs";
-  if (run.status === "open") return "open";
+  if (waiting.has(run.id)) return "needs";
+  // What may go out waits for the agent.
+  if (run.status === "open" || tiles.some(({ gate, kind }) => gate === "land" && kind === "wait")) return "open";
   if (tiles.some(({ gate, kind }) => gate !== "told" && kind === "bad")) return "trouble";
   return run.auto ? "unannounced" : "clean";
 }
@@ -124,12 +128,17 @@ const NOTES: Partial<Record<GroupKey, string>> = {
 };
 
 /** The groups that have runs, each with its newest first. */
-export function groupRuns(runs: readonly Run[], ctxFor: CtxFor, tilesOf: typeof gateTiles = gateTiles): RunGroup[] {
+export function groupRuns(
+  runs: readonly Run[],
+  ctxFor: CtxFor,
+  waiting: Waiting,
+  tilesOf: typeof gateTiles = gateTiles,
+): RunGroup[] {
   const groups = new Map<GroupKey, Run[]>();
   let again = 0;
   for (const run of runs.toSorted((a, b) => b.startedAt - a.startedAt)) {
     const tiles = tilesOf(run, ctxFor(run));
-    const key = groupKeyOf(run, tiles);
+    const key = groupKeyOf(run, tiles, waiting);
     const own = groups.get(key);
     if (own) own.push(run);
     else groups.set(key, [run]);

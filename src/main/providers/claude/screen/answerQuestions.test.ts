@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { AskQuestion } from "../../../../shared/events";
 import type { ScreenIo } from "../../provider";
+import { shown } from "../fixtures/screens";
 import { answerQuestions } from "./answerQuestions";
 
 const ask = (question: string, labels: string[], multiSelect = false): AskQuestion => ({
@@ -60,7 +61,7 @@ function menu({ tab = 0, deaf = 0, submit = "Submit answers" } = {}) {
     } else if (now && cursor > now.options.length) now.typed += keys;
   }
 
-  const io: ScreenIo = { screen: draw, write: press, async sleep() {} };
+  const io: ScreenIo = { screen: () => shown(draw()), write: press, async sleep() {} };
   const chosen = () => [answers[0], [...pages[1]!.ticked], open ? "open" : "sent"];
   return { io, chosen };
 }

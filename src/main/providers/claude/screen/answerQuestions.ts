@@ -3,6 +3,7 @@ import type { AskQuestion, QuestionAnswer } from "../../../../shared/events";
 import { typeable } from "../../../../shared/typed";
 import { oneLine } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
+import type { Screen } from "../../screen";
 import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
 import { bare, letters, linesOf } from "./lines";
@@ -16,7 +17,7 @@ const GAP_MS = 400;
 
 const squeeze = (text: string) => text.replace(/[\s│┃]+/g, "");
 
-const shows = (question: AskQuestion) => (screen: string) => {
+const shows = (question: AskQuestion) => (screen: Screen) => {
   const menu = parseAsk(screen);
   return menu?.kind === "question" && letters(menu.prompt) === letters(question.question);
 };
@@ -60,12 +61,12 @@ async function type(io: ScreenIo, row: number, text: string): Promise<boolean> {
 async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
   for (let row = 1; row <= question.options.length; row++) {
     const wanted = picks.includes(row - 1);
-    const isRight = (screen: string) => parseAsk(screen)?.rows.find(({ n }) => n === row)?.checked === wanted;
+    const isRight = (screen: Screen) => parseAsk(screen)?.rows.find(({ n }) => n === row)?.checked === wanted;
     if (isRight(io.screen())) continue;
     if (!(await moveTo(io, row))) return false;
     // It was out of view.
     if (isRight(io.screen())) continue;
-    const belongs = (screen: string) => isOn(parseAsk(screen), row) && !isRight(screen);
+    const belongs = (screen: Screen) => isOn(parseAsk(screen), row) && !isRight(screen);
     if (!(await press(io, " ", belongs, isRight))) return false;
   }
   if (other !== undefined && !(await type(io, question.options.length + 1, other))) return false;
@@ -103,17 +104,17 @@ export async function answerQuestions(
   }
 
   if (!(await until(io, (screen) => parseAsk(screen) !== null, GAP_MS))) return true;
-  const isReview = (screen: string) => {
+  const isReview = (screen: Screen) => {
     const menu = parseAsk(screen);
     return menu?.kind === "review" && /submit/i.test(menu.rows[0]!.label);
   };
   if (!isReview(io.screen()) || !(await moveTo(io, 1))) return false;
-  const belongs = (screen: string) => isReview(screen) && isOn(parseAsk(screen), 1);
+  const belongs = (screen: Screen) => isReview(screen) && isOn(parseAsk(screen), 1);
   return press(io, ENTER, belongs, (screen) => parseAsk(screen) === null);
 }
 
 /** What stands in a row, with the lines it goes on in. */
-function rowText(screen: string, row: number): string {
+function rowText(screen: Screen, row: number): string {
   const lines = linesOf(screen);
   const from = lines.findLastIndex((line) => new RegExp(`^\\s*❯?\\s*${row}\\.\\s`).test(line));
   const rest = lines.slice(from + 1);

@@ -1,4 +1,6 @@
 // The menu in which the program asks its questions.
+
+import type { Screen } from "../../screen";
 import { bare, boxBelow, inputBox, isBlank, linesOf, panel, SCROLLED } from "./lines";
 
 export interface AskRow {
@@ -52,7 +54,7 @@ function isCut(lines: readonly string[]): boolean {
   return note > 0 && KEYS.test(lines[note + 1] ?? "") && !inputBox(lines);
 }
 
-export function parseAsk(screen: string): AskMenu | null {
+export function parseAsk(screen: Screen): AskMenu | null {
   const lines = linesOf(screen);
   const bar = barOf(lines);
   const cut = bar < 0 && isCut(lines);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { shown } from "../fixtures/screens";
 import { setMode } from "./drivers";
 
 test("a mode that can't be reached leaves the agent in the one it had", async () => {
@@ -6,7 +7,7 @@ test("a mode that can't be reached leaves the agent in the one it had", async ()
   let at = 2;
   const rule = "─".repeat(20);
   const io = {
-    screen: () => [rule, "❯\u00a0", rule, `  ⏸ ${modes[at]} on`].join("\n"),
+    screen: () => shown([rule, "❯\u00a0", rule, `  ⏸ ${modes[at]} on`].join("\n")),
     write: () => {
       at = (at + 1) % modes.length;
     },

@@ -1,6 +1,7 @@
 // What is done on Claude Code's screen by keys: the screen is read before and after every one of them.
 import { unspaced } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
+import type { Screen } from "../../screen";
 import { answerMenu } from "../../shared/answerMenu";
 import { claudeKeys, DOWN, ENTER, SHIFT_TAB, UP } from "../keys";
 import { inputReady, readMode } from "./input";
@@ -49,7 +50,7 @@ export async function answerPlan(io: ScreenIo, want: number, words: string): Pro
   }
   io.write(claudeKeys.paste(words));
   const typed = unspaced(words);
-  const stands = (screen: string) => {
+  const stands = (screen: Screen) => {
     const menu = planMenu(screen);
     const shown = unspaced(menu?.options[want] ?? "");
     return menu?.highlighted === want && (shown.includes(typed) || shown.startsWith("[Pastedtext"));

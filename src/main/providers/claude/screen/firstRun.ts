@@ -1,5 +1,6 @@
 // What Claude Code asks the first time it runs in a config folder. Most of it can't be skipped.
 import type { ScreenMenu } from "../../provider";
+import type { Screen } from "../../screen";
 import { boxBelow, isBlank, isRule, linesOf, OPTION } from "./lines";
 
 const KEY_HINT = /\b(?:enter|esc) to /i;
@@ -112,7 +113,7 @@ const security: Reader = (lines, last) => {
   });
 };
 
-export function firstRunScreen(screen: string): ScreenMenu | null {
+export function firstRunScreen(screen: Screen): ScreenMenu | null {
   const lines = linesOf(screen);
   const last = (words: string) => {
     const at = lines.findLastIndex((line) => line.includes(words));

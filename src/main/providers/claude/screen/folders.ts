@@ -1,5 +1,6 @@
 // The two prompts about folders: whether to trust the one it works in, and whether to take in another one.
 import type { FolderPrompt, ScreenIo } from "../../provider";
+import type { Screen } from "../../screen";
 import { answerMenu } from "../../shared/answerMenu";
 import { bare, boxBelow, isBlank, isRule, linesOf, unwrap } from "./lines";
 
@@ -34,7 +35,7 @@ interface Prompt extends FolderPrompt {
   yesAt: number;
 }
 
-function read(screen: string, words: Words): Prompt | null {
+function read(screen: Screen, words: Words): Prompt | null {
   const lines = linesOf(screen);
   const yes = lines.findLastIndex((line) => words.yes.test(line));
   const hint = lines.findLastIndex((line) => HINT.test(line));
@@ -65,16 +66,16 @@ function pathAbove(lines: readonly string[], below: number, { path }: Words): st
 const plain = (prompt: Prompt | null): FolderPrompt | null =>
   prompt && { path: prompt.path, highlighted: prompt.highlighted };
 
-export const trustPrompt = (screen: string): FolderPrompt | null => plain(read(screen, TRUST));
+export const trustPrompt = (screen: Screen): FolderPrompt | null => plain(read(screen, TRUST));
 
-export function addDirPrompt(screen: string): FolderPrompt | null {
+export function addDirPrompt(screen: Screen): FolderPrompt | null {
   const prompt = read(screen, ADD);
   return prompt?.path ? plain(prompt) : null;
 }
 
 async function answer(io: ScreenIo, yes: boolean, words: Words): Promise<boolean> {
   const yesAt = read(io.screen(), words)?.yesAt ?? 0;
-  const detect = (screen: string) => {
+  const detect = (screen: Screen) => {
     const prompt = read(screen, words);
     return prompt && { highlighted: prompt.highlighted === "yes" ? yesAt : 1 - yesAt, key: prompt.path };
   };

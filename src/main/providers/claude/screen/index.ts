@@ -3,6 +3,7 @@ import type { ScreenReader } from "../../provider";
 import { remoteReader } from "../../shared/remote";
 import { answerQuestions } from "./answerQuestions";
 import { parseAsk } from "./ask";
+import { clearBox, readBox, toMainBox } from "./box";
 import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
@@ -11,6 +12,7 @@ import { anyMenu, genericMenu, planMenu } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
 import { rewindList } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
+import { inSubagent } from "./subagentView";
 import { answerMenu } from "./tickList";
 
 export const claudeScreen: ScreenReader = {
@@ -36,7 +38,11 @@ export const claudeScreen: ScreenReader = {
   driveRewind,
   btwOverlay,
   readRemote: remoteReader(/https:\/\/claude\.ai\/code\/session_[\w-]+/),
+  inSubagent,
+  toMainBox,
   typedText,
+  readBox,
+  clearBox,
   holdsText,
   lastLine,
 };

@@ -1,37 +1,32 @@
 // The input box, and what the lines around it say about the program's state.
 import { oneLine } from "../../../../shared/words";
-import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
+import type { Screen } from "../../screen";
+import { footer, inputBox, isOverlayTop, letters, linesOf } from "./lines";
 import { rewinding } from "./rewindList";
+import { inSubagent } from "./subagentView";
 
-/** What the program shows in an empty box. */
-const HINT = /^(?:press (?:up|enter) to (?:edit|select) |press up to |Try "[^"\n]+"$)/i;
+export const inputReady = (screen: Screen): boolean => inputBox(linesOf(screen)) !== null && !inSubagent(screen);
 
-export const inputReady = (screen: string): boolean => inputBox(linesOf(screen)) !== null;
-
-/** The typed text with all its lines; of a very long one only its end. */
-export function typedText(screen: string): string {
+/** What stands in the box, all its lines; with `own` only what was typed, without what the program adds in grey. */
+function textIn(screen: Screen, own: boolean): string {
   const lines = linesOf(screen);
-  const text = inputBox(lines)?.text ?? shellCommand(lines);
-  return HINT.test(text) ? "" : text;
+  const box = inputBox(lines);
+  if (!box) return "";
+  const rows = lines
+    .slice(box.top + 1, box.bottom)
+    .map((row, at) => row.slice(0, own ? screen.grey[box.top + 1 + at] : undefined).slice(2));
+  return (box.shell ? "!" : "") + rows.join("\n");
 }
 
-/** A "!" turns the box into one for shell commands, with another mark. It is no input box: a text would be run there. */
-function shellCommand(lines: readonly string[]): string {
-  const open = panel(lines);
-  if (!open?.rows.some((row) => /^\s*! for shell mode/.test(row))) return "";
-  const bottom = open.from - 1;
-  const top = lines.findLastIndex((line, at) => at < bottom && isRule(line));
-  if (!lines[top + 1]?.startsWith("!")) return "";
-  const text = lines.slice(top + 1, bottom).map((row) => row.slice(2));
-  return text.some((row) => row.trim()) ? `!${text.join("\n")}` : "";
-}
+/** Of a very long text only its end. */
+export const typedText = (screen: Screen): string => textIn(screen, true);
 
 /** In place of a long text, with the number of its line breaks. */
 const FOLDED = /^\[Pasted text #\d+(?: \+(\d+) lines?)?\]$/;
 const HEAD_CHARS = 30;
 
 /** The box holds that text, by its first words, or by the end that it shows of a long one. */
-export function holdsText(screen: string, text: string): boolean {
+export function holdsText(screen: Screen, text: string): boolean {
   const typed = typedText(screen).trim();
   const folded = typed.match(FOLDED);
   if (folded) return text.trim().split("\n").length - 1 === Number(folded[1] ?? 0);
@@ -41,13 +36,15 @@ export function holdsText(screen: string, text: string): boolean {
 }
 
 /** What stands in the box, the program's own hint as well, on one line. */
-export const boxText = (screen: string): string => oneLine(inputBox(linesOf(screen))?.text ?? "");
+export const boxText = (screen: Screen): string => oneLine(textIn(screen, false));
 
 /** Its word in progress, or its timer; hooks have a note of their own. */
 const SPINNER = /^\s*[·✢-✧✶-✿*]\s+\p{L}[\p{L}' -]*…|\S…\s*\(\d+[hms]\b|\(running [^)]*hooks/iu;
 
-export function looksWorking(screen: string): boolean {
+export function looksWorking(screen: Screen): boolean {
   const lines = linesOf(screen);
+  // What shows there is the subagent's work.
+  if (inSubagent(screen)) return false;
   if (rewinding(screen) || footer(lines).some((line) => /esc to interrupt/i.test(line))) return true;
   // A side question has a spinner of its own.
   const overlay = lines.findLastIndex(isOverlayTop);
@@ -64,20 +61,20 @@ const MODE_IDS: Record<string, string> = {
 };
 
 /** The permission mode that the footer names. */
-export function readMode(screen: string): string | null {
+export function readMode(screen: Screen): string | null {
   const name = [...footer(linesOf(screen)).join("\n").matchAll(MODE)].at(-1)?.[1]?.toLowerCase();
   if (!name) return null;
   return name.startsWith("don") ? "dontAsk" : (MODE_IDS[name] ?? name);
 }
 
-export const autoUnavailable = (screen: string): boolean =>
+export const autoUnavailable = (screen: Screen): boolean =>
   footer(linesOf(screen)).some((line) => /auto mode unavailable/i.test(line));
 
 const INTERRUPTED = /^\W*Interrupted\b/;
 
 /** An interrupt took: the screen shows an "Interrupted" that wasn't there before. */
-export function interrupted(before: string, now: string): boolean {
-  const marks = (screen: string) =>
+export function interrupted(before: Screen, now: Screen): boolean {
+  const marks = (screen: Screen) =>
     linesOf(screen).flatMap((line, at, lines) =>
       INTERRUPTED.test(line) ? lines.slice(Math.max(0, at - 4), at + 1).join("\n") : [],
     );
@@ -90,7 +87,7 @@ const TROUBLE =
   /\b(?:error|unable|failed|cannot|can['’]t|could(?: not|n['’]t)|invalid|not found|no conversation|denied|refused|requires?)\b/i;
 
 /** Why a program ended, when it did: the line that says so, with what belongs to it, else the last one. */
-export function lastLine(screen: string): string {
+export function lastLine(screen: Screen): string {
   const rows = linesOf(screen)
     .map((line) => line.trim())
     .filter(Boolean);

@@ -1,6 +1,7 @@
 // The shapes of Claude Code's screen. One rule runs through all its readers: only the last thing drawn counts, because
 // the same words may stand in the conversation above.
 import { unspaced } from "../../../../shared/words";
+import { BLANK, type Screen } from "../../screen";
 
 /** The program's own lines across the screen: the first at its left edge; sometimes with a name or a hint in them. */
 const FRAME = /^─{3,}(?: .+ ─+)?$/;
@@ -8,6 +9,9 @@ const FRAME = /^─{3,}(?: .+ ─+)?$/;
 const OVERLAY = /^\s*▔{6,}\s*$|^▔* ?\S.* ▔+\s*$/;
 const RULE = /^\s*[─▔━═]{8,}/;
 const PROMPT = /^❯(?:[ \u00a0]|$)/;
+/** A "!" turns the box into one for shell commands, with another mark. */
+const SHELL_PROMPT = /^!(?:[ \u00a0]|$)/;
+const SHELL_HINT = /^\s*! for shell mode/;
 /** The program's box has a fixed blank behind its mark; menus and older versions have a plain one. */
 const MENU_LIKE = /^❯ *\d+\./;
 /** An option of a numbered menu: the cursor, the number, the label. */
@@ -17,7 +21,7 @@ export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 /** Signs that there is more of what is open than the terminal shows. */
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT =
-  /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|go back|exit|disable|reject)\b/i;
+  /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|close|go back|exit|disable|reject)\b/i;
 export const TICK_HINT = /\bspace to select\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
@@ -25,12 +29,12 @@ export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 const NAMED_END = /^─{3,} (?![↑↓] \d+ more)\S.* ─+$/;
 
 /** A dozen readers look at the same screen, one after the other. */
-let latest: { screen: string; lines: readonly string[] } = { screen: "", lines: [""] };
+let latest: { screen: Screen; lines: readonly string[] } = { screen: BLANK, lines: [""] };
 const boxes = new WeakMap<readonly string[], InputBox | null>();
 
-export function linesOf(screen: string): readonly string[] {
+export function linesOf(screen: Screen): readonly string[] {
   if (latest.screen === screen) return latest.lines;
-  const lines = screen.split("\n").map((line) => line.replace(/ +$/, ""));
+  const lines = screen.text.split("\n").map((line) => line.replace(/ +$/, ""));
   const last = lines.findLastIndex((line) => line !== "");
   latest = { screen, lines: NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines };
   return latest.lines;
@@ -45,8 +49,8 @@ export interface InputBox {
   /** The lines of its two rules. */
   top: number;
   bottom: number;
-  /** What stands in it, all its lines: typed text, or the program's own hint. */
-  text: string;
+  /** Its text is for a shell. */
+  shell: boolean;
 }
 
 /** The program's input box, when nothing is drawn over or below it but its footer. */
@@ -67,10 +71,11 @@ function findBox(lines: readonly string[]): InputBox | null {
   if (top < 0 || first === undefined || isOverlayTop(lines[top]!)) return null;
   // A long text has its beginning scrolled away, and the mark with it.
   const scrolled = /↑ \d+ more/.test(lines[top]!);
-  if (!scrolled && (!PROMPT.test(first) || MENU_LIKE.test(first))) return null;
+  const shell = SHELL_PROMPT.test(first) && lines.slice(bottom).some((line) => SHELL_HINT.test(line));
+  if (!scrolled && !shell && (!PROMPT.test(first) || MENU_LIKE.test(first))) return null;
   if (more.some((row) => /^\S/.test(row))) return null;
   if (lines.slice(bottom).some((line) => CURSOR_ON_OPTION.test(line)) || isSessionList(lines, first)) return null;
-  return { top, bottom, text: rows.map((row) => row.slice(2)).join("\n") };
+  return { top, bottom, shell };
 }
 
 /** The list of the program's sessions has a box of its own, where a text would start another session. */
@@ -102,7 +107,7 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
 }
 
 /** The terminal is too small for what is open. */
-export const isCut = (screen: string): boolean => {
+export const isCut = (screen: Screen): boolean => {
   const lines = linesOf(screen);
   return !inputBox(lines) && (panel(lines)?.from === 0 || lines.some((line) => CUT.test(line)));
 };

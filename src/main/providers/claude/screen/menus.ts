@@ -1,5 +1,6 @@
 // Menus and panels that take the keys the input box would.
 import type { PlanMenu, ScreenMenu } from "../../provider";
+import type { Screen } from "../../screen";
 import { firstRunScreen } from "./firstRun";
 import { addDirPrompt, trustPrompt } from "./folders";
 import {
@@ -133,19 +134,18 @@ function steady(menu: ScreenMenu): ScreenMenu {
 
 /** Input boxes that are not the conversation's, named for the person. */
 const OTHER_BOXES: [sign: RegExp, title: string][] = [
-  [/^\s*! for shell mode *$/m, "Shell mode"],
   [/^\s*Your session moved to the background/m, "The list of sessions"],
 ];
 
 /** Settings, lists, another view: to be finished in the terminal, or left with Esc. */
-function otherPanel(screen: string, rows: readonly string[]): ScreenMenu | null {
+function otherPanel(screen: Screen, rows: readonly string[]): ScreenMenu | null {
   const text = textOf(rows);
-  const title = OTHER_BOXES.find(([sign]) => sign.test(screen))?.[1] ?? text[0]?.split(/\s{2,}| · /)[0] ?? "";
+  const title = OTHER_BOXES.find(([sign]) => sign.test(screen.text))?.[1] ?? text[0]?.split(/\s{2,}| · /)[0] ?? "";
   const hint = text.findLast((row) => KEY_HINT.test(row)) ?? "esc to close";
   return { title, context: "", options: [], highlighted: 0, hint, terminalOnly: true };
 }
 
-export function genericMenu(screen: string): ScreenMenu | null {
+export function genericMenu(screen: Screen): ScreenMenu | null {
   const first = firstRunScreen(screen);
   if (first) return first;
   const lines = linesOf(screen);
@@ -159,7 +159,7 @@ export function genericMenu(screen: string): ScreenMenu | null {
 }
 
 /** Something is open that would take or swallow what is typed. */
-export function anyMenu(screen: string): boolean {
+export function anyMenu(screen: Screen): boolean {
   const lines = linesOf(screen);
   if (inputBox(lines) || rewinding(screen)) return false;
   if (panel(lines) || lines.some((line) => CURSOR_ON_OPTION.test(line))) return true;
@@ -169,7 +169,7 @@ export function anyMenu(screen: string): boolean {
 
 const PLANNED = /ready to execute|ready to code\?|here is claude's plan/i;
 
-export function planMenu(screen: string): PlanMenu | null {
+export function planMenu(screen: Screen): PlanMenu | null {
   const lines = linesOf(screen);
   const question = lines.findLastIndex((line) => /Would\s+you\s+like\s+to\s+proceed\?/.test(line));
   const announced = lines.findLastIndex((line, row) => row <= question && PLANNED.test(line));

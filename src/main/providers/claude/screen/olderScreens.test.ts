@@ -1,6 +1,6 @@
 // Screens as older versions of Claude Code draw them.
 import { describe, expect, test } from "vitest";
-import { quoted } from "../fixtures/screens";
+import { quoted, shown } from "../fixtures/screens";
 import { claudeScreen as ui } from ".";
 
 const rule = "─".repeat(80);
@@ -82,22 +82,22 @@ const notice = `${rule}
 describe("older screens", () => {
   test("prompts about folders", () => {
     const path = "/home/ann/a-long-folder-name-that-does-not-fit-into-one-line-of-this-terminal-window/shop";
-    expect(ui.trustPrompt(trust)).toEqual({ path, highlighted: "yes" });
-    expect(ui.addDirPrompt!(addDir)).toEqual({ path: "/home/ann/.quillmoor/attachments", highlighted: "yes" });
-    expect(ui.addDirPrompt!(addDir.replace("Adding a new directory:", ""))).toBeNull();
+    expect(ui.trustPrompt(shown(trust))).toEqual({ path, highlighted: "yes" });
+    expect(ui.addDirPrompt!(shown(addDir))).toEqual({ path: "/home/ann/.quillmoor/attachments", highlighted: "yes" });
+    expect(ui.addDirPrompt!(shown(addDir.replace("Adding a new directory:", "")))).toBeNull();
   });
 
   test("the plan menu and questions", () => {
-    expect(ui.planMenu(plan)).toMatchObject({ highlighted: 0, options: { length: 3, 2: "No, keep planning" } });
+    expect(ui.planMenu(shown(plan))).toMatchObject({ highlighted: 0, options: { length: 3, 2: "No, keep planning" } });
     const prompt = "Which color should the button have?";
-    expect(ui.parseAsk(questions)).toMatchObject({ kind: "question", prompt, cursor: 1, multi: false });
-    expect(ui.parseAsk(single)).toMatchObject({ prompt, rows: { length: 3 } });
-    expect(ui.parseAsk(ticks)).toMatchObject({ multi: true, rows: [{ checked: true }, { checked: false }, {}] });
-    expect(ui.parseAsk(review)).toMatchObject({ kind: "review", cursor: 1 });
+    expect(ui.parseAsk(shown(questions))).toMatchObject({ kind: "question", prompt, cursor: 1, multi: false });
+    expect(ui.parseAsk(shown(single))).toMatchObject({ prompt, rows: { length: 3 } });
+    expect(ui.parseAsk(shown(ticks))).toMatchObject({ multi: true, rows: [{ checked: true }, { checked: false }, {}] });
+    expect(ui.parseAsk(shown(review))).toMatchObject({ kind: "review", cursor: 1 });
   });
 
   test("the rewind list without gaps", () => {
-    expect(ui.rewindList(rewind)).toEqual({
+    expect(ui.rewindList(shown(rewind))).toEqual({
       entries: [
         { text: "fix the tests", current: false },
         { text: "add a button", current: false },
@@ -109,7 +109,7 @@ describe("older screens", () => {
   });
 
   test("a notice without options is offered as one to confirm", () => {
-    expect(ui.genericMenu(notice)).toMatchObject({ title: "Usage credits", options: ["Confirm (Enter)"] });
+    expect(ui.genericMenu(shown(notice))).toMatchObject({ title: "Usage credits", options: ["Confirm (Enter)"] });
   });
 
   test.each([
@@ -126,36 +126,36 @@ describe("older screens", () => {
     ["Browser didn't open? Use the url below to sign in\n\nhttps://example.com/\n", "Sign in to Claude Code", 0],
     ["Security notes:\n\n1. Claude can make mistakes\n\nPress Enter to continue…", "Security notes", 1],
   ])("first run, %#", (screen, title, options) => {
-    expect(ui.genericMenu(screen)).toMatchObject({
+    expect(ui.genericMenu(shown(screen))).toMatchObject({
       title: expect.stringContaining(title),
       options: { length: options },
     });
-    expect(ui.genericMenu(screen)?.cancellable).toBe(false);
-    expect([ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([true, false]);
+    expect(ui.genericMenu(shown(screen))?.cancellable).toBe(false);
+    expect([ui.anyMenu(shown(screen)), ui.inputReady(shown(screen))]).toEqual([true, false]);
   });
 
   test.each(Object.entries({ trust, addDir, plan, questions, ticks, review, single, rewind, notice }))(
     "%s is a menu, unless it is quoted",
     (_name, screen) => {
-      expect([ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([true, false]);
+      expect([ui.anyMenu(shown(screen)), ui.inputReady(shown(screen))]).toEqual([true, false]);
       const talk = quoted(screen);
-      expect([ui.anyMenu(talk), ui.inputReady(talk), ui.genericMenu(talk), ui.parseAsk(talk)]).toEqual([
-        false,
-        true,
-        null,
-        null,
-      ]);
+      expect([
+        ui.anyMenu(shown(talk)),
+        ui.inputReady(shown(talk)),
+        ui.genericMenu(shown(talk)),
+        ui.parseAsk(shown(talk)),
+      ]).toEqual([false, true, null, null]);
     },
   );
 
   test("the state of the program", () => {
-    expect(ui.looksWorking(`✻ Pondering… (12s · esc to interrupt)\n\n${box()}`)).toBe(true);
-    expect(ui.looksWorking(`● Press esc to interrupt it.\n\n${box()}`)).toBe(false);
-    expect(ui.readMode(box("  ⏵⏵ bypass permissions on (shift+tab to cycle)"))).toBe("bypassPermissions");
-    expect(ui.readMode(box("  ⏵⏵ don't ask on"))).toBe("dontAsk");
-    expect(ui.readMode(box())).toBeNull();
-    expect(ui.typedText!(box())).toBe("");
-    expect(ui.autoUnavailable(box("  auto mode unavailable for this plan"))).toBe(true);
+    expect(ui.looksWorking(shown(`✻ Pondering… (12s · esc to interrupt)\n\n${box()}`))).toBe(true);
+    expect(ui.looksWorking(shown(`● Press esc to interrupt it.\n\n${box()}`))).toBe(false);
+    expect(ui.readMode(shown(box("  ⏵⏵ bypass permissions on (shift+tab to cycle)")))).toBe("bypassPermissions");
+    expect(ui.readMode(shown(box("  ⏵⏵ don't ask on")))).toBe("dontAsk");
+    expect(ui.readMode(shown(box()))).toBeNull();
+    expect(ui.typedText!(shown(box()))).toBe("");
+    expect(ui.autoUnavailable(shown(box("  auto mode unavailable for this plan")))).toBe(true);
   });
 
   test("a finished list in an answer is no menu", () => {
@@ -165,7 +165,7 @@ describe("older screens", () => {
       "❯ 1. Yes\n❯ 2. No",
       "❯ 1. Yes\n  2. No\n\n● Done.",
     ]) {
-      expect(ui.genericMenu(list)).toBeNull();
+      expect(ui.genericMenu(shown(list))).toBeNull();
     }
   });
 });

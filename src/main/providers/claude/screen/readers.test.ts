@@ -1,10 +1,11 @@
 import { describe, expect, test } from "vitest";
-import { quoted, screenNames, screenOf } from "../fixtures/screens";
+import { quoted, screenNames, screenOf, shown } from "../fixtures/screens";
 import { claudeScreen as ui } from ".";
 import { interrupted } from "./input";
 
 /** What all readers say about one screen, with only what is there. */
-function readAll(screen: string) {
+function readAll(text: string) {
+  const screen = shown(text);
   const menu = ui.genericMenu(screen);
   const all = {
     ready: ui.inputReady(screen),
@@ -57,7 +58,7 @@ const expected: Record<string, object> = {
   shortcuts: ready(),
   "transcript view": offered("Showing detailed transcript"),
   "history search": offered("Search prompts"),
-  "shell mode": offered("Shell mode"),
+  "shell mode": ready(undefined, { typed: expect.stringMatching(/^!/) }),
   "session list": offered("The list of sessions"),
   "session list, typed": offered("The list of sessions"),
   "numbered draft": ready("default", { typed: "1. fix the bug\n2. test it" }),
@@ -173,6 +174,42 @@ const expected: Record<string, object> = {
   help: offered("Help"),
   "help, scrolled": offered("Help"),
   "side question": { menu: true, aside: { question: "what is this", answer: "Answer 9 from the stand-in model." } },
+  "hint: prompt suggestion": ready("auto"),
+  "hint: prompt suggestion, theme of 16 colours": ready("auto"),
+  "hint: server trouble": ready("auto"),
+  "hint without colours": ready("auto", { typed: "Send a message to try again" }),
+  "typed text, cursor at its start": ready("auto", { typed: "draft" }),
+  "hint: to be fixed by the person": ready("auto"),
+  "hint: first start": ready("auto"),
+  "half typed: arguments of a command": ready("auto", { typed: expect.stringMatching(/^\/compact /) }),
+  "the same box with typed text": ready("auto", { typed: "run" }),
+  "panel of background subagents": ready("bypassPermissions"),
+  "panel: a subagent is selected": ready(),
+  // Nothing of what shows there says anything of the agent itself.
+  "a subagent's view": {},
+  "a subagent's view, text typed": { mode: "bypassPermissions", typed: "say for the main agent" },
+  "a subagent's view, back": {},
+  "screen-reader mode: conversation": {},
+  "vim: INSERT": ready("auto"),
+  "vim: NORMAL": ready("auto"),
+  "key bindings: Enter breaks the line": ready("auto", { typed: "say hi\n" }),
+  survey: ready("auto"),
+  "survey: may we read the conversation?": ready("auto"),
+  "limit of 5 hours": ready("auto"),
+  "limit of the week: a menu by itself": offered("What do you want to do?", ...Array(4).fill(expect.any(String))),
+  "dialog: terms": offered("Updates to Consumer Terms and Policies", ...Array(2).fill(expect.any(String)), "Not now"),
+  "dialog: full-screen renderer offered": offered("Try the new fullscreen renderer?", "Yes, try it", "Not now"),
+  "dialog: classifier of auto mode": offered(expect.stringMatching(/^We're changing auto mode/), "Confirm (Enter)"),
+  "dialog: Claude in Chrome": offered("Claude in Chrome", "Confirm (Enter)"),
+  "dialog: settings": offered("Settings Error", ...Array(3).fill(expect.any(String))),
+  "dialog: MCP servers of the project": { menu: true, offered: expect.arrayContaining(["[✔] one", "[✔] two"]) },
+  "dialog: question that goes on by itself": {
+    menu: true,
+    offered: any,
+    ask: question("Which colour?", 1, ["Red", "Blue", "Type something else"]),
+  },
+  "full-screen renderer": ready("auto"),
+  "permission with a report key": { menu: true, offered: expect.arrayContaining(["Bash command", "Yes", "No"]) },
   "narrow: trust, a worktree's repository": {
     menu: true,
     offered: any,
@@ -235,19 +272,19 @@ describe("Claude Code's screens", () => {
       { options: ["[✔] a-name-that-the-terminal-breaks", "[ ] second", "Enable selected"] },
     ],
   ])("a dialog that can be answered in the window, %#", (screen, menu) => {
-    const found = ui.genericMenu(`${"▔".repeat(60)}\n${screen}`)!;
+    const found = ui.genericMenu(shown(`${"▔".repeat(60)}\n${screen}`))!;
     expect(found).toMatchObject(menu);
     expect([found.terminalOnly, found.cancellable]).toEqual([undefined, undefined]);
   });
   test("a list that is longer than the terminal is one to finish there", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";
-    expect([ui.anyMenu(screen), ui.isCut?.(screen)]).toEqual([true, true]);
-    expect(ui.genericMenu(screen)).toMatchObject({ options: [], terminalOnly: true });
+    expect([ui.anyMenu(shown(screen)), ui.isCut?.(shown(screen))]).toEqual([true, true]);
+    expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [], terminalOnly: true });
   });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
-    expect(ui.btwOverlay(screen)).toEqual((expected["side question"] as { aside: object }).aside);
+    expect(ui.btwOverlay(shown(screen))).toEqual((expected["side question"] as { aside: object }).aside);
   });
   test.each(screenNames)("%s, with its hints in capitals", (name) => {
     const capital = screenOf(name).replace(
@@ -273,7 +310,7 @@ describe("Claude Code's screens", () => {
   ])("a box with %j holds %j: %s", (typed, text, holds) => {
     const rule = "─".repeat(40);
     const box = [rule, ...typed.split("\n").map((line, at) => (at ? `  ${line}` : `❯\u00a0${line}`)), rule];
-    expect(ui.holdsText?.(box.join("\n"), text)).toBe(holds);
+    expect(ui.holdsText?.(shown(box.join("\n")), text)).toBe(holds);
   });
 
   test.each([
@@ -284,12 +321,12 @@ describe("Claude Code's screens", () => {
       "Unable to connect to Anthropic services and its hosts",
     ],
     ["Goodbye\n\nSee you", "See you"],
-  ])("a program that ended with %j says why", (screen, why) => expect(ui.lastLine?.(screen)).toBe(why));
+  ])("a program that ended with %j says why", (screen, why) => expect(ui.lastLine?.(shown(screen))).toBe(why));
 
   test("an interrupt took when a new mark shows, not when an old one moves up", () => {
     const mark = "∷ Interrupted · What should Claude do instead?";
     const before = ["● One", "", "❯ two", "", mark, "", "❯ three", "", "✻ Pondering…"];
-    expect(interrupted(before.join("\n"), [...before.slice(3), "more"].join("\n"))).toBe(false);
-    expect(interrupted(before.join("\n"), [...before.slice(5, -1), mark].join("\n"))).toBe(true);
+    expect(interrupted(shown(before.join("\n")), shown([...before.slice(3), "more"].join("\n")))).toBe(false);
+    expect(interrupted(shown(before.join("\n")), shown([...before.slice(5, -1), mark].join("\n")))).toBe(true);
   });
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
+import { shown } from "../fixtures/screens";
 import { driveRewind } from "./rewind";
 
 const IN_VIEW = 4;
@@ -12,21 +13,23 @@ function openList(messages: string[]) {
   let chosen: number | undefined;
   const io = {
     screen() {
-      if (chosen !== undefined) return "";
+      if (chosen !== undefined) return shown("");
       const below = rows.length - top - IN_VIEW;
-      return [
-        "▔".repeat(40),
-        "  Rewind",
-        "  Restore the code and/or conversation to the point",
-        "  before…",
-        ...(top ? [`    ↑ ${top} more`] : []),
-        ...rows
-          .slice(top, top + IN_VIEW)
-          .flatMap((text, at) => ["", `  ${top + at === cursor ? "❯" : " "} ${text}`, "    No code changes"]),
-        ...(below > 0 ? ["", `    ↓ ${below} more`] : []),
-        "",
-        "  enter to continue · esc to cancel",
-      ].join("\n");
+      return shown(
+        [
+          "▔".repeat(40),
+          "  Rewind",
+          "  Restore the code and/or conversation to the point",
+          "  before…",
+          ...(top ? [`    ↑ ${top} more`] : []),
+          ...rows
+            .slice(top, top + IN_VIEW)
+            .flatMap((text, at) => ["", `  ${top + at === cursor ? "❯" : " "} ${text}`, "    No code changes"]),
+          ...(below > 0 ? ["", `    ↓ ${below} more`] : []),
+          "",
+          "  enter to continue · esc to cancel",
+        ].join("\n"),
+      );
     },
     write(keys: string) {
       for (const key of keys.match(/\x1b\[[AB]|\r/g) ?? []) {

@@ -2,24 +2,12 @@
 import type { UserItem } from "../../../../shared/chat";
 import type { RewindList, RewindTarget, ScreenIo } from "../../provider";
 import { claudeKeys, DOWN, ENTER, ESC, UP } from "../keys";
+import { clearBox } from "./box";
 import { boxText, inputReady, typedText } from "./input";
 import { letters } from "./lines";
 import { anyMenu } from "./menus";
 import { press, until } from "./press";
 import { nothingToRewind, rewindList, rewindOpen } from "./rewindList";
-
-const MAX_LINES = 200;
-
-/** Empties the input box; false when something stays in it. */
-async function clearBox(io: ScreenIo): Promise<boolean> {
-  for (let lines = 0; lines < MAX_LINES; lines++) {
-    const text = typedText(io.screen());
-    if (!text) return inputReady(io.screen());
-    io.write(claudeKeys.clearInput);
-    if (!(await until(io, (screen) => typedText(screen) !== text, 500))) return false;
-  }
-  return false;
-}
 
 const COMMAND = "/rewind";
 
@@ -28,7 +16,7 @@ export async function openRewindList(io: ScreenIo): Promise<string | null> {
   if (!(await until(io, inputReady, 3_000)) || !(await clearBox(io))) {
     return "Claude is not showing its message box yet (it may still be settling after being stopped). Try again in a moment.";
   }
-  io.write(COMMAND);
+  io.write(claudeKeys.paste(COMMAND));
   const typed = await until(io, (screen) => typedText(screen).trim() === COMMAND, 2_000);
   // The first Enter may only pick the command from the suggestions.
   if (typed) await press(io, ENTER, (screen) => typedText(screen).trim() === COMMAND, rewindOpen);

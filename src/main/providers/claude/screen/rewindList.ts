@@ -1,5 +1,6 @@
 // The program's list of earlier messages to go back to.
 import type { RewindList } from "../../provider";
+import type { Screen } from "../../screen";
 import { boxBelow, isBlank, linesOf, SCROLLED } from "./lines";
 
 /** Lines under a message that tell what its turn changed. */
@@ -14,22 +15,22 @@ function header(lines: readonly string[]): number {
 }
 
 /** The list, or the note that there is nothing to go back to. */
-export const rewindOpen = (screen: string): boolean => rewindList(screen) !== null || nothingToRewind(screen);
+export const rewindOpen = (screen: Screen): boolean => rewindList(screen) !== null || nothingToRewind(screen);
 
 /** It goes back, or sums up: that takes a while, and there is nothing to answer. */
-export function rewinding(screen: string): boolean {
+export function rewinding(screen: Screen): boolean {
   const lines = linesOf(screen);
   const from = header(lines);
   return from >= 0 && lines.slice(from).some((line) => /^\s*\S (?:Restoring|Summarizing)…/.test(line));
 }
 
-export function nothingToRewind(screen: string): boolean {
+export function nothingToRewind(screen: Screen): boolean {
   const lines = linesOf(screen);
   const from = header(lines);
   return from >= 0 && lines.slice(from).some((line) => /nothing to rewind to yet/i.test(line));
 }
 
-export function rewindList(screen: string): RewindList | null {
+export function rewindList(screen: Screen): RewindList | null {
   const lines = linesOf(screen);
   const from = header(lines);
   const end = lines.findLastIndex((line) => /enter to continue/i.test(line));

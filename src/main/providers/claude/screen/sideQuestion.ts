@@ -1,10 +1,11 @@
 import type { BtwOverlay } from "../../../../shared/events";
+import type { Screen } from "../../screen";
 import { isBlank, linesOf, panel } from "./lines";
 
 const END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
 
 /** The side question that the program answers in place of its input box. */
-export function btwOverlay(screen: string): BtwOverlay | null {
+export function btwOverlay(screen: Screen): BtwOverlay | null {
   const rows = panel(linesOf(screen))?.rows ?? [];
   const end = rows.findIndex((row) => END.test(row));
   // The program's help has the command in the middle of a list.

@@ -1,7 +1,7 @@
 // A list of things to tick, such as the MCP servers that a project brings. Space ticks one, Enter on the last row ends it.
 import type { ScreenIo, ScreenMenu } from "../../provider";
 import { answerMenu as chooseOption } from "../../shared/answerMenu";
-import { bare, isBlank, TICK_HINT } from "./lines";
+import { bare, isBlank, linesOf, TICK_HINT } from "./lines";
 
 const TICKED = /^\s*(❯?)\s*(\[[✔ ]\] \S.*)$/;
 const DONE = /^\s*(❯?)\s*(Enable selected)$/;
@@ -35,15 +35,7 @@ export function tickList(rows: readonly string[]): ScreenMenu | null {
 
 /** What is ticked stays in its list; all else is chosen. */
 export const answerMenu: typeof chooseOption = (io: ScreenIo, detect, want) => {
-  const ticks = io
-    .screen()
-    .split("\n")
-    .some((row) => TICK_HINT.test(row));
-  const row = ticks
-    ? io
-        .screen()
-        .split("\n")
-        .filter((line) => TICKED.test(line))[want]
-    : undefined;
+  const rows = linesOf(io.screen());
+  const row = rows.some((line) => TICK_HINT.test(line)) ? rows.filter((line) => TICKED.test(line))[want] : undefined;
   return chooseOption(io, detect, want, row ? " " : undefined);
 };

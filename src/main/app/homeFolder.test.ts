@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { homeDirName } from "./home";
+import { homeDirName } from "./homeFolder";
 
 test("takes the home folder's name from the manifest only when it is a plain one", () => {
   const cases: [string, string][] = [

@@ -1,8 +1,8 @@
+// Plain JavaScript: the start script asks who runs before anything is installed or built.
 import { randomBytes } from "node:crypto";
-import { mkdirSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
-import { connect, createServer, type Server, type Socket } from "node:net";
+import { existsSync, mkdirSync, readdirSync, readlinkSync, rmSync, symlinkSync } from "node:fs";
+import { connect, createServer } from "node:net";
 import { basename, dirname, join } from "node:path";
-import type { InstanceLock } from "./types";
 
 // The lock is a link `lock-<n>` to the socket its holder listens on. The system closes that socket with the process,
 // so a lock whose socket refuses is a dead process's, whatever became of its number. A dead lock is never removed to
@@ -12,18 +12,39 @@ import type { InstanceLock } from "./types";
 /** The most that a socket's path may have on every system. */
 const SOCKET_PATH = 100;
 
+/** @param {string} home */
+const ofHome = (home) => join(home, "desktop");
+
 /**
  * Takes the home folder for this process, before anything else is written or started. Null when the app runs already:
  * it was told of this start, and this process ends with 0.
+ * @param {string} home
  */
-export async function lockInstance(home: string): Promise<InstanceLock | null> {
-  const folder = join(home, "desktop");
+export const lockInstance = (home) => lockFolder(ofHome(home));
+
+/**
+ * Whether the app runs on that home folder; it is told of this start. One that is ending is waited for.
+ * @param {string} home
+ */
+export async function isRunning(home) {
+  const top = highest(ofHome(home));
+  return top > 0 && (await answers(lockPath(ofHome(home), top)));
+}
+
+/**
+ * Takes a folder for this process as long as it lives. Null when another one has it, and isn't leaving.
+ * @param {string} folder
+ */
+export async function lockFolder(folder) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   let tell = () => {};
-  let server: Server | undefined;
+  /** @type {import("node:net").Server | undefined} */
+  let server;
   let leaving = false;
-  const waiting = new Set<Socket>();
-  const onStart = (caller: Socket) => {
+  /** @type {Set<import("node:net").Socket>} */
+  const waiting = new Set();
+  /** @param {import("node:net").Socket} caller */
+  const onStart = (caller) => {
     if (leaving) waiting.add(caller);
     else {
       caller.end("here");
@@ -44,7 +65,7 @@ export async function lockInstance(home: string): Promise<InstanceLock | null> {
     try {
       symlinkSync(basename(socket), mine);
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === "EEXIST") continue;
+      if (error.code === "EEXIST") continue;
       throw error;
     }
     if (highest(folder) === top + 1) break;
@@ -63,21 +84,26 @@ export async function lockInstance(home: string): Promise<InstanceLock | null> {
     // The link stays as a dead lock: a folder without any would begin to count anew.
     release: () =>
       new Promise((resolve) => {
-        server?.close(() => resolve());
+        server?.close(resolve);
         for (const caller of waiting) caller.destroy();
       }),
   };
 }
 
-const lockPath = (folder: string, number: number) => join(folder, `lock-${number}`);
+/** @param {string} folder @param {number} number */
+const lockPath = (folder, number) => join(folder, `lock-${number}`);
 
-function locks(folder: string): number[] {
+/** @param {string} folder */
+function locks(folder) {
+  if (!existsSync(folder)) return [];
   return readdirSync(folder).flatMap((name) => (/^lock-\d+$/.test(name) ? [Number(name.slice(5))] : []));
 }
 
-const highest = (folder: string) => Math.max(0, ...locks(folder));
+/** @param {string} folder */
+const highest = (folder) => Math.max(0, ...locks(folder));
 
-function removeLock(folder: string, number: number): void {
+/** @param {string} folder @param {number} number */
+function removeLock(folder, number) {
   const path = lockPath(folder, number);
   try {
     rmSync(join(folder, basename(readlinkSync(path))), { force: true });
@@ -87,7 +113,8 @@ function removeLock(folder: string, number: number): void {
   rmSync(path, { force: true });
 }
 
-function listen(path: string, onStart: (caller: Socket) => void): Promise<Server> {
+/** @param {string} path @param {(caller: import("node:net").Socket) => void} onStart */
+function listen(path, onStart) {
   return new Promise((resolve, reject) => {
     const server = createServer((caller) => {
       caller.on("error", () => {});
@@ -102,8 +129,9 @@ function listen(path: string, onStart: (caller: Socket) => void): Promise<Server
 /**
  * Whether a process holds the lock; the connection itself tells it of this start. One that is ending says nothing, and
  * the connection ends with it.
+ * @param {string} path
  */
-function answers(path: string): Promise<boolean> {
+function answers(path) {
   return new Promise((resolve, reject) => {
     const caller = near(path, (short) => connect(short));
     caller.once("data", () => {
@@ -111,7 +139,7 @@ function answers(path: string): Promise<boolean> {
       resolve(true);
     });
     caller.once("close", () => resolve(false));
-    caller.once("error", (error: NodeJS.ErrnoException) => {
+    caller.once("error", (error) => {
       if (error.code === "ECONNREFUSED" || error.code === "ENOENT") resolve(false);
       // So many starts at once that they queue.
       else if (error.code === "EAGAIN") resolve(true);
@@ -120,8 +148,13 @@ function answers(path: string): Promise<boolean> {
   });
 }
 
-/** A socket in a deep folder is reached from that folder, since the system allows only short paths for it. */
-function near<T>(path: string, use: (path: string) => T): T {
+/**
+ * A socket in a deep folder is reached from that folder, since the system allows only short paths for it.
+ * @template T
+ * @param {string} path
+ * @param {(path: string) => T} use
+ */
+function near(path, use) {
   if (Buffer.byteLength(path) <= SOCKET_PATH) return use(path);
   const before = process.cwd();
   process.chdir(dirname(path));

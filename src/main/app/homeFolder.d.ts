@@ -1,0 +1,2 @@
+export function homeDirName(manifest: string): string;
+export function homeFolder(manifest: string): string;

@@ -1,0 +1,26 @@
+import { existsSync } from "node:fs";
+import { join, relative, sep } from "node:path";
+import { isBelow, isInside, realFolder } from "../base/folders";
+import { gitRun, pieces } from "./git";
+import { NOT_WORK } from "./lists";
+import { listed } from "./removeWorktree";
+
+/**
+ * Leaves out the repository's own worktrees that lie inside this one, as agent programs make them for their subagents:
+ * what they hold is on a branch of its own, and git would commit them as repositories.
+ */
+export async function notWorktrees(cwd: string): Promise<string[]> {
+  const folder = realFolder(cwd);
+  const all = await listed(cwd);
+  const top = all.filter((path) => isInside(path, folder)).sort((a, b) => b.length - a.length)[0];
+  const inner = top ? all.filter((path) => isBelow(top, path) && existsSync(join(path, ".git"))) : [];
+  if (!top || inner.length === 0) return [];
+  const paths = inner.map((path) => relative(top, path).replaceAll(sep, "/"));
+  // What git ignores it doesn't list, and it adds nothing where such a name is given.
+  const ignored = await gitRun(top, ["check-ignore", "-z", "--stdin"], { input: paths.join("\0"), okCodes: [0, 1] });
+  const hidden = new Set(pieces(ignored.stdout));
+  return paths.filter((path) => !hidden.has(path)).map((path) => `:(top,exclude,literal)${path}`);
+}
+
+/** Leaves out all that lies in an agent's folder, or in the person's, and is no work there. */
+export const notWork = async (cwd: string): Promise<string[]> => [...NOT_WORK, ...(await notWorktrees(cwd))];

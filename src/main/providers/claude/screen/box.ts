@@ -1,0 +1,57 @@
+// What is done to the input box by keys.
+import type { ScreenIo } from "../../provider";
+import type { Screen } from "../../screen";
+import { claudeKeys, DOWN, ENTER, UP } from "../keys";
+import { inputReady, typedText } from "./input";
+import { inputBox, linesOf } from "./lines";
+import { until } from "./press";
+import { inSubagent, subagentList } from "./subagentView";
+
+const MAX_LINES = 200;
+const CHANGE_MS = 400;
+const MAX_MOVES = 40;
+const MOVE_MS = 500;
+const TO_END = "\x05";
+
+/** The cursor stands before the first letter of the box. */
+function atStart(screen: Screen): boolean {
+  const box = inputBox(linesOf(screen));
+  return box !== null && screen.cursor.row === box.top + 1 && screen.cursor.column === 2;
+}
+
+/**
+ * What is really typed. Where the program draws no colours, a hint looks like a text with the cursor before it; but only
+ * in a text the cursor can go to the end.
+ */
+export async function readBox(io: ScreenIo): Promise<string> {
+  const screen = io.screen();
+  const text = typedText(screen);
+  if (!text || screen.coloured || !atStart(screen)) return text;
+  io.write(TO_END);
+  return (await until(io, (now) => !atStart(now), CHANGE_MS)) ? text : "";
+}
+
+/** Empties the box, a line with each press; false when something stays that nothing may be typed behind. */
+export async function clearBox(io: ScreenIo): Promise<boolean> {
+  for (let lines = 0; lines < MAX_LINES; lines++) {
+    const text = await readBox(io);
+    if (!text) return inputReady(io.screen());
+    io.write(claudeKeys.clearInput);
+    if (!(await until(io, (screen) => typedText(screen) !== text, CHANGE_MS))) return false;
+  }
+  return false;
+}
+
+/** Leads the keys back to the input box of the main conversation. */
+export async function toMainBox(io: ScreenIo): Promise<boolean> {
+  for (let moves = 0; moves < MAX_MOVES; moves++) {
+    const before = io.screen();
+    const list = subagentList(before);
+    if (!list || (!list.away && list.at < 0)) return true;
+    io.write(list.at < 0 ? DOWN : list.away && list.at === 0 ? ENTER : UP);
+    // In a text of several lines the cursor passes those first.
+    const moved = ({ cursor }: Screen) => cursor.row !== before.cursor.row || cursor.column !== before.cursor.column;
+    await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, MOVE_MS);
+  }
+  return false;
+}
