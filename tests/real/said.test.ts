@@ -72,8 +72,10 @@ test("what it asks stays when a message comes", async () => {
   await send(`${bash("touch made.txt")}\nthen\nsay made it`);
   await soon(async () => (await heard()).cards.length).toBe(1);
   const [card] = (await heard()).cards;
+  await soon(() => app.ask(async (qm, id) => (await qm.peek([id]))[id]!.join("\n"), id)).toContain("esc to cancel");
   await app.ask(async (qm, id) => qm.ptyWrite(id, "\x1b[200~say and this\x1b[201~"), id);
-  await page().waitForTimeout(300);
+  // The program puts its prompt aside for what is being written.
+  await page().waitForTimeout(2000);
   await app.ask(async (qm, id) => qm.ptyWrite(id, "\r"), id);
   await page().waitForTimeout(1500);
   expect([(await heard()).settled, await activity()]).toEqual([[], "permission"]);

@@ -104,12 +104,12 @@ export function createChat(
   function stopFor(agent: Agent, what: TypedText, giveBack: GiveBack): (typed: boolean) => void {
     const along: string[] = [];
     let open = !/^[/!]/.test(what.text);
-    control.interrupt(agent, (texts) => {
+    control.interrupt(agent, (texts, known) => {
       const own = texts.filter((text) => !isOffices(text));
       // What the office said would not be known again among other words.
       for (const text of texts) if (isOffices(text)) mailbox.fromPerson(agent.record.id, text);
       if (!own.length) return;
-      if (!open) return giveBack(own, "stop");
+      if (!open || !known) return giveBack(own, "stop");
       along.push(...own);
       what.text = [...own, what.text].join("\n");
     });

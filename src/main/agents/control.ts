@@ -3,7 +3,7 @@
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
-import type { AgentProvider } from "../providers/provider";
+import type { AgentProvider, ScreenIo } from "../providers/provider";
 import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
@@ -19,9 +19,12 @@ const AGAIN_MS = 1_000;
 const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 250;
 
+/** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
+type GetBack = (texts: readonly string[], known: boolean) => void;
+
 export interface Control {
   /** Stops the turn. `giveBack` gets what began it, when the program gives that back: it had no answer yet. */
-  interrupt(agent: Agent, giveBack?: (texts: readonly string[]) => void, restore?: string): void;
+  interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
   /** Takes the queued messages back; false when there was nothing to take. */
@@ -83,8 +86,11 @@ export function createControl(
       if (!stint) return;
       const provider = providerOf(agent.record);
       if (provider.screen.inSubagent?.(stint.screen())) {
-        const back = stint.keyboard.take((io) => provider.screen.toMainBox(io));
-        back.then((isBack) => isBack && control.interrupt(agent, restore, giveBack)).catch(() => {});
+        // In the same job: what is typed next is for after the stop.
+        const stop = async (io: ScreenIo) => {
+          if (await provider.screen.toMainBox(io)) control.interrupt(agent, giveBack, restore);
+        };
+        stint.keyboard.take(stop).catch(() => {});
         return;
       }
       if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
@@ -96,8 +102,9 @@ export function createControl(
         interrupt.giveBack = (shown, stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
-          const last = [restore ?? shown];
-          giveBack([last, ...said].findLast((texts) => stands(texts.join("\n"))) ?? last);
+          const last = restore ? [restore] : [];
+          const sent = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n"))) ?? last;
+          giveBack(sent.length ? sent : [shown], sent.length > 0);
         };
       }
       stint.interrupt = interrupt;
