@@ -127,7 +127,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     await io.sleep(FEEDBACK_MS);
     io.write(keys.paste(feedback));
     await io.sleep(keys.submitDelayMs);
-    io.write(keys.submit);
+    io.write(await io.submitKey());
   }
 
   const menus: Menus = {

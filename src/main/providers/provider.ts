@@ -179,6 +179,8 @@ export interface ScreenIo {
   screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
+  /** What submits the input box now: the person may have given that to another key. */
+  submitKey(): Promise<string>;
 }
 
 export interface MenuState {
@@ -274,6 +276,8 @@ export interface ScreenReader {
 export interface ProgramKeys {
   paste(text: string): string;
   submit: string;
+  /** In place of `submit`, where the person's own settings in that config folder can name another key. */
+  submitFor?(configDir?: string): Promise<string>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;

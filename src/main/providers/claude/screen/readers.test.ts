@@ -209,6 +209,7 @@ const expected: Record<string, object> = {
     ask: question("Which colour?", 1, ["Red", "Blue", "Type something else"]),
   },
   "full-screen renderer": ready("auto"),
+  "working, less motion": ready("acceptEdits", { working: true }),
   "permission with a report key": { menu: true, offered: expect.arrayContaining(["Bash command", "Yes", "No"]) },
   "narrow: trust, a worktree's repository": {
     menu: true,
