@@ -145,6 +145,17 @@ export function createLanding(
     return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
   }
 
+  /** The branch takes the work of earlier tasks along that still wait to go the same way. */
+  function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
+    const runs = mine(agent);
+    for (const run of runs.slice(runs.findIndex((each) => each.id === id) + 1)) {
+      const goes = run.status === "done" && commitsOf(run).length > 0 && (by === "merge" || endsBy(run) === by);
+      const landing = goes && states(run).find(({ kind }) => isLanding(kind));
+      if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
+      record(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
+    }
+  }
+
   return {
     mergeCheck,
 
@@ -165,13 +176,14 @@ export function createLanding(
       if (!run || (by === "pr" && endsBy(run) !== by)) return;
       const check = mergeCheck(agentId, head, { auditable });
       const skipped = unchecked ? [SKIPPED_HOLD] : [];
+      if (!anyway) refuseBlocked(check);
+      takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
         if (endsBy(run) !== "pr") return;
         record(run.id, head, skipped);
         endAtPush(run.id);
         return;
       }
-      if (!anyway) refuseBlocked(check);
       allowed.delete(agentId);
       const held = unchecked ? holdsOf(check) : check.blocking;
       record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);

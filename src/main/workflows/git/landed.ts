@@ -40,10 +40,10 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
       if (!workflows.landedHead(id, head)) {
         const unchecked = by === "pr" && letThrough.get(id) !== head;
         workflows.landing(id, head, { by, anyway: true, unchecked });
-        const run = workflows.ownerOf(id, head);
         // Nobody else says so when the person landed it; the agent may add what was done.
-        if (run?.status === "done" && run.landed?.head === head) {
-          await finishLinked(id, run.todos).catch((error) => console.error("todos:", error));
+        for (const { status, landed, todos } of workflows.mine(id)) {
+          if (status !== "done" || landed?.head !== head) continue;
+          await finishLinked(id, todos).catch((error) => console.error("todos:", error));
         }
       }
       letThrough.delete(id);

@@ -134,7 +134,9 @@ test("the base takes no work of the agent's before the person lets it", async ()
 test("a merge that is held leaves the project's folder as it was, with the person's unsaved work in it", async () => {
   const { engine, type, head, project } = await agentWithGit({ workflow: MERGE });
   engine.begin("fox", "Door");
-  expect(await type("echo 1 > new.ts && git add new.ts && git commit -qm new")).toBe("");
+  for (const name of ["new", "newer"]) {
+    expect(await type(`echo 1 > ${name}.ts && git add . && git commit -qm ${name}`)).toBe("");
+  }
   engine.stepDone("fox", "build");
   writeFileSync(join(project.dir, "door.ts"), "unsaved\n");
   const state = () => [project.git("status", "--porcelain"), project.git("diff"), project.git("stash", "list")];
@@ -144,6 +146,19 @@ test("a merge that is held leaves the project's folder as it was, with the perso
     expect(await type(merge), merge).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
     expect(state(), merge).toEqual(before);
     expect(existsSync(join(project.dir, ".git/MERGE_HEAD")), merge).toBe(false);
+  }
+  // These write the files before git asks.
+  for (const command of [
+    "cherry-pick qm/fox",
+    "cherry-pick main..qm/fox",
+    "reset --keep qm/fox",
+    "checkout -B main qm/fox",
+  ]) {
+    expect(await type(`git -C ${project.dir} ${command}`), command).toMatch(
+      /^Quillmoor: .* is held\. Not yet: 'Your look' has not/,
+    );
+    expect(state(), command).toEqual(before);
+    expect(project.git("status"), command).not.toContain("cherry-pick");
   }
   engine.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");

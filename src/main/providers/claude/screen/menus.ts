@@ -179,6 +179,18 @@ export function anyMenu(screen: Screen): boolean {
   return readers.some((read) => read(screen)) || dialog(lines) !== null;
 }
 
+/** The last words of a prompt above the input box. */
+const WAITS = /^\s*(?:send or clear your message to answer|you can answer in a moment)\b/i;
+
+export function promptWaits(screen: Screen): boolean {
+  const lines = linesOf(screen);
+  const at = lines.findLastIndex((line) => WAITS.test(line));
+  // Between them there is at most a note at the right edge.
+  return (
+    at >= 0 && boxBelow(lines, at) && !lines.slice(at + 1, inputBox(lines)!.top).some((line) => /^ {0,8}\S/.test(line))
+  );
+}
+
 const PLANNED = /ready to execute|ready to code\?|here is claude's plan/i;
 
 export function planMenu(screen: Screen): PlanMenu | null {

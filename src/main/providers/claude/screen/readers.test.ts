@@ -283,6 +283,18 @@ describe("Claude Code's screens", () => {
     expect([ui.anyMenu(shown(screen)), ui.isCut?.(shown(screen))]).toEqual([true, true]);
     expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [] });
   });
+  test.each([
+    ["Send or clear your message to answer · ctrl+s to stash", "say th", true],
+    ["You can answer in a moment", "", true],
+    ["You can answer in a moment\n\n✻ Worked for 3s", "", false],
+  ])("a prompt that takes no keys while something is written: %s", (hint, typed, waits) => {
+    const rule = "─".repeat(94);
+    const asks = " Do you want to proceed?\n   1. Yes\n   2. No\n";
+    const screen = shown(
+      `${rule}\n${asks}\n  ${hint}\n${" ".repeat(70)}◐ medium · /effort\n${rule}\n❯ ${typed}\n${rule}\n  ok`,
+    );
+    expect([ui.promptWaits?.(screen), ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([waits, false, true]);
+  });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
     expect(ui.btwOverlay(shown(screen))).toEqual((expected["side question"] as { aside: object }).aside);
