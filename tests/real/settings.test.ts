@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
+import { menuKey } from "../../src/shared/prompts";
 import { type Model, startModel } from "../support/model";
 import { type Office, openOffice } from "../support/office";
 import { claudeHome, installClaude } from "./program";
@@ -132,4 +133,22 @@ test("a subagent that is open in the terminal gets nothing that was meant for th
   await office.ask("chat:interrupt", id);
   await atRest();
   expect(await office.screen(id)).toMatch(/● main\n. ◯ general-purpose/);
+});
+
+test.each([
+  ["/cost", "Total cost|Estimated cost"],
+  ["/config", "Auto-compact"],
+  ["/effort", "Faster"],
+])("the panel of %s is read and closed in the window", async (command, shows) => {
+  await hire();
+  await send(command);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  expect(menu).toMatchObject({
+    options: [],
+    context: expect.stringMatching(shows),
+    hint: expect.stringContaining("esc to"),
+  });
+  expect(menu?.terminalOnly ?? menu?.cancellable).toBeUndefined();
+  await office.ask("menu:cancel", id, menuKey(menu!));
+  await say("say next");
 });
