@@ -103,11 +103,8 @@ async function round(seed: number): Promise<string> {
 
   const after = state(repo);
   const story = `seed ${seed}: ${squash ? "squash " : ""}${died ? `${death} died ` : ""}${hook ? `hook ${JSON.stringify(hook)} ${refuses} ` : ""}${error}`;
-  // What a hook wrote may as well be the person's work since: it stands as it is.
-  const isTheirs = died && hook?.length && after.head === before.head && after.status !== before.status;
-  const left = isTheirs ? ", left" : "";
-  if (!left && after.head === before.head) expect(after, story).toEqual(before);
-  else if (!left) {
+  if (after.head === before.head) expect(after, story).toEqual(before);
+  else {
     expect(after.merging, story).toBe(false);
     if (!hook?.length) {
       expect(after.status, story).toBe(before.status);
@@ -117,10 +114,10 @@ async function round(seed: number): Promise<string> {
   const own = readdirSync(join(repo.dir, ".git")).filter(
     (name) => /lock|quillmoor|_MSG$/.test(name) && name !== "COMMIT_EDITMSG",
   );
-  expect(own, story).toEqual(left ? expect.anything() : []);
+  expect(own, story).toEqual([]);
   rmSync(repo.dir, { recursive: true });
   rmSync(worktree, { recursive: true });
-  return died ? `${death} died${left}` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
+  return died ? `${death} died` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
 }
 
 test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 60_000 }, async (seed) => {
