@@ -233,6 +233,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
   // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
   expect(await type("git push -q origin HEAD")).toBe("");
+  expect(held.list()[0]?.merges).toBe(true);
   expect([door, window].map((id) => engine.byId(id)?.landed)).toEqual([undefined, undefined]);
   expect(engine.byId(window)?.status).toBe("open");
 
