@@ -107,8 +107,11 @@ export interface Interrupt {
   before: Screen;
   /** No further key follows. */
   done: boolean;
-  /** What was stopped, on its way back to the message box; `stands` tells whether the program's box holds a text. */
-  giveBack?: (stands: (text: string) => boolean) => void;
+  /**
+   * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
+   * `stands` tells whether it holds a text.
+   */
+  giveBack?: (shown: string, stands: (text: string) => boolean) => void;
 }
 
 export interface Command {

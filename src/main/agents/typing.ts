@@ -123,7 +123,10 @@ export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Prom
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
-    giveBack((text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true);
+    giveBack(
+      typed,
+      (text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true,
+    );
   }
   return provider.screen.clearBox(io);
 }

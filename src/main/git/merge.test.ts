@@ -192,12 +192,18 @@ describe("a merge in whose midst the app ended", () => {
   });
 
   it("is taken back with its conflicts, and forgotten where only the end was missing", async () => {
-    repo.commit("mine", { "a ü": "mine\n" });
+    repo.git("checkout", "-q", "qm/scout");
+    repo.commit("in a folder", { "new.d/one": "1\n" });
+    repo.git("checkout", "-q", "main");
+    repo.commit("mine", { "a ü": "mine\n", "new.d": "a file\n" });
+    const before = state();
     await begun();
     merge();
     expect(repo.git("status", "--porcelain")).toContain("UU");
+    expect(readdirSync(repo.dir)).toContain("new.d~HEAD");
     await settleIn(repo.dir);
-    expect(repo.git("status", "--porcelain")).toBe("");
+    expect(state()).toEqual(before);
+    expect(readFileSync(join(repo.dir, "new.d"), "utf8")).toBe("a file\n");
 
     await begun();
     merge("-s", "ours");

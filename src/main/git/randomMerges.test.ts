@@ -64,20 +64,26 @@ async function round(seed: number): Promise<string> {
     chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
   }
   const before = state(repo);
-  const death = chance(0.4) ? pick(["both", "app"]) : "";
+  const death = chance(0.5) ? pick(["both", "app", "app between two commands"]) : "";
+  const isOld = chance(0.2);
   const dead = join(tempFolder(), "dead");
-  if (death) {
+  if (death || isOld) {
     const bin = join(dirname(dead), "git");
     const wait = (below(30) / 100).toFixed(2);
     const script = [
       "#!/bin/bash",
-      `[ -e '${dead}' ] && exit 1`,
-      `case " $* " in *" merge --"*|*" commit -m"*) ;; *) exec git "$@";; esac`,
-      `setsid git "$@" & git=$!`,
-      `sleep ${wait}; kill -0 $git 2>/dev/null || { wait $git; exit; }`,
-      `touch '${dead}'`,
-      death === "both" ? "kill -9 -- -$git; wait $git" : "wait $git",
-      "exit 137",
+      isOld ? '[ "$1" = merge-tree ] && exit 129' : "",
+      death ? `[ -e '${dead}' ] && exit 1` : 'exec git "$@"',
+      ...(death.endsWith("commands")
+        ? [`echo >> '${dead}.calls'; [ $(wc -l < '${dead}.calls') -lt ${5 + below(45)} ] && exec git "$@"`]
+        : [
+            `case " $* " in *" merge --"*|*" commit -m"*) ;; *) exec git "$@";; esac`,
+            `setsid git "$@" & git=$!`,
+            `sleep ${wait}; kill -0 $git 2>/dev/null || { wait $git; exit; }`,
+            `touch '${dead}'`,
+            death === "both" ? "kill -9 -- -$git; wait $git" : "wait $git",
+          ]),
+      `touch '${dead}'; exit 137`,
     ];
     writeFileSync(bin, script.join("\n"), { mode: 0o755 });
     runGit({ source: "system", bin, env: {}, pathDirs: [] });

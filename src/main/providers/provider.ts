@@ -232,6 +232,8 @@ export interface ScreenReader {
   looksWorking(screen: Screen): boolean;
   /** Something is open that would take or swallow what is typed. */
   anyMenu(screen: Screen): boolean;
+  /** A prompt is still there and takes no keys, until what is being written below it is sent or cleared. */
+  promptWaits?(screen: Screen): boolean;
   planMenu(screen: Screen): PlanMenu | null;
   genericMenu(screen: Screen): ScreenMenu | null;
   /** The terminal is too small for what is open: parts of it are scrolled away. */
