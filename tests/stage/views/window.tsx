@@ -1,7 +1,7 @@
 import { App } from "../../../src/renderer/shell/App";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
 import { remove } from "../../../src/renderer/state/agentActions";
-import { toggleBars } from "../../../src/renderer/state/layout";
+import { showPanel, toggleBars } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
@@ -54,6 +54,25 @@ export const scenes: Record<string, Scene> = {
     answers: crew({ count: 20 }),
     memory: { ...selected, "qm.officeHidden": "1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
     play: (stage) => stir(stage, 20),
+  }),
+  /** The profile card of one that asks. */
+  "card-asks": app({
+    answers: crew({ count: 6 }),
+    memory: { "qm.selected": "agent-1" },
+    play(stage) {
+      stir(stage, 6);
+      setTimeout(showPanel, 300);
+      setTimeout(() => open("card", { n: 1 }), 600);
+    },
+  }),
+  "card-asks-terminals": app({
+    answers: { ...crew({ count: 6 }), ...shells() },
+    memory: { "qm.selected": "agent-1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
+    play(stage) {
+      stir(stage, 6);
+      setTimeout(showPanel, 300);
+      setTimeout(() => open("card", { n: 1 }), 600);
+    },
   }),
   terminals: app({
     answers: { ...crew(), ...shells() },
