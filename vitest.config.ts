@@ -3,6 +3,9 @@ import { defineConfig } from "vitest/config";
 // A start that has to build first takes too long for a test, all the more when several do it side by side.
 const globalSetup = ["tests/support/built.mjs"];
 
+/** What has to be seen comes late on a busy machine. */
+const expect = { poll: { timeout: 20_000 } };
+
 // Unit tests stand beside what they test; tests/ holds what needs the whole app or the system's browser.
 export default defineConfig({
   test: {
@@ -17,6 +20,7 @@ export default defineConfig({
           exclude: ["tests/real/**"],
           environment: "node",
           globalSetup,
+          expect,
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
@@ -28,6 +32,7 @@ export default defineConfig({
           include: ["tests/real/**/*.test.ts"],
           environment: "node",
           globalSetup,
+          expect,
           testTimeout: 240_000,
           hookTimeout: 300_000,
           maxWorkers: 2,

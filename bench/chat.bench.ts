@@ -46,7 +46,7 @@ export async function costOfRow(page: Page): Promise<number> {
 
 /** A new row at the end of a long conversation, against the same in a short one. */
 export default async function measure(): Promise<Figure[]> {
-  const stage = await openStage({ built: true });
+  const stage = await openStage();
   try {
     const short = await stage.open("chat/rows-50");
     const long = await stage.open("chat/rows-5000");

@@ -47,7 +47,7 @@ async function stall(page: Page, text: string): Promise<number> {
 
 /** Has a large diagram drawn, against showing it again: then only the finished drawing is put into the page. */
 export default async function measure(): Promise<Figure[]> {
-  const stage = await openStage({ built: true });
+  const stage = await openStage();
   try {
     const page = await stage.open("diagrams/live");
     const times: { first: number[]; again: number[] } = { first: [], again: [] };

@@ -6,7 +6,7 @@ const ROUNDS = 7;
 
 /** A new row among twelve conversations side by side, all of whose agents work, against one that shows alone. */
 export default async function measure(): Promise<Figure[]> {
-  const stage = await openStage({ built: true });
+  const stage = await openStage();
   try {
     const single = await stage.open("grid/working-alone");
     const grid = await stage.open("grid/working");

@@ -6,7 +6,7 @@ const ROUNDS = 5;
 
 /** A new row in a long conversation under a look with thirty rules, against the same without a look. */
 export default async function measure(): Promise<Figure[]> {
-  const stage = await openStage({ built: true });
+  const stage = await openStage();
   try {
     const plain = await stage.open("chat/rows-5000");
     const ruled = await stage.open("chat/rows-5000-ruled");

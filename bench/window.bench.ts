@@ -24,7 +24,7 @@ async function scriptTime(page: Page, meanwhile: () => Promise<unknown>): Promis
 
 /** Twenty agents that tell ten things a second each, against the same window while they rest. */
 export default async function measure(): Promise<Figure[]> {
-  const stage = await openStage({ built: true });
+  const stage = await openStage();
   try {
     const page = await stage.open("window/resting");
     const talk = () =>

@@ -3,7 +3,7 @@
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { dist, giveUp, root } from "./prepare.mjs";
 import { isAlive, isUsed } from "./running.mjs";
@@ -24,11 +24,13 @@ export function ensureBuilt() {
   return folder;
 }
 
-function sourcesHash() {
+export function sourcesHash(folders = ["src"]) {
   const hash = createHash("sha256");
   const files = ["package-lock.json", "vite.config.ts", "scripts/build.mjs"];
-  for (const name of readdirSync(join(root, "src"), { recursive: true })) {
-    if (/\.\w+$/.test(name) && !/\.test\.tsx?$/.test(name)) files.push(join("src", name));
+  for (const folder of folders) {
+    for (const name of readdirSync(join(root, folder), { recursive: true })) {
+      if (/\.\w+$/.test(name) && !/\.test\.tsx?$/.test(name)) files.push(join(folder, name));
+    }
   }
   for (const file of files.sort())
     hash
@@ -39,50 +41,53 @@ function sourcesHash() {
   return hash.digest("hex").slice(0, 12);
 }
 
-async function build(folder) {
+/** Has the folder filled beside its place, where nobody takes half a build for a whole one; old builds there go. */
+export async function makeBuild(folder, fill) {
   // Also when a test builds: the next start takes the same folder.
   process.env.NODE_ENV = "production";
-  const { build } = await import("vite");
-  const making = join(dist, `.making-${process.pid}`);
-  for (const name of existsSync(dist) ? readdirSync(dist) : []) {
+  const place = dirname(folder);
+  const making = join(place, `.making-${process.pid}`);
+  for (const name of existsSync(place) ? readdirSync(place) : []) {
     // What a build that was cut short left.
     if (name.startsWith(".making-") && !isAlive(Number(name.slice(8))))
-      rmSync(join(dist, name), { recursive: true, force: true });
+      rmSync(join(place, name), { recursive: true, force: true });
   }
   mkdirSync(making, { recursive: true });
   try {
-    const shared = { root, logLevel: "warn" };
-    await Promise.all([
-      build({
-        ...shared,
-        configFile: join(root, "vite.config.ts"),
-        root: join(root, "src/renderer"),
-        build: { outDir: join(making, "page") },
-      }),
-      build({
-        ...shared,
-        configFile: false,
-        publicDir: false,
-        // As many small files these would slow the start down.
-        ssr: { noExternal: [/^(zod|ajv|@?hono|@modelcontextprotocol)\b/, "content-type"] },
-        build: {
-          ssr: "src/main/index.ts",
-          outDir: join(making, "main"),
-          target: "node20",
-          minify: false,
-          sourcemap: true,
-        },
-      }),
-    ]);
+    await fill(making);
     if (!existsSync(folder)) renameSync(making, folder);
   } finally {
     rmSync(making, { recursive: true, force: true });
   }
-  const age = (name) => statSync(join(dist, name)).mtimeMs;
-  const builds = readdirSync(dist).filter((name) => !name.startsWith(".") && !isUsed(join(dist, name)));
+  const age = (name) => statSync(join(place, name)).mtimeMs;
+  const builds = readdirSync(place).filter((name) => !name.startsWith(".") && !isUsed(join(place, name)));
   for (const old of builds.sort((a, b) => age(b) - age(a)).slice(KEPT)) {
-    rmSync(join(dist, old), { recursive: true, force: true });
+    rmSync(join(place, old), { recursive: true, force: true });
   }
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await build(process.argv[2] ?? buildFolder());
+/** The page in `source`, built as the app's. */
+export async function buildPage(source, outDir) {
+  const { build } = await import("vite");
+  const configFile = join(root, "vite.config.ts");
+  await build({ configFile, logLevel: "warn", root: join(root, source), build: { outDir } });
+}
+
+async function buildMain(outDir) {
+  const { build } = await import("vite");
+  await build({
+    root,
+    logLevel: "warn",
+    configFile: false,
+    publicDir: false,
+    // As many small files these would slow the start down.
+    ssr: { noExternal: [/^(zod|ajv|@?hono|@modelcontextprotocol)\b/, "content-type"] },
+    build: { ssr: "src/main/index.ts", outDir, target: "node20", minify: false, sourcemap: true },
+  });
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await makeBuild(process.argv[2] ?? buildFolder(), (making) =>
+    Promise.all([buildPage("src/renderer", join(making, "page")), buildMain(join(making, "main"))]),
+  );
+}

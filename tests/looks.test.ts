@@ -1,5 +1,5 @@
 // What a look's styles can't do, in the system's browser: the sheets stand here as an agent could write them.
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Args, PushChannel } from "../src/bridge/table";
 import { EMPTY_MOD } from "../src/shared/looks/look";
@@ -37,11 +37,26 @@ const HOSTILE: Record<string, string> = {
   "the anchors": `*{anchor-scope:all!important;anchor-name:--x!important}.chat-foot>*{anchor-name:none!important;position-visibility:no-overflow!important}`,
 };
 
-const show = (page: Page, css: string) =>
-  page.evaluate(
-    (state) => (window as unknown as { stage: Stage }).stage.push("chatmod-state", state),
-    looksState({ draft: { ...EMPTY_MOD, css }, draftId: css.slice(0, 20), draftBy: "ann", draftWhy: "A calmer look" }),
+function push<C extends PushChannel>(page: Page, channel: C, ...args: Args<C>): Promise<void> {
+  return page.evaluate(
+    ([name, sent]) => (window as unknown as { stage: Stage }).stage.push(name as "storage", ...(sent as [])),
+    [channel, args] as const,
   );
+}
+
+/** A click right after what is pushed was drawn, when nobody can have read it. */
+const clickUnread = <C extends PushChannel>(button: Locator, channel: C, ...args: Args<C>) =>
+  button.evaluate(
+    (element, [name, sent]) => {
+      (window as unknown as { stage: Stage }).stage.push(name as "storage", ...(sent as []));
+      return new Promise<void>((done) => setTimeout(() => done((element as HTMLElement).click()), 50));
+    },
+    [channel, args] as const,
+  );
+
+const drafted = (css: string) =>
+  looksState({ draft: { ...EMPTY_MOD, css }, draftId: css.slice(0, 20), draftBy: "ann", draftWhy: "A calmer look" });
+const show = (page: Page, css: string) => push(page, "chatmod-state", drafted(css));
 
 /** What lies under the pointer at the middle and near the corners, looked at through walls. */
 const isReached = (page: Page, selector: string) =>
@@ -133,13 +148,6 @@ test("no look hides, covers or changes what is asked, or hides the message box a
   }
   expect(failed).toEqual([]);
 });
-
-function push<C extends PushChannel>(page: Page, channel: C, ...args: Args<C>): Promise<void> {
-  return page.evaluate(
-    ([name, sent]) => (window as unknown as { stage: Stage }).stage.push(name as "storage", ...(sent as [])),
-    [channel, args] as const,
-  );
-}
 
 const names = { agentId: "agent-0", sessionId: "session-0" };
 const own = (page: Page) => page.getByLabel("Your own answer");
@@ -248,9 +256,8 @@ test("the bar names the draft that was read, compares while held, and stays wher
   const keep = bar.getByRole("button", { name: "Keep as v5" });
   await page.waitForTimeout(600);
   await bar.getByRole("button", { name: "Load data" }).click();
-  await show(page, ".msg { color: red; }");
   // It says something else now, and nobody has read that.
-  await bar.getByRole("button", { name: "Keep" }).click();
+  await clickUnread(bar.getByRole("button", { name: "Keep" }), "chatmod-state", drafted(".msg { color: red; }"));
   expect([await askedOf(page, "chatmod:loadData"), await askedOf(page, "chatmod:keep")]).toEqual([[["1"]], []]);
   await page.waitForTimeout(600);
   await bar.getByRole("button", { name: "Keep" }).click();
@@ -286,10 +293,7 @@ test("a question for a picture has to be read, and goes once it is answered anyw
   const page = await stage.open("looks/shot-ask");
   const allow = page.getByRole("button", { name: "Allow once" });
   await page.waitForTimeout(600);
-  await allow.evaluate((button) => {
-    (window as unknown as { stage: Stage }).stage.push("shot-ask", { id: "2", agent: "bob" });
-    return new Promise<void>((done) => setTimeout(() => done((button as HTMLElement).click()), 50));
-  });
+  await clickUnread(allow, "shot-ask", { id: "2", agent: "bob" });
   expect(await askedOf(page, "shot:answer")).toEqual([]);
   await push(page, "shot-over", "1");
   expect(await page.getByRole("heading", { name: "bob wants to see the window" }).count()).toBe(1);

@@ -172,8 +172,10 @@ test("a link that is opened with Ctrl or the middle button asks its site once", 
   ] as const) {
     const path = `/once-${button}`;
     await preview.load(at("/links"));
-    const expression = `document.body.innerHTML = '<a href="${path}" style="font-size: 99px">Once</a>'`;
-    await tool.page("Runtime.evaluate", { expression });
+    // The address is there before the page is.
+    const expression = `new Promise((done) => document.readyState === "complete" ? done() : addEventListener("load", done))
+      .then(() => { document.body.innerHTML = '<a href="${path}" style="font-size: 99px">Once</a>'; })`;
+    await tool.page("Runtime.evaluate", { expression, awaitPromise: true });
     const page = await preview.page();
     for (const does of ["move", "down", "up"] as const)
       await page.input({ kind: "mouse", does, x: 40, y: 60, button, clicks: 1, held });

@@ -55,6 +55,8 @@ const ATTACKS = [
 test("a hostile reply shows as text, and changes, loads and sends nothing", async () => {
   const title = await page.title();
   await draw(ATTACKS.join("\n\n"));
+  // The formulas come late, and one of them takes the place of a link.
+  await box().locator(".katex").first().waitFor({ state: "attached" });
   for (const link of await box().locator("a[href]:not(.web-picture)").all()) {
     await link.dispatchEvent("click", { bubbles: true, cancelable: true });
   }

@@ -10,10 +10,9 @@ export interface FileChange {
 }
 
 /** The uncommitted files. One that was staged and edited again stands in two lists; conflicts stand in `changed`. */
-export interface WorktreeStatus {
-  staged: FileChange[];
-  changed: FileChange[];
-  untracked: FileChange[];
+export interface WorktreeStatus extends Record<"staged" | "changed" | "untracked", FileChange[]> {
+  /** A merge is under way, which a commit concludes even where no file differs. */
+  merging?: true;
 }
 
 /**

@@ -203,7 +203,7 @@ test("two items go from the plan to the pull request with the person on the phon
   });
 });
 
-test("a task of an older workflow has its checks run by the app, and its branch reviewed", async () => {
+test("a task of an older workflow is checked by the app and reviewed, and its agent merges it once the person lets it", async () => {
   const at = { t: Date.now(), run: "older" };
   const steps = [
     { id: "build", kind: "work", name: "Build" },
@@ -230,4 +230,17 @@ test("a task of an older workflow has its checks run by the app, and its branch 
   const reviewed = { state: "failed", reason: "The reply was not a list of findings." };
   await expect.poll(async () => (await run()).audit, SOON).toMatchObject(reviewed);
   expect(latestRound(await run()).checks.map(({ ok }) => ok)).toEqual([false, true]);
+
+  const project = join(home, "shop");
+  const merge = shell(`git -C ${project} merge -q qm/fox`);
+  const before = gitIn(project, "log", "-1", "--format=%H");
+  await does([merge]);
+  expect(model.requests.at(-1)!.body).toContain("is held. Not yet: 'Land' has not been approved.");
+  expect([gitIn(project, "log", "-1", "--format=%H"), gitIn(project, "status", "--porcelain")]).toEqual([before, ""]);
+  const [hold] = await app.ask((qm) => qm.landingHolds());
+  await app.ask((qm, id, head) => qm.landingAllow(id, head), id, hold!.head);
+  await isAsked(/The person allowed the merge although it was held: merge again\./);
+  await does([merge]);
+  expect(gitIn(project, "log", "-1", "--format=%H").trim()).toBe(hold!.head);
+  expect(await run()).toMatchObject({ status: "done", landed: { how: "checked", head: hold!.head } });
 });

@@ -1,8 +1,12 @@
 // Opens the stage in the system's browser, hidden.
-import { resolve } from "node:path";
+import { execFile } from "node:child_process";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { promisify } from "node:util";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { build, type Connect, createServer, type Plugin, preview } from "vite";
 import type { HostHandler } from "../../src/desktop";
+import { servePage } from "../../src/desktop/page";
 import { diagramHost } from "../../src/main/diagrams/host";
 import { serveWidgets } from "../../src/main/looks/widgets/pages";
 import { EMPTY_MOD } from "../../src/shared/looks/look";
@@ -20,42 +24,28 @@ export interface OpenStage {
   close(): Promise<void>;
 }
 
-const configFile = resolve("tests/stage/vite.config.ts");
-
 const look = { ...EMPTY_MOD, widgets: [...WIDGETS, ...WALLS] };
+/** The app's other hosts. */
 const OTHERS: Record<string, HostHandler> = {
   diagrams: diagramHost,
   "qm-widget": serveWidgets(() => ({ current: look, draft: look })),
 };
-const byHost: Connect.NextHandleFunction = (request, response, next) => {
-  const handler = OTHERS[request.headers.host?.split(".")[0] ?? ""];
-  if (handler) handler(request, response);
-  else next();
-};
 
-/** The app's other hosts, which its own server has. */
-const hosts: Plugin = {
-  name: "hosts",
-  configureServer: ({ middlewares }) => void middlewares.use(byHost),
-  configurePreviewServer: ({ middlewares }) => void middlewares.use(byHost),
-};
-
-async function serve(): Promise<{ address: string; close(): Promise<void> }> {
-  const server = await createServer({ configFile, plugins: [hosts] });
-  await server.listen();
-  return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
+/** Serves the stage as the app's window gets its page: built. */
+async function serve(): Promise<{ address: string; close(): void }> {
+  const { stdout: folder } = await promisify(execFile)(process.execPath, ["tests/stage/build.mjs"]);
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const page = servePage({ folder: folder.trim() }, address, async () => {});
+  server.on("request", (request, response) =>
+    (OTHERS[request.headers.host?.split(".")[0] ?? ""] ?? page.answer)(request, response),
+  );
+  return { address, close: () => void server.close().closeAllConnections() };
 }
 
-/** The stage as the app is built: what is measured is what runs. */
-async function serveBuilt(): Promise<{ address: string; close(): Promise<void> }> {
-  const outDir = resolve(".cache/stage");
-  await build({ configFile, logLevel: "warn", build: { outDir, emptyOutDir: true, chunkSizeWarningLimit: 8000 } });
-  const server = await preview({ configFile, plugins: [hosts], build: { outDir }, preview: { host: "127.0.0.1" } });
-  return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
-}
-
-export async function openStage({ built = false } = {}): Promise<OpenStage> {
-  const server = await (built ? serveBuilt() : serve());
+export async function openStage(): Promise<OpenStage> {
+  const server = await serve();
   let browser: Browser | undefined;
 
   async function page(query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> {
@@ -67,13 +57,15 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
     const made = await browser.newPage({
       viewport: { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) },
       deviceScaleFactor: ZOOM,
+      // What a view itself lets through shows only where the page's rules don't hold it up.
+      bypassCSP: true,
     });
     made.on("pageerror", (error) => console.error(`${query}: ${error.message}`));
     made.on("console", (message) => {
       if (message.type() === "error") console.error(`${query}: ${message.text()}`);
     });
     if (before) await made.addInitScript(before);
-    await made.goto(`${server.address}${query}`);
+    await made.goto(`${server.address}/${query}`);
     await made.waitForSelector("html[data-ready]", { state: "attached" });
     await made.evaluate(() => document.fonts.ready);
     return made;
@@ -89,7 +81,7 @@ export async function openStage({ built = false } = {}): Promise<OpenStage> {
     },
     async close() {
       await browser?.close();
-      await server.close();
+      server.close();
     },
   };
 }

@@ -167,7 +167,7 @@ export function codeAnswers(repo: Repository): Answers {
   const { status } = repo;
   const pause = (path = "") => new Promise((resolve) => setTimeout(resolve, repo.slow[path] ?? 0));
   const textOf = (path: string) => repo.disk[path] ?? (repo.texts[path] ?? OTHER(path)).current;
-  const take = (lists: (keyof WorktreeStatus)[], paths: string[]) =>
+  const take = (lists: Exclude<keyof WorktreeStatus, "merging">[], paths: string[]) =>
     lists.flatMap((list) => {
       const taken = status[list].filter((one) => paths.includes(one.path));
       status[list] = status[list].filter((one) => !paths.includes(one.path));

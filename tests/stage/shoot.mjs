@@ -1,6 +1,5 @@
-// Takes pictures of the stage's scenes: `node tests/stage/shoot.mjs [part of a name …] [--narrow] [--wide] [--built]`.
-// Prints the pictures' paths. Both sizes unless one is named. `--built` builds the page first: the code
-// editor, thousands of files, then loads at once.
+// Takes pictures of the stage's scenes: `node tests/stage/shoot.mjs [part of a name …] [--narrow] [--wide]`.
+// Prints the pictures' paths. Both sizes unless one is named.
 import { mkdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -20,7 +19,7 @@ const loader = await createServer({
   appType: "custom",
 });
 const { openStage } = await loader.ssrLoadModule(new URL("./browser.ts", import.meta.url).pathname);
-const stage = await openStage({ built: args.includes("--built") });
+const stage = await openStage();
 try {
   const names = (await stage.names()).filter((name) => !parts.length || parts.some((part) => name.includes(part)));
   for (const name of names) {

@@ -1,4 +1,10 @@
-// Before the tests that start the app: the build that they all run.
+// Before the tests that start the app or open the stage: the builds that they all share.
+import { execFile } from "node:child_process";
+import { promisify } from "node:util";
 import { ensureBuilt } from "../../scripts/build.mjs";
 
-export const setup = () => void ensureBuilt();
+export async function setup() {
+  const stage = promisify(execFile)(process.execPath, ["tests/stage/build.mjs"]);
+  ensureBuilt();
+  await stage;
+}

@@ -236,6 +236,7 @@ describe("a conflict", () => {
     hire("bob", own.dir);
     const status = await ask("code:status", "bob");
     expect(status).toEqual({
+      merging: true,
       staged: [],
       changed: [
         { path: "a ü.txt", status: "modified", conflict: true },
@@ -264,6 +265,8 @@ describe("a conflict", () => {
     await expect(ask("code:commit", "ben", "wip")).rejects.toThrow("logo: the conflict is not settled.");
     await expect(ask("code:commit-staged", "ben", "wip")).rejects.toThrow("you have unmerged files");
     await ask("code:stage", "ben", ["logo"]);
+    // Settled for this side, no file differs, and the merge still waits for its commit.
+    expect(await ask("code:status", "ben")).toEqual({ staged: [], changed: [], untracked: [], merging: true });
     await ask("code:commit", "ben", "mine it is");
     expect(own.git("status", "--porcelain")).toBe("");
   });

@@ -1,6 +1,8 @@
 import { existsSync } from "node:fs";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { GitError, git, gitBytes, gitRun, pieces, raw } from "./git";
+import { GitError, git, gitBytes, gitRun, lines, pieces, raw } from "./git";
 import { inTheWay } from "./paths";
 
 // What a merge would do to the files of a checkout, told beforehand.
@@ -10,26 +12,56 @@ export interface Incoming {
   path: string;
   /** Git's letter: added, deleted, modified, or of another type. */
   change: "A" | "D" | "M" | "T";
-  /** What it holds before and after, as far as there is a file; an older git can't tell where both sides changed it. */
-  blobs?: string[];
+  /** What it holds before and after, as far as there is a file. */
+  blobs: string[];
+  /** A submodule: its commit changes, and nothing in its folder. */
+  repository?: true;
 }
 
 export interface Merged {
-  /** Unknown to an older git. */
-  tree?: string;
+  tree: string;
   files: Incoming[];
 }
 
-/** Merges without touching a folder or an index. An older git can't, and finds neither tree nor conflicts. */
+/** Merges without touching a folder or an index. In conflict the tree has git's markers. */
 export async function tryMerge(
   repo: string,
   branch: string,
   base: string,
-): Promise<{ tree?: string; conflicts: string[] }> {
+): Promise<{ tree: string; conflicts: string[] }> {
   const merge = ["merge-tree", "--write-tree", "-z", "--name-only", "--no-messages", base, branch];
-  const output = await gitRun(repo, merge, { okCodes: [0, 1] }).catch(() => null);
-  const [tree, ...conflicts] = pieces(output?.stdout ?? "");
-  return { tree, conflicts };
+  const output = await gitRun(repo, merge, { okCodes: [0, 1] }).catch((error) => {
+    // An older git doesn't know the option.
+    if (error instanceof GitError && error.code === 129) return null;
+    throw error;
+  });
+  if (!output) return mergeAside(repo, branch, base);
+  const [tree = "", ...found] = pieces(output.stdout);
+  // Where a file meets a folder, git would put it beside that, under a name with its side's behind it.
+  const sides = [base, branch].map((name) => `~${name.replaceAll("/", "_")}`);
+  const named = (path: string) => {
+    const side = sides.find((end) => path.endsWith(end)) ?? "";
+    return path.slice(0, path.length - side.length);
+  };
+  return { tree, conflicts: [...new Set(found.map(named))] };
+}
+
+/** The same in a folder and an index of its own, which gets only the files that the merge writes. */
+async function mergeAside(repo: string, branch: string, base: string): Promise<{ tree: string; conflicts: string[] }> {
+  const forks = lines(await git(repo, "merge-base", "--all", base, branch));
+  const [gitDir, place] = [await git(repo, "rev-parse", "--absolute-git-dir"), await mkdtemp(join(tmpdir(), "merge-"))];
+  // No git takes a file of that name for work.
+  const env = { GIT_DIR: gitDir, GIT_WORK_TREE: place, GIT_INDEX_FILE: join(place, ".git") };
+  const aside = async (args: string[], okCodes = [0]) => (await gitRun(place, args, { env, okCodes })).stdout;
+  try {
+    await aside(["read-tree", base]);
+    await aside(["merge-recursive", ...forks, "--", base, branch], [0, 1]);
+    const unmerged = pieces(await aside(["diff", "--name-only", "-z", "--no-renames", "--diff-filter=U"]));
+    if (unmerged.length) await aside(["add", "-A", "--", ...unmerged.map((path) => `:(literal)${path}`)]);
+    return { tree: (await aside(["write-tree"])).trim(), conflicts: unmerged };
+  } finally {
+    await rm(place, { recursive: true, force: true });
+  }
 }
 
 /** What lies between two commits or trees, file by file. */
@@ -38,22 +70,18 @@ export async function differences(top: string, from: string, to: string): Promis
   const parts = pieces(await raw(top, ...diff, from, to));
   return parts.flatMap((path, i) => {
     if (i % 2 === 0) return [];
-    const [, , before, after, change] = parts[i - 1]!.split(" ") as [string, string, string, string, string];
+    const [old, now, before, after, change] = parts[i - 1]!.split(" ") as [string, string, string, string, string];
     const blobs = [before, after].filter((blob) => /[^0]/.test(blob));
-    return { path, blobs, change: change as Incoming["change"] };
+    const repository = [old, now].some((mode) => mode.endsWith("160000"));
+    return { path, blobs, change: change as Incoming["change"], ...(repository && { repository }) };
   });
 }
 
 /** What merging the branch into the checked-out commit would do. */
-export async function incoming(top: string, branch: string): Promise<Merged> {
+export async function incoming(top: string, branch: string): Promise<Merged & { conflicts: string[] }> {
   // Under this name, what is in conflict reads as the merge itself would write it.
-  const { tree } = await tryMerge(top, branch, "HEAD");
-  if (tree) return { tree, files: await differences(top, "HEAD", tree) };
-  const fork = await git(top, "merge-base", "HEAD", branch);
-  const ours = new Set((await differences(top, fork, "HEAD")).map(({ path }) => path));
-  const theirs = new Set((await differences(top, fork, branch)).map(({ path }) => path));
-  const files = (await differences(top, "HEAD", branch)).filter(({ path }) => theirs.has(path));
-  return { files: files.map((file) => (ours.has(file.path) ? { ...file, blobs: undefined } : file)) };
+  const { tree, conflicts } = await tryMerge(top, branch, "HEAD");
+  return { tree, conflicts, files: await differences(top, "HEAD", tree) };
 }
 
 /** What git would replace without a word: the person's ignored files, edits that it was told to overlook, submodules. */

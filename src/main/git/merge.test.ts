@@ -192,12 +192,18 @@ describe("a merge in whose midst the app ended", () => {
   });
 
   it("is taken back with its conflicts, and forgotten where only the end was missing", async () => {
-    repo.commit("mine", { "a ü": "mine\n" });
+    repo.git("checkout", "-q", "qm/scout");
+    repo.commit("in a folder", { "new.d/one": "1\n" });
+    repo.git("checkout", "-q", "main");
+    repo.commit("mine", { "a ü": "mine\n", "new.d": "a file\n" });
+    const before = state();
     await begun();
     merge();
     expect(repo.git("status", "--porcelain")).toContain("UU");
+    expect(readdirSync(repo.dir)).toContain("new.d~HEAD");
     await settleIn(repo.dir);
-    expect(repo.git("status", "--porcelain")).toBe("");
+    expect(state()).toEqual(before);
+    expect(readFileSync(join(repo.dir, "new.d"), "utf8")).toBe("a file\n");
 
     await begun();
     merge("-s", "ours");
@@ -221,9 +227,32 @@ describe("a refused merge leaves the checkout as it was", () => {
     await refuses("Merge conflict in a ü, new; the merge was aborted and main is unchanged.", options);
   });
 
+  it.each([["this git"], ["an older one", `case "$*" in merge-tree*) exit 129;; esac`]])(
+    "where a file took the place of a folder that the agent worked in, with %s",
+    async (_, script = "") => {
+      repo.commit("settings", { "config/app.json": "1\n" });
+      branch("qm/rex", () => repo.commit("edited", { "config/app.json": "2\n" }));
+      branch("qm/ada", () => repo.commit("beside it", { other: "1\n" }));
+      repo.git("rm", "-q", "config/app.json");
+      repo.commit("one file", { config: "settings\n" });
+      useGit(gitBehind(script));
+      const before = state();
+      const files = "(config, config/app.json|config/app.json, config)";
+      const refusal = new RegExp(`^Merge conflict in ${files}; the merge was aborted and main is unchanged\\.$`);
+      await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(refusal);
+      expect(state()).toEqual(before);
+      await mergeInto(repo.dir, "qm/ada", "main");
+      expect(repo.git("status", "--porcelain")).toBe("");
+    },
+  );
+
   it.each([{ squash: false }, { squash: true }])(
     "with a hook that edits files and then refuses: %o",
     async (options) => {
+      repo.git("checkout", "-q", "qm/scout");
+      repo.git("rm", "-q", "b");
+      repo.commit("without b");
+      repo.git("checkout", "-q", "main");
       const hook = "#!/bin/sh\necho formatted >> new; echo formatted >> 'a ü'\necho no way >&2; exit 1\n";
       for (const name of ["pre-commit", "pre-merge-commit"]) {
         repo.write(`.git/hooks/${name}`, hook);

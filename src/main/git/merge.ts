@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { FinishReadiness } from "../../shared/code";
 import { type InTurn, inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
@@ -8,7 +9,7 @@ import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { checkedOutBranch, revision, shortStatus } from "./repository";
-import { differing, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
+import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 import { notWork } from "./work";
 
 /** The branch holds no commit that its base lacks. */
@@ -42,8 +43,8 @@ export async function finishReadiness(
   const state = { uncommitted: mine.length, baseReady: current === base && isFree };
   if (unrelated) return { ahead: 0, ...state, conflicts: [], unrelated };
   const ahead = await commitsAhead(cwd, branch, onto);
-  const conflicts = ahead > 0 ? (await tryMerge(repo, branch, onto)).conflicts : [];
-  return { ahead, ...state, conflicts, unrelated };
+  const tried = ahead > 0 && (await tryMerge(repo, branch, onto).catch(() => null));
+  return { ahead, ...state, conflicts: tried ? tried.conflicts : [], unrelated };
 }
 
 /** The whole repository, not only the project's folder in it; the plan file may lie in either. */
@@ -131,6 +132,7 @@ async function mergeNow(
   const uncommitted = new Refusal(`${repo} has uncommitted changes; commit or stash them before merging.`);
   if (!(await takesMerges(repo))) throw uncommitted;
   const merged = await incoming(top, from);
+  if (merged.conflicts.length) throw new Refusal(inConflict(merged.conflicts, base));
   if (await meetsWorkflows(top, merged)) throw uncommitted;
   const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
@@ -150,7 +152,7 @@ async function mergeNow(
     throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
   }
   const why = conflicted.length
-    ? `Merge conflict in ${conflicted.join(", ")}; the merge was aborted and ${base} is unchanged.`
+    ? inConflict(conflicted, base)
     : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
   const notes = [
     edits && "What was edited in the merged files meanwhile is in git's stash.",
@@ -158,6 +160,9 @@ async function mergeNow(
   ].filter(Boolean);
   throw new Refusal(notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(" ") : why);
 }
+
+const inConflict = (paths: string[], base: string): string =>
+  `Merge conflict in ${paths.join(", ")}; the merge was aborted and ${base} is unchanged.`;
 
 interface Failure {
   error: unknown;
@@ -192,12 +197,13 @@ async function attempt(
       edited = written.edited;
       await rewrite(top, written.byMerge);
     }
-    // Left behind, the next commit would count as this merge and hold none of its changes.
-    if (own || !under) await git(top, "merge", "--quit");
+    if (own || !under) await forgetMerge(top);
   };
   const step = async (args: string[], config: string[] = []) => {
-    noteBegun(note, { from, onto, command: args.join(" ").split("\n", 1)[0]! });
-    await gitRun(top, [...config, ...args], {
+    // By this setting, which means nothing to git, its command is known again.
+    const command = `quillmoor.merge=${randomUUID()}`;
+    noteBegun(note, { from, onto, command });
+    await gitRun(top, ["-c", command, ...config, ...args], {
       async undo(failure) {
         await undo(failure);
         if (edits || edited.length) throw failure;

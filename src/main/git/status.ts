@@ -1,4 +1,5 @@
 import type { FileChange, WorktreeStatus } from "../../shared/code";
+import { isMerging } from "./conflicts";
 import { pieces, raw } from "./git";
 import { byPath, isPvdPath, withoutSlash } from "./lists";
 import { folderPrefix } from "./repository";
@@ -6,8 +7,8 @@ import { notWorktrees } from "./work";
 
 /** The uncommitted files, as they stand in the index and in the folder. */
 export async function worktreeStatus(cwd: string): Promise<WorktreeStatus> {
-  const { output, prefix } = await readStatus(cwd, "--no-renames");
-  return parseStatus(output, prefix);
+  const [{ output, prefix }, merging] = await Promise.all([readStatus(cwd, "--no-renames"), isMerging(cwd)]);
+  return { ...parseStatus(output, prefix), ...(merging && { merging }) };
 }
 
 /** The paths that are changed, added or new, a renamed file under its new name; none on failure. */
@@ -44,7 +45,7 @@ export function parseStatus(output: string, prefix = ""): WorktreeStatus {
       if ("MDAT".includes(folder)) status.changed.push({ path, status: folder === "D" ? "deleted" : "modified" });
     }
   }
-  for (const list of Object.values(status)) list.sort(byPath);
+  for (const list of [status.staged, status.changed, status.untracked]) list.sort(byPath);
   return status;
 }
 

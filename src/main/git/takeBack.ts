@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
-import { lstat, readFile, readlink, rm, rmdir } from "node:fs/promises";
+import type { Stats } from "node:fs";
+import { copyFile, lstat, readFile, readlink, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { git, gitBytes, gitOk, gitRun, pieces, raw } from "./git";
 import type { Incoming, Merged } from "./incoming";
@@ -18,23 +19,83 @@ export const differing = (top: string, ...what: string[]): Promise<string[]> =>
 
 export const stagedIn = (top: string): Promise<string[]> => differing(top, "--cached");
 
+/** The folder in which git keeps what belongs to this checkout alone. */
+export const gitDirOf = (top: string): Promise<string> => git(top, "rev-parse", "--absolute-git-dir");
+
+/** Git forgets a merge that was under way. Left behind, the next commit would count as this one. */
+export async function forgetMerge(top: string): Promise<void> {
+  await git(top, "merge", "--quit");
+  await rm(join(await gitDirOf(top), "SQUASH_MSG"), { force: true });
+}
+
 /**
- * Takes a merge that began back. Git may do so and fail all the same, when somebody holds the branch: what is staged
- * tells. Gives the stash that keeps what a hook or a person wrote into merged files, or staged, since.
+ * Takes a merge back that has written the index: nothing stays staged, and its files are as the last commit has them.
+ * Gives the stash that keeps what a hook or a person wrote into them, or staged, since.
  */
 export async function unstageMerge(top: string, merge: Merged): Promise<string> {
-  if (!(await stagedIn(top)).length) return "";
-  // With conflicts there is none to write, and nobody had the time to stage more.
-  const index = await git(top, "write-tree").catch(() => merge.tree);
-  if (!merge.tree || index === merge.tree) await gitOk(top, ...NO_SIDEWAYS, "reset", "--merge");
-  const left = await stagedIn(top);
-  if (!left.length) return "";
-  const edits = await git(top, "stash", "create");
-  if (edits) await git(top, "stash", "store", "-m", "Edited during a merge that was refused", edits);
-  // Git only takes back what the index knows.
-  const add = ["--literal-pathspecs", "add", "-u", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await gitRun(top, add, { input: left.join("\0") });
-  await git(top, ...NO_SIDEWAYS, "reset", "--merge");
+  const staged = await stagedIn(top);
+  if (!staged.length) return "";
+  const others = await besides(top, merge, staged);
+  const edits = others ? await stash(top, others) : "";
+  // Told of paths, git leaves the branch alone, which somebody may hold.
+  await git(top, "reset", "-q", "--", ".");
+  const had = new Set(pieces(await raw(top, "ls-files", "-z")));
+  const paths = [...new Set([...staged, ...merge.files.map(({ path }) => path)])];
+  await rewrite(
+    top,
+    paths.map((path) => ({ path, change: had.has(path) ? "M" : "A" })),
+  );
+  return edits;
+}
+
+interface Trees {
+  staged: string;
+  /** What lies in the folder. */
+  there: string;
+}
+
+/** What somebody staged or wrote into the merge's files beside its own work; null when it is as the merge left it. */
+export async function besides(top: string, { tree, files }: Merged, changed: string[]): Promise<Trees | null> {
+  const staged = await git(top, "write-tree").catch(() => null);
+  // With conflicts there is none to write, and nobody had the time to do more.
+  if (staged === null) return null;
+  const modules = new Set(files.flatMap(({ path, repository }) => (repository ? path : [])));
+  const paths = new Set([...changed, ...files.map(({ path }) => path)].filter((path) => !modules.has(path)));
+  const there = await treeOf(top, [...paths]);
+  return staged === tree && there === tree ? null : { staged, there };
+}
+
+/** The index as a tree, but with these files as they lie in the folder. */
+async function treeOf(top: string, paths: string[]): Promise<string> {
+  const gitDir = await gitDirOf(top);
+  const copy = join(gitDir, "quillmoor-index");
+  await copyFile(join(gitDir, "index"), copy);
+  const env = { GIT_INDEX_FILE: copy };
+  const update = async (how: string[], which: string[]) => {
+    const input = which.map((path) => `${path}\0`).join("");
+    if (input) await gitRun(top, ["update-index", ...how, "-z", "--stdin"], { env, input });
+  };
+  try {
+    const entries = await Promise.all(paths.map((path) => entryAt(top, path)));
+    const isThere = (_: string, at: number) => entries[at]?.isFile() || entries[at]?.isSymbolicLink();
+    await update(
+      ["--force-remove"],
+      paths.filter((path, at) => !isThere(path, at)),
+    );
+    await update(["--add", "--replace"], paths.filter(isThere));
+    return (await gitRun(top, ["write-tree"], { env })).stdout.trim();
+  } finally {
+    await rm(copy, { force: true });
+  }
+}
+
+/** Keeps both as `git stash` does, which can't where a file took a folder's place. */
+async function stash(top: string, { staged, there }: Trees): Promise<string> {
+  const message = ["-m", "Edited during a merge that was refused"];
+  const head = ["-p", "HEAD"];
+  const index = await git(top, "commit-tree", staged, ...head, ...message);
+  const edits = await git(top, "commit-tree", there, ...head, "-p", index, ...message);
+  await git(top, "stash", "store", ...message, edits);
   return edits;
 }
 
@@ -46,24 +107,30 @@ export interface Written {
 }
 
 /** The files that aren't as the last commit has them, among those that the merge writes. */
-export async function writtenBy({ files }: Merged, top: string): Promise<Written> {
+export async function writtenBy({ files }: Pick<Merged, "files">, top: string): Promise<Written> {
   const changed = new Set(await differing(top, "--ignore-submodules=all", "HEAD"));
   const written: Written = { byMerge: [], edited: [] };
   for (const file of files) {
-    const isThere = (await lstat(join(top, file.path)).catch(() => null)) !== null;
-    if (file.change === "A" ? !isThere : !changed.has(file.path)) continue;
-    if (await isByMerge(top, file)) written.byMerge.push(file);
+    const entry = await entryAt(top, file.path);
+    if (file.change === "A" ? !entry : !changed.has(file.path)) continue;
+    if (await isByMerge(top, file, entry)) written.byMerge.push(file);
     else written.edited.push(file.path);
   }
   return written;
 }
 
+/** What lies at the path itself; what a link on the way there leads to is something else. */
+async function entryAt(top: string, path: string): Promise<Stats | null> {
+  const look = (at: string) => lstat(join(top, at)).catch(() => null);
+  for (let at = dirname(path); at !== "."; at = dirname(at)) if (!(await look(at))?.isDirectory()) return null;
+  return look(path);
+}
+
 /** Git deletes a file before it writes the new one, and may have come only so far with that, there or on its way back. */
-async function isByMerge(top: string, { path, blobs }: Incoming): Promise<boolean> {
-  const full = join(top, path);
-  const entry = await lstat(full).catch(() => null);
+async function isByMerge(top: string, { path, blobs }: Incoming, entry: Stats | null): Promise<boolean> {
   // What can't be compared was nobody's a moment ago.
-  if (!entry || entry.isDirectory() || !blobs || entry.size > MAX_FILE) return true;
+  if (!entry || entry.isDirectory() || entry.size > MAX_FILE) return true;
+  const full = join(top, path);
   const there = entry.isSymbolicLink() ? Buffer.from(await readlink(full)) : await readFile(full);
   const hash = createHash(blobs[0]!.length === 40 ? "sha1" : "sha256").update(`blob ${there.length}\0`);
   if (blobs.includes(hash.update(there).digest("hex"))) return true;
@@ -75,7 +142,7 @@ async function isByMerge(top: string, { path, blobs }: Incoming): Promise<boolea
 }
 
 /** Deletes what a merge added and writes what it changed as the last commit has it; the index isn't touched. */
-export async function rewrite(top: string, files: Incoming[]): Promise<void> {
+export async function rewrite(top: string, files: Pick<Incoming, "path" | "change">[]): Promise<void> {
   const had = files.filter(({ change }) => change !== "A");
   // First, since the disk may be full.
   for (const { path, change } of files) if (change === "A") await removeFile(top, path);
@@ -87,14 +154,17 @@ export async function rewrite(top: string, files: Incoming[]): Promise<void> {
 
 /** With the folders that only it needed, as git does. */
 async function removeFile(top: string, path: string): Promise<void> {
-  await rm(join(top, path), { force: true }).catch(() => {});
+  const entry = await entryAt(top, path);
+  // A submodule's folder is empty as git makes it.
+  if (entry) await (entry.isDirectory() ? rmdir(join(top, path)) : rm(join(top, path))).catch(() => {});
   for (let at = dirname(path); at !== "."; at = dirname(at)) {
-    if (
-      !(await rmdir(join(top, at)).then(
+    const folder = await entryAt(top, at);
+    const isGone =
+      folder?.isDirectory() &&
+      (await rmdir(join(top, at)).then(
         () => true,
         () => false,
-      ))
-    )
-      return;
+      ));
+    if (folder && !isGone) return;
   }
 }

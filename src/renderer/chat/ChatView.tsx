@@ -109,9 +109,9 @@ export function ChatView(props: ChatViewProps) {
     [talk, box, onImage],
   );
 
-  const send = (parts: Parts) => {
+  const send = (parts: Parts, atOnce = false) => {
     follow.toLatest();
-    const sending = talk.send(messageOf(parts), busy).catch(() => {
+    const sending = talk.send(messageOf(parts), busy && !atOnce, atOnce).catch(() => {
       box.putBack(parts);
       offerFocus(box);
     });
@@ -223,6 +223,7 @@ export function ChatView(props: ChatViewProps) {
               needClosed={needClosed}
               onCloseNeed={closeNeed}
               onSend={send}
+              onStop={stop}
               latest={
                 follow.away && (
                   <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>

@@ -30,6 +30,15 @@ it("lists what holds a push, and then the findings", () => {
   expect(held.lines[2]!.where).toBe("out of scope · 2 files");
 });
 
+it("asks for the person's word alone where nothing else holds a merge of the agent's own", () => {
+  const reasons = ['"Land" has not been approved.'];
+  const asks = (more: Partial<MergeCheck>, audit: AuditState = { state: "off", reason: "workflow" }) =>
+    card({ held: true, asks: { what: "merge", reasons }, merge: merge(audit, more) });
+  expect(asks({})).toMatchObject({ tag: "LAND HELD", lines: [{ text: reasons[0] }], actions: { allow: true } });
+  expect(asks({ blocking: ["One."] })?.actions).toMatchObject({ aside: true });
+  expect(asks({}, done([finding()]))?.actions).toMatchObject({ seenAll: true, aside: true });
+});
+
 it.each<[string, Partial<Parameters<typeof stepCardOf>[0]>, string | undefined]>([
   ["nothing while the agent works", { working: true, unrelated: { branch: "a", base: "main" } }, undefined],
   ["a branch from elsewhere before anything else", { unrelated: { branch: "a", base: "main" } }, "unrelated"],

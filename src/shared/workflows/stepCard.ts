@@ -20,7 +20,8 @@ export interface StepCardSpec {
   lines: StepCardLine[];
   /** How many lines were left out. */
   more: number;
-  actions: { seenAll?: boolean; again?: boolean; aside?: boolean; undo?: boolean };
+  /** `allow`: only the person's word is missing. */
+  actions: { seenAll?: boolean; again?: boolean; aside?: boolean; allow?: boolean; undo?: boolean };
   againLabel?: string;
   /** When the review under way began. */
   since?: number;
@@ -30,6 +31,8 @@ interface Known {
   merge?: MergeCheck;
   /** Git holds a merge or a push until the person decides. */
   held: boolean;
+  /** What was held, and why, where the branch's own check doesn't speak of that. */
+  asks?: { what: "push" | "merge"; reasons: readonly string[] };
   working: boolean;
   /** The branch shares no history with its base. */
   unrelated?: { branch: string; base: string };
@@ -62,7 +65,7 @@ function findingLine(finding: AuditFinding, index: number): StepCardLine {
   return { text: finding.text, where, index, kind: finding.kind, files };
 }
 
-export function stepCardOf({ merge, held, working, unrelated, now }: Known): StepCardSpec | undefined {
+export function stepCardOf({ merge, held, asks, working, unrelated, now }: Known): StepCardSpec | undefined {
   if (working) return undefined;
   const card = (kind: StepCardSpec["kind"], tag: string, title: string, more: Partial<StepCardSpec> = {}) => ({
     kind,
@@ -88,17 +91,18 @@ export function stepCardOf({ merge, held, working, unrelated, now }: Known): Ste
   const hidden = Math.max(0, unseen.length - SHOWN);
 
   if (held) {
-    if (blocking.length === 0) return undefined;
-    const what = pushOrMerge(merge);
+    const { what, reasons: holds } = asks ?? { what: pushOrMerge(merge), reasons: blocking };
+    if (holds.length === 0) return undefined;
     const again = audit.state === "not-run";
+    const isReady = asks?.what === "merge" && blocking.length === 0 && !seenAll && !again;
     return card(
       "hold",
       what === "push" ? "PUSH HELD" : "LAND HELD",
-      `${counted(blocking.length, "thing")} ${blocking.length === 1 ? "holds" : "hold"} the ${what}`,
+      `${counted(holds.length, "thing")} ${holds.length === 1 ? "holds" : "hold"} the ${what}`,
       {
-        lines: [...blocking.slice(0, SHOWN).map((text) => ({ text, files: [] })), ...lines],
-        more: Math.max(0, blocking.length - SHOWN) + hidden,
-        actions: { seenAll, again, aside: true },
+        lines: [...holds.slice(0, SHOWN).map((text) => ({ text, files: [] })), ...lines],
+        more: Math.max(0, holds.length - SHOWN) + hidden,
+        actions: { seenAll, again, ...(isReady ? { allow: true } : { aside: true }) },
         ...(again && { againLabel: "Run the audit" }),
       },
     );

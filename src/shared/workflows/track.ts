@@ -122,6 +122,6 @@ export function subjectOf({ command, label }: RunTrouble, other = "A git command
 
 export function landingPill(hold: HeldMerge | undefined, landing: Landing = "merge"): LandingPill | undefined {
   if (!hold) return undefined;
-  const held = `${landing === "pr" ? "Push" : "Land"} held`;
+  const held = `${landing === "pr" && !hold.merges ? "Push" : "Land"} held`;
   return hold.declined ? { kind: "notyet", text: `${held} · not yet` } : { kind: "held", text: held };
 }

@@ -129,5 +129,8 @@ export function taskWaits(
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
   const asked = waits.some(({ kind }) => kind === "land") || (latest && asksToLand(latest, ctxFor(latest)));
   if (!hold || hold.declined || asked) return waits;
-  return [...waits, { ...(latest && { run: latest.id }), kind: landWait(latest, latest && ctxFor(latest)) }];
+  return [
+    ...waits,
+    { ...(latest && { run: latest.id }), kind: hold.merges ? "land" : landWait(latest, latest && ctxFor(latest)) },
+  ];
 }

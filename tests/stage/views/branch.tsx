@@ -78,7 +78,10 @@ function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: P
 
 const held: HeldMerge[] = [{ agentId: "agent-0", head: "h", held: [], declined: false }];
 
+const asks = ['"Build" has not been reported.', '"Land" has not been approved.'];
+
 export const scenes: Record<string, Scene> = {
+  "held-merge": end({}, [{ ...held[0]!, held: asks, merges: true }]),
   held: end({ land: "pr", blocking: ["The plan of round 2 is not approved."] }, held),
   "held-findings": end({ land: "pr", blocking: ["3 audit findings have not been seen."], audit: audited() }, held),
   running: end({ audit: { state: "running", since: Date.now() - 12_000 } }),

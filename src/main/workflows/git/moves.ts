@@ -94,10 +94,10 @@ export async function stagedFiles(folder: string, gitDir: string, index: string)
 export async function holdsWork(folder: string, commit: string, head: string): Promise<boolean> {
   if (await isPartOf(folder, head, commit)) return true;
   const [merged, tree] = await Promise.all([
-    tryMerge(folder, head, commit),
+    tryMerge(folder, head, commit).catch(() => undefined),
     git(folder, "rev-parse", `${commit}^{tree}`).catch(() => undefined),
   ]);
-  return merged.tree !== undefined && merged.tree === tree;
+  return merged !== undefined && merged.tree === tree;
 }
 
 /** When a push moved the remote branch, if that moved it last; in milliseconds, though git counts whole seconds. */

@@ -45,7 +45,8 @@ export interface ComposerProps {
   actions: AgentActions;
   limits: AccountLimits;
   stopping: boolean;
-  onSend(parts: Parts): void;
+  /** With `atOnce` the agent's turn is stopped for it. */
+  onSend(parts: Parts, atOnce?: boolean): void;
   onWake(): void;
   onStop(): void;
   onError(sentence: string): void;
@@ -118,8 +119,8 @@ function Awake(props: AwakeProps) {
   const empty = !text.trim() && !quotes.length && !attachments.length;
 
   // A picture pasted right before Enter belongs to the message.
-  const submit = () => box.whenWhole(sendAll);
-  const sendAll = () => {
+  const submit = (atOnce = false) => box.whenWhole(() => sendAll(atOnce));
+  const sendAll = (atOnce: boolean) => {
     const { words, ...more } = box.parts();
     if (words.toLowerCase() === "/help" && !more.quotes.length && !more.attachments.length) {
       box.clear();
@@ -129,7 +130,7 @@ function Awake(props: AwakeProps) {
     const parts = box.take();
     if (!parts) return;
     noteSent(agentId);
-    onSend(parts);
+    onSend(parts, atOnce);
   };
   const accept = ({ from, to, insert }: Suggestion) => {
     box.edit(text.slice(0, from) + insert + text.slice(to), "edit", from + insert.length);
@@ -298,11 +299,7 @@ function Awake(props: AwakeProps) {
               type="button"
               className="btn small"
               data-hint="Interrupt what it is doing and send this now"
-              onClick={() => {
-                // The main process types it once the interrupted prompt is out of the program's box.
-                props.onStop();
-                submit();
-              }}
+              onClick={() => submit(true)}
             >
               Send now
             </button>
@@ -328,7 +325,7 @@ function Awake(props: AwakeProps) {
               aria-label="Send"
               data-hint={`Send (${keysOf("send")}) · ${keysOf("newline")} new line · ${keysOf("cycle-mode")} changes mode`}
               disabled={empty}
-              onClick={submit}
+              onClick={() => submit()}
             >
               <PixelIcon name="send" scale={1.5} />
             </button>

@@ -18,7 +18,7 @@ interface Drop {
 }
 
 interface Group {
-  id: keyof WorktreeStatus;
+  id: Exclude<keyof WorktreeStatus, "merging">;
   title: string;
   /** Its buttons stage files; those of the staged ones take them back. */
   stages: boolean;
@@ -82,11 +82,18 @@ export function UncommittedList(props: UncommittedListProps) {
   const { agentId, repo, status, path: shown, onPick, view, act } = props;
   const ask = useContext(AskContext);
   const [search, setSearch] = useState("");
-  const folds = { staged: useFolds(), changed: useFolds(), untracked: useFolds() };
+  const tree = `${agentId} ${repo ?? ""}`;
+  const folds = {
+    staged: useFolds(`${tree} staged`),
+    changed: useFolds(`${tree} changed`),
+    untracked: useFolds(`${tree} untracked`),
+  };
   const { list, leave } = useNeighbour();
 
   const total = status ? countOf(status) : 0;
   const staged = status?.staged.length ?? 0;
+  /** Nothing is left to commit but the merge itself. */
+  const isMerge = total === 0 && status?.merging === true;
   const passing = useMemo(() => {
     const passes = matcher(search);
     const only = (files: FileChange[] = []) => files.filter((file) => passes(file.path));
@@ -204,21 +211,31 @@ export function UncommittedList(props: UncommittedListProps) {
           })}
         {status && total === 0 && (
           <p className="nothing">
-            <b>Nothing uncommitted.</b> Everything this agent changed is committed.
+            {isMerge ? (
+              <>
+                <b>A merge is under way.</b> It changes no file here: its conflicts were settled for this side.
+              </>
+            ) : (
+              <>
+                <b>Nothing uncommitted.</b> Everything this agent changed is committed.
+              </>
+            )}
           </p>
         )}
         {total > 0 && countOf(passing) === 0 && <p className="nothing">No uncommitted file matches.</p>}
       </FileList>
       <CommitBox
-        label={staged ? `Commit ${staged} staged` : "Commit all"}
-        primary={staged > 0}
-        disabled={total === 0}
+        label={isMerge ? "Commit merge" : staged ? `Commit ${staged} staged` : "Commit all"}
+        primary={staged > 0 || isMerge}
+        disabled={total === 0 && !isMerge}
         hint={
-          total === 0
-            ? undefined
-            : staged
-              ? "Only the staged files are committed."
-              : "Nothing is staged, so Commit all takes every change above, new files included."
+          isMerge
+            ? "The commit concludes the merge."
+            : total === 0
+              ? undefined
+              : staged
+                ? "Only the staged files are committed."
+                : "Nothing is staged, so Commit all takes every change above, new files included."
         }
         onCommit={(message) => act("Committed", () => commit(message))}
       />

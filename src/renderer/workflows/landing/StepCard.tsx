@@ -84,7 +84,9 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
       />
     );
   const unrelated = status?.unrelated ? status : undefined;
-  const spec = stepCardOf({ merge, held: !!hold, working, unrelated, now });
+  const what = hold?.merges ? "merge" : hold ? "push" : pushOrMerge(merge);
+  const asks = hold && (hold.merges || what !== pushOrMerge(merge)) && { what, reasons: hold.held };
+  const spec = stepCardOf({ merge, held: !!hold, ...(asks && { asks }), working, unrelated, now });
   if (!spec) return null;
   if (unrelated)
     return (
@@ -103,7 +105,6 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
     );
   // What comes of an answer shows in the card as it is then.
   const act = (request: () => Promise<unknown>) => void request().then(look, look);
-  const what = pushOrMerge(merge);
   const read = audit?.state === "done" ? audit.head : "";
   return (
     <Findings
@@ -117,6 +118,7 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
       onAgain={() => act(() => qm.finishAudit(agentId))}
       onUndo={() => act(() => qm.finishUndoAside(agentId))}
       onNotYet={() => act(() => qm.landingDecline(agentId))}
+      onAllow={() => act(async () => hold && qm.landingAllow(agentId, hold.head))}
       onAside={() =>
         act(async () => {
           if (hold) await qm.landingAllow(agentId, hold.head);
@@ -138,6 +140,7 @@ interface FindingsProps {
   onAdd(index: number): void;
   onAgain(): void;
   onNotYet(): void;
+  onAllow(): void;
   onAside(): void;
   onUndo(): void;
 }
@@ -183,6 +186,7 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
           {actions.again && againLabel && button(againLabel, actions.seenAll ? "" : "primary", on.onAgain)}
           {kind === "hold" && button("Not yet", "", on.onNotYet, `Tells ${agentName} not to ${what} yet.`)}
           {actions.aside && button("Set aside", "", on.onAside, asideTip)}
+          {actions.allow && button("Let it merge", "primary", on.onAllow, `Tells ${agentName} to merge again.`)}
         </>
       }
     >
@@ -200,7 +204,7 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
           {more > 0 && <li className="note">and {more} more</li>}
         </ul>
       )}
-      {kind === "hold" && held && <p className="note">Set aside {lifts}, recorded as not followed.</p>}
+      {kind === "hold" && actions.aside && <p className="note">Set aside {lifts}, recorded as not followed.</p>}
     </LandingCard>
   );
 }
