@@ -79,6 +79,7 @@ test("what it asks stays when a message comes", async () => {
   await app.ask(async (qm, id) => qm.ptyWrite(id, "\r"), id);
   await page().waitForTimeout(1500);
   expect([(await heard()).settled, await activity()]).toEqual([[], "permission"]);
+  expect(await page().locator(".msg.pending", { hasText: "say and this" }).count()).toBe(1);
   await decide(card!, "allow");
   await atRest();
   expect(existsSync(join(cwd, "made.txt"))).toBe(true);

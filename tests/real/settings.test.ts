@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
+import { menuKey } from "../../src/shared/prompts";
 import { type Model, startModel } from "../support/model";
 import { type Office, openOffice } from "../support/office";
 import { claudeHome, installClaude } from "./program";
@@ -21,12 +22,19 @@ afterEach(async ({ task }) => {
 
 interface Person {
   settings?: object;
-  keys?: object;
   env?: Record<string, string>;
+  /** Files in the config folder of the program, and in the project. */
+  config?: Record<string, string>;
+  project?: Record<string, string>;
 }
 
 /** Hires an agent whose program has that person's settings. */
-async function hire({ settings = {}, keys, env: more }: Person = {}) {
+async function hire(person: Person = {}) {
+  await open(person);
+  await office.ready(id);
+}
+
+async function open({ settings = {}, env: more, config = {}, project = {} }: Person) {
   const program = await installClaude();
   model = await startModel();
   root = mkdtempSync(join(tmpdir(), "qm-settings-"));
@@ -39,9 +47,9 @@ async function hire({ settings = {}, keys, env: more }: Person = {}) {
     deps.accounts = { ...deps.accounts, assign, envFor: () => ({}) };
   });
   env = claudeHome(root, model.url, [office.project], settings);
-  if (keys) writeFileSync(join(configDir, "keybindings.json"), JSON.stringify(keys));
+  for (const [name, text] of Object.entries(config)) writeFileSync(join(configDir, name), text);
+  for (const [name, text] of Object.entries(project)) writeFileSync(join(office.project, name), text);
   ({ id } = await office.ask("add-agent", office.project, { permissionMode: "acceptEdits" }));
-  await office.ready(id);
 }
 
 const send = (text: string) => office.ask("chat:send", id, text);
@@ -100,17 +108,41 @@ test("a shell command that is stopped comes back to the person, and the chat goe
   await say("say next");
 });
 
-test.each([
-  [
-    "Enter breaks the line",
-    { keys: { bindings: [{ context: "Chat", bindings: { enter: "chat:newline", "ctrl+s": "chat:submit" } }] } },
-  ],
+const ownKeys = { context: "Chat", bindings: { enter: "chat:newline", "ctrl+s": "chat:submit" } };
+test.each<[string, Person]>([
+  ["Enter breaks the line", { config: { "keybindings.json": JSON.stringify({ bindings: [ownKeys] }) } }],
   ["screen readers are served", { settings: { axScreenReader: true, env: { CLAUDE_AX_SCREEN_READER: "1" } } }],
   ["the whole screen is used", { settings: { tui: "fullscreen" } }],
+  ["there are 16 colours", { settings: { theme: "light-ansi" } }],
+  ["the program asks how it does", { env: { CLAUDE_FORCE_DISPLAY_SURVEY: "1" } }],
 ])("messages are said where %s", async (_what, person) => {
   await hire(person);
   await say("say one");
   await say("say two\nsay three");
+  await say("1");
+});
+
+const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };
+test.each<[string, Person, string]>([
+  ["servers of the project", { project: { ".mcp.json": JSON.stringify(servers) } }, "Enable selected"],
+  ["settings that nobody can read", { config: { "settings.json": "{" } }, "Continue without these settings"],
+  ["another way to draw", { env: { CLAUDE_CODE_FORCE_FULLSCREEN_UPSELL: "1" } }, "Not now"],
+])("what the program asks at its start is answered in the window: %s", async (_what, person, answer) => {
+  await open(person);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  await office.ask("menu:answer", id, menu!.options.indexOf(answer), menuKey(menu!));
+  await say("say one");
+});
+
+test("a question that the program gives up by itself leaves no card behind", async () => {
+  await hire({ env: { CLAUDE_AFK_TIMEOUT_MS: "3000" } });
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === true);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
+  await atRest();
+  await say("say next");
 });
 
 test("a subagent that is open in the terminal gets nothing that was meant for the agent", async () => {
@@ -132,4 +164,22 @@ test("a subagent that is open in the terminal gets nothing that was meant for th
   await office.ask("chat:interrupt", id);
   await atRest();
   expect(await office.screen(id)).toMatch(/● main\n. ◯ general-purpose/);
+});
+
+test.each([
+  ["/cost", "Total cost|Estimated cost"],
+  ["/config", "Auto-compact"],
+  ["/effort", "Faster"],
+])("the panel of %s is read and closed in the window", async (command, shows) => {
+  await hire();
+  await send(command);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  expect(menu).toMatchObject({
+    options: [],
+    context: expect.stringMatching(shows),
+    hint: expect.stringContaining("esc to"),
+  });
+  expect(menu?.terminalOnly ?? menu?.cancellable).toBeUndefined();
+  await office.ask("menu:cancel", id, menuKey(menu!));
+  await say("say next");
 });

@@ -202,13 +202,13 @@ async function attempt(
   const step = async (args: string[], config: string[] = []) => {
     // By this setting, which means nothing to git, its command is known again.
     const command = `quillmoor.merge=${randomUUID()}`;
-    noteBegun(note, { from, onto, command });
+    const stop = noteBegun(note, { from, onto, command });
     await gitRun(top, ["-c", command, ...config, ...args], {
       async undo(failure) {
         await undo(failure);
         if (edits || edited.length) throw failure;
       },
-    });
+    }).finally(stop);
   };
 
   try {

@@ -49,7 +49,8 @@ export function ChatView(props: ChatViewProps) {
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
-  const { all, found, rows } = useRows(state, props.own, working, asleep);
+  const inTurn = working || props.activity === "permission";
+  const { all, found, rows } = useRows(state, props.own, inTurn, asleep);
   const { layout, widgets } = useChatMod();
   const hasBehind = widgets.some(({ slot }) => slot === "chat-behind");
   const search = useSearch();

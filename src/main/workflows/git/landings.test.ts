@@ -233,6 +233,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
   // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
   expect(await type("git push -q origin HEAD")).toBe("");
+  expect(held.list()[0]?.merges).toBe(true);
   expect([door, window].map((id) => engine.byId(id)?.landed)).toEqual([undefined, undefined]);
   expect(engine.byId(window)?.status).toBe("open");
 
@@ -264,4 +265,7 @@ test("an agent merges its work only once its steps are reported and the person l
   engine.allowLanding("fox", head(), "merge");
   expect([await type(merge), head("main")]).toEqual(["", head()]);
   expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
+  // It is in: what the agent is asked to do there afterwards is none of that task's.
+  expect(await type(`cd ${project.dir} && ${commit("note")}`)).toBe("");
+  expect(await type(`${commit("more")} && ${merge}`)).toMatch(/held\. Not yet: 'Land' has not been approved\./);
 });

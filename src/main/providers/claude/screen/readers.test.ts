@@ -277,11 +277,11 @@ describe("Claude Code's screens", () => {
     expect(found).toMatchObject(menu);
     expect([found.terminalOnly, found.cancellable]).toEqual([undefined, undefined]);
   });
-  test("a list that is longer than the terminal is one to finish there", () => {
+  test("of a list that is longer than the terminal nothing can be chosen", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";
     expect([ui.anyMenu(shown(screen)), ui.isCut?.(shown(screen))]).toEqual([true, true]);
-    expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [], terminalOnly: true });
+    expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [] });
   });
   test.each([
     ["Send or clear your message to answer · ctrl+s to stash", "say th", true],
