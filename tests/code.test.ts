@@ -212,6 +212,89 @@ test("in a repository inside the folder, git gets its own paths and the outside 
       "```ts\nexport const old = 1;\n```",
     ].join("\n"),
   );
+
+  // A new file had no lines before.
+  await row("cart/total.test.ts", "Uncommitted files").click();
+  await lines(".diff").getByText("expect(").first().click();
+  await page.keyboard.press("Home");
+  await page.keyboard.press("Shift+End");
+  await button("Ask ann").click();
+  const asking = await inPage((there) => (there as unknown as { offered: ContextChip }).offered.text);
+  expect(asking).toMatch(/^Code from shop\/cart\/total\.test\.ts, line \d+ \(after the change\):\n```ts\n.*\n```$/);
+});
+
+/** Some sixty lines down: the editor takes each turn of the wheel for three. */
+async function scroll(part: string): Promise<void> {
+  await page.locator(part).hover();
+  for (let i = 0; i < 20; i++) await page.mouse.wheel(0, 100);
+}
+
+test("a review is found again where it was left to ask in the chat", async () => {
+  page = await stage.open("code/window");
+  const view = (name: string) => page.getByRole("tablist", { name: "Agent view" }).getByRole("tab", { name }).click();
+  await lines(".diff").getByText("What a customer pays").first().waitFor();
+  await inPage(({ repo }) => {
+    const text = (word: string) => Array.from({ length: 900 }, (_, i) => (i % 90 ? `line ${i}` : `${word} ${i}`));
+    repo.texts["cart/order.ts"] = { original: text("old").join("\n"), current: text("new").join("\n") };
+  });
+  await row("cart/order.ts").click();
+  await lines(".diff").getByText("new 0", { exact: true }).waitFor();
+  await page.getByRole("radio", { name: "Show", exact: true }).click();
+  await scroll(".diff");
+  const place = () =>
+    page.evaluate(() => {
+      const { top } = document.querySelector(".diff")!.getBoundingClientRect();
+      const all = [...document.querySelectorAll(".diff .modified .view-line")];
+      const seen = all.map((line) => ({ text: line.textContent, at: line.getBoundingClientRect().top - top }));
+      return seen.filter(({ at }) => at >= 0).sort((a, b) => a.at - b.at)[0];
+    });
+  await expect.poll(async () => Number(/\d+/.exec((await place())?.text ?? "")?.[0])).toBeGreaterThan(40);
+  const before = await place();
+  await view("Chat");
+  await view("Code");
+  await page.getByRole("group", { name: "Diff of cart/order.ts" }).waitFor();
+  await expect.poll(place).toEqual(before);
+  await page.waitForTimeout(500);
+  expect(await place()).toEqual(before);
+});
+
+test("an open file shows what the agent writes, where the person reads it, but never over their edits", async () => {
+  page = await stage.open("code/plain");
+  const write = (first: string, extra = 0) =>
+    page.evaluate(
+      ([head, count]) => {
+        const { repo, work } = window as unknown as StageWindow;
+        const many = (word: string, length: number) => Array.from({ length }, (_, i) => `${word} ${i}`);
+        repo.disk["notes.txt"] = [head, ...many("more", count), ...many("line", 400)].join("\n");
+        if (!repo.files.includes("notes.txt")) repo.files.push("notes.txt");
+        work();
+      },
+      [first, extra] as const,
+    );
+  await write("first");
+  await button("Refresh the file list").click();
+  await page.getByRole("treeitem", { name: "notes.txt" }).click();
+  await lines(".editor-text").getByText("first").waitFor();
+  await write("second");
+  await lines(".editor-text").getByText("second").waitFor();
+  expect(await button("Save").isDisabled()).toBe(true);
+
+  await scroll(".editor-area");
+  const line = lines(".editor-text").getByText("line 80", { exact: true });
+  await line.waitFor();
+  await page.waitForTimeout(300);
+  const { y } = (await line.boundingBox())!;
+  await write("third", 50);
+  // Its number tells that the new lines came in above it.
+  await page.locator(".editor-text .line-numbers").getByText("132", { exact: true }).waitFor();
+  expect(Math.abs((await line.boundingBox())!.y - y)).toBeLessThan(2);
+
+  await line.click();
+  await page.keyboard.type("mine ");
+  await write("fourth");
+  await page.waitForTimeout(500);
+  expect(await lines(".editor-text").textContent()).toContain("mine");
+  expect(await asked("code:write")).toEqual([]);
 });
 
 const write = async (text: string) => {

@@ -148,6 +148,22 @@ describe("what the person says", () => {
     expect(program.typed().match(/\x1b(?!\[)/g)).toHaveLength(1);
   });
 
+  test("that is sent now takes along what the stopped turn hadn't answered", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    const say = (text: string, now = false) => office.ask("chat:send", id, text, now);
+    await say("build it");
+    await program.until(({ prompts }) => prompts.length === 1);
+    await say("in blue", true);
+    await program.until(({ prompts }) => prompts.length === 2);
+    expect([program.prompts[1], office.of("composer-prefill")]).toEqual(["build it\nin blue", []]);
+    // A command stands alone.
+    await say("/compact", true);
+    await office.until(() => office.of("composer-prefill").length);
+    expect(office.of("composer-prefill")).toEqual([[id, "build it\nin blue", "stop"]]);
+  });
+
   test("arrives once, also when its Enter is lost or would begin a new line", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();
@@ -192,10 +208,9 @@ describe("what the person says", () => {
     for (const text of ["work", "then this"]) await office.ask("chat:send", id, text);
     program.done();
     await program.until(({ prompts }) => prompts.length === 2);
-    const activity = () => office.ask("list-agents").then(([agent]) => agent?.activity);
-    await office.until(async () => (await activity()) === "idle");
-    await office.until(async () => (await activity()) === "thinking");
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("Wait until it finishes its turn.");
+    const doing = office.of("agent-event").flatMap(([event]) => (event.type === "activity" ? event.activity : []));
+    expect(doing).not.toContain("idle");
   });
 
   test("is not all over while the program's own subagents go on, or something is to wake it", async () => {

@@ -8,6 +8,7 @@ export interface ProgramTerminal {
   screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
+  submitKey(): Promise<string>;
   /** Waits until the screen satisfies, and gives it; fails with the screen as it stands. */
   until(what: string | RegExp | ((screen: Screen) => unknown), timeoutMs?: number): Promise<Screen>;
   /** Settles with its exit code. */
@@ -42,6 +43,7 @@ export function openTerminal(program: string, args: string[], options: TerminalO
     screen,
     write: (keys) => void (running && child.write(keys)),
     sleep: (ms) => pause(ms),
+    submitKey: async () => "\r",
     async until(what, timeoutMs = 15_000) {
       const holds =
         typeof what === "function"

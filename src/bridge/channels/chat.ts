@@ -9,7 +9,8 @@ import { ask, tell, type } from "../kinds";
 export const chat = {
   "chat:get": ask("chatGet", type<(id: string) => ChatSnapshot>),
   "chat:earlier": ask("chatEarlier", type<(id: string) => { items: ChatItem[]; more: boolean }>),
-  "chat:send": ask("chatSend", type<(id: string, text: string) => void>),
+  /** With `now` the agent's turn is stopped for it, and what that had not answered yet goes along. */
+  "chat:send": ask("chatSend", type<(id: string, text: string, now?: boolean) => void>),
   /** `instead` is the path of the attachment that the new one replaces. */
   "attach-save": ask(
     "saveAttachment",

@@ -4,12 +4,15 @@ import { setTimeout as pause } from "node:timers/promises";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { withoutDirections } from "../../shared/unseen";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import { BLANK } from "../providers/screen";
 import { type Agent, isAtRest, isStarting } from "./agent";
+import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
+import type { GiveBack } from "./stint";
 import { type Delivery, type Typed, type TypedText, tryType } from "./typing";
 import type { Unheard } from "./unheard";
 
@@ -34,8 +37,11 @@ const MENU = "Claude is showing a menu. Answer it first (or finish it in the Ter
 const NO_COMMAND = "Write the shell command behind the “!”.";
 
 export interface Chat {
-  /** Types the person's message, after those sent before it. */
-  send(agent: Agent, text: string): Promise<void>;
+  /**
+   * Types the person's message, after those sent before it. With `now` the turn is stopped for it; what that had not
+   * answered yet goes along, or back to the person where it can't.
+   */
+  send(agent: Agent, text: string, now?: GiveBack): Promise<void>;
   /** Its program is up: types what the one before didn't take up. */
   sayAgain(agent: Agent): void;
   /** Takes back what waits for the program to run again; false when nothing does. */
@@ -47,7 +53,7 @@ export interface Chat {
 }
 
 export function createChat(
-  { providerOf, chats }: Pick<AgentsParts, "providerOf" | "chats">,
+  { providerOf, chats, mailbox, control }: Pick<AgentsParts, "providerOf" | "chats" | "mailbox"> & { control: Control },
   roster: Roster,
   unheard: Unheard,
 ): Chat {
@@ -94,12 +100,34 @@ export function createChat(
     agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
+  /** Stops the turn for a message; gives what to call when that is typed, or can't be. */
+  function stopFor(agent: Agent, what: TypedText, giveBack: GiveBack): (typed: boolean) => void {
+    const along: string[] = [];
+    let open = !/^[/!]/.test(what.text);
+    control.interrupt(agent, (texts, known) => {
+      const own = texts.filter((text) => !isOffices(text));
+      // What the office said would not be known again among other words.
+      for (const text of texts) if (isOffices(text)) mailbox.fromPerson(agent.record.id, text);
+      if (!own.length) return;
+      if (!open || !known) return giveBack(own, "stop");
+      along.push(...own);
+      what.text = [...own, what.text].join("\n");
+    });
+    return (typed) => {
+      open = false;
+      if (!typed && along.length) giveBack(along, "stop");
+    };
+  }
+
   return {
-    send(agent, raw) {
+    send(agent, raw, now) {
       roster.touch(agent);
       const text = sayable(raw).trim();
+      const what: TypedText = { text, own: true };
+      const stopped = now && text ? stopFor(agent, what, now) : undefined;
       const said = steadyNow();
-      return agent.inTurn(async () => {
+      let typed = false;
+      const typing = agent.inTurn(async () => {
         if (agent.renewedAt > said) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
@@ -110,11 +138,13 @@ export function createChat(
         // A new side question must not be closed in place of the old one.
         if (/^\/btw\s/i.test(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        await sendNow(agent, { text, own: true }, since);
+        await sendNow(agent, what, since);
+        typed = true;
         if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
         else agent.shellLines.delete(text);
         if (clears) chats.clearNow(agent.record.id);
       });
+      return typing.finally(() => stopped?.(typed));
     },
     sayAgain,
     takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),

@@ -2,15 +2,14 @@
 
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
-import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
-import type { AgentProvider } from "../providers/provider";
+import type { AgentProvider, ScreenIo } from "../providers/provider";
 import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
 import type { Permissions } from "./permissions";
 import type { Roster } from "./roster";
-import type { GiveBack, Stint } from "./stint";
+import type { Stint } from "./stint";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 import { tellMode } from "./watch";
 
@@ -20,9 +19,12 @@ const AGAIN_MS = 1_000;
 const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 250;
 
+/** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
+type GetBack = (texts: readonly string[], known: boolean) => void;
+
 export interface Control {
-  /** Stops the turn. With `restore`, what began it comes back to the message box when the program gives it back. */
-  interrupt(agent: Agent, restore: string | undefined, giveBack: GiveBack): void;
+  /** Stops the turn. `giveBack` gets what began it, when the program gives that back: it had no answer yet. */
+  interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
   /** Takes the queued messages back; false when there was nothing to take. */
@@ -79,13 +81,16 @@ export function createControl(
 
   const control: Control = {
     settleAfterEsc,
-    interrupt(agent, restore, giveBack) {
+    interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
       const provider = providerOf(agent.record);
       if (provider.screen.inSubagent?.(stint.screen())) {
-        const back = stint.keyboard.take((io) => provider.screen.toMainBox(io));
-        back.then((isBack) => isBack && control.interrupt(agent, restore, giveBack)).catch(() => {});
+        // In the same job: what is typed next is for after the stop.
+        const stop = async (io: ScreenIo) => {
+          if (await provider.screen.toMainBox(io)) control.interrupt(agent, giveBack, restore);
+        };
+        stint.keyboard.take(stop).catch(() => {});
         return;
       }
       if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
@@ -93,13 +98,13 @@ export function createControl(
       if (stint.interrupt) stint.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
       const interrupt: Stint["interrupt"] = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
-      if (restore) {
-        interrupt.giveBack = (stands) => {
+      if (giveBack) {
+        interrupt.giveBack = (shown, stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
-          const stopped = [[restore], ...said].findLast((texts) => stands(texts.join("\n"))) ?? [restore];
-          const own = stopped.filter((text) => !isOffices(text));
-          if (own.length) giveBack(own, "stop");
+          const last = restore ? [restore] : [];
+          const sent = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n"))) ?? last;
+          giveBack(sent.length ? sent : [shown], sent.length > 0);
         };
       }
       stint.interrupt = interrupt;
@@ -113,7 +118,7 @@ export function createControl(
           interrupt.done = index === then.length - 1;
         });
       }
-      if (restore && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
+      if (giveBack && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
     },
     async unqueue({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);

@@ -184,7 +184,7 @@ export function createAgents(given: AgentsDeps): Agents {
   });
   const control = createControl(deps, roster, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
-  const chat = createChat(deps, roster, unheard);
+  const chat = createChat({ ...deps, control }, roster, unheard);
   const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
   const renew = createRenew(deps, roster, launcher, unheard);

@@ -27,11 +27,12 @@ export interface KeyboardDeps {
   caughtUp(): Promise<void>;
   screen(): Screen;
   write(keys: string): void;
+  submitKey(): Promise<string>;
   /** Nobody takes in what is typed any more. */
   over(): boolean;
 }
 
-export function createKeyboard({ caughtUp, screen, write, over }: KeyboardDeps): Keyboard {
+export function createKeyboard({ caughtUp, screen, write, submitKey, over }: KeyboardDeps): Keyboard {
   const line = inTurn();
   // A driver that goes on after the program's end would take the empty screen for an answered menu.
   const living = () => {
@@ -51,6 +52,7 @@ export function createKeyboard({ caughtUp, screen, write, over }: KeyboardDeps):
       await caughtUp();
       living();
     },
+    submitKey,
   };
   return {
     take: (job) =>

@@ -146,7 +146,9 @@ export function createLauncher(
     const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed };
+    const { submit, submitFor } = provider.keys;
+    const submitKey = async () => (await submitFor?.(record.configDir)) ?? submit;
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, submitKey };
   }
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */

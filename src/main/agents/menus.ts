@@ -19,6 +19,7 @@ import type { RunningAgent } from "./roster";
 import type { Stint } from "./stint";
 
 const AFTER_CANCEL_MS = 300;
+const PANEL_PRESSES = 3;
 const NEED_WAIT_MS = 2_000;
 const NEED_LOOK_MS = 100;
 /** The option of a plan menu that goes on planning and takes words with it. */
@@ -127,7 +128,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     await io.sleep(FEEDBACK_MS);
     io.write(keys.paste(feedback));
     await io.sleep(keys.submitDelayMs);
-    io.write(keys.submit);
+    io.write(await io.submitKey());
   }
 
   const menus: Menus = {
@@ -201,8 +202,12 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         // Esc on a menu that went by itself would stop the turn.
         if (!menu || !stint.menus.isOffered(menu, read)) return;
         stint.menus.pressed();
-        io.write(keys.cancel);
-        await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
+        const stands = () => ui.genericMenu(io.screen())?.title === menu.title;
+        // The first Esc may only leave a panel's search field.
+        for (let presses = 0; presses < (menu.options.length ? 1 : PANEL_PRESSES) && stands(); presses++) {
+          io.write(keys.cancel);
+          await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
+        }
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },

@@ -73,7 +73,7 @@ export function createMoving(
     if (!stint || isAtRest(agent)) return true;
     // A stopped turn makes room for what is queued, and a subagent that stops counts as done.
     if (record.parent || (await unheard.waits(agent))) return true;
-    control.interrupt(agent, undefined, () => {});
+    control.interrupt(agent);
     return soon(() => agent.stint !== stint || isAtRest(agent), STOP_MS);
   }
 

@@ -3,6 +3,7 @@ import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
 import type { Agent } from "./agent";
@@ -122,11 +123,19 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     "list-history": (_asker, folder) => lifecycle.history(String(folder)),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
 
-    "chat:send": (_asker, id, text) =>
-      chat.send(known(id, "That agent is not running. Wake it first."), String(text ?? "")),
+    "chat:send": (asker, id, text, now) => {
+      const agent = known(id, "That agent is not running. Wake it first.");
+      return chat.send(agent, String(text ?? ""), now === true ? giveBack(asker, agent) : undefined);
+    },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);
-      if (agent) control.interrupt(agent, textOr(restore), giveBack(asker, agent));
+      const text = textOr(restore);
+      if (!agent || !text) return agent && control.interrupt(agent);
+      const toBox = (texts: readonly string[]) => {
+        const own = texts.filter((one) => !isOffices(one));
+        if (own.length) giveBack(asker, agent)(own, "stop");
+      };
+      control.interrupt(agent, toBox, text);
     },
     "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);

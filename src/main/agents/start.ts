@@ -8,6 +8,7 @@ import type { ChatFollower } from "../chat/follower";
 import { commitAll } from "../git/commit";
 import { shortStatus } from "../git/repository";
 import { inSentences } from "../git/sentences";
+import { notWork } from "../git/work";
 import type { Accounts } from "../programs/accounts";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { IdentityStore } from "../projects/identity";
@@ -116,7 +117,7 @@ export function startRounds({ agents, records, noteRunning, prefs, quit }: Start
         pidOf: agents.pidOf,
         listProcs: agents.processes.list,
         stopProc: agents.processes.stop,
-        dirty: async (folder) => (await shortStatus(folder)).length > 0,
+        dirty: async (folder) => (await shortStatus(folder, [".", ...(await notWork(folder))])).length > 0,
         commit: commitAll,
       },
       { timeoutMs: 10_000, commit: !developmentPage },

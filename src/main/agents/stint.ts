@@ -42,6 +42,8 @@ export interface Stint {
   lastOutput: number;
   /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
   worksSince: number;
+  /** What its screen shows above the cursor, and since when. */
+  rests: { talk: string; since: number };
   /** When the person last typed into its terminal. */
   typedAt: number;
   /** What stands in the input box may be the person's own. */
@@ -105,8 +107,11 @@ export interface Interrupt {
   before: Screen;
   /** No further key follows. */
   done: boolean;
-  /** What was stopped, on its way back to the message box; `stands` tells whether the program's box holds a text. */
-  giveBack?: (stands: (text: string) => boolean) => void;
+  /**
+   * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
+   * `stands` tells whether it holds a text.
+   */
+  giveBack?: (shown: string, stands: (text: string) => boolean) => void;
 }
 
 export interface Command {
@@ -120,6 +125,7 @@ export interface Command {
   goesOn: boolean;
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
+  submitKey(): Promise<string>;
 }
 
 export interface StintEvents {
@@ -223,6 +229,7 @@ export function startStint(
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,
+    rests: { talk: "", since: 0 },
     typedAt: 0,
     draft: false,
     submittedAt: 0,
@@ -235,6 +242,7 @@ export function startStint(
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,
       write,
+      submitKey: command.submitKey,
       // What a program gets on its way out is lost.
       over: () => stint.over || stint.stopping,
     }),

@@ -13,8 +13,8 @@ import type { Roster, RunningAgent } from "./roster";
 import type { Stint } from "./stint";
 import { advanceWork } from "./workClock";
 
-/** A screen at rest this long after the last output and the last busy event is an idle agent's. */
-const QUIET_MS = 700;
+/** A conversation that rests this long, and after the last busy event, is an idle agent's. */
+const REST_MS = 700;
 const NOT_BUSY_MS = 3_000;
 /** The last turn may still be shown for a moment after its end. */
 const NEW_TURN_MS = 1_000;
@@ -145,8 +145,12 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
         if (now - stint.worksSince >= NEW_TURN_MS) report(activityEvent(agent, "thinking"));
         return;
       }
-      if (now - stint.lastOutput <= QUIET_MS || now - turn.busyAt < NOT_BUSY_MS) return;
+      // Below the box something may always move, such as the seconds beside a subagent's name.
+      const talk = screen.text.split("\n", screen.cursor.row).join("\n");
+      if (talk !== stint.rests.talk) stint.rests = { talk, since: now };
+      if (now - stint.rests.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
+      if (ui.promptWaits?.(screen)) return;
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;
       becomes(agent, "idle");

@@ -77,16 +77,17 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
 const head = (text = "") => unspaced(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
-async function submit(stint: Stint, io: ScreenIo, { screen: ui, keys }: Driven, text: string): Promise<Typed> {
+async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: string): Promise<Typed> {
   const read = () => ui.typedText?.(io.screen()) ?? "";
   for (let waited = 0; !read() && waited < SHOW_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
     await io.sleep(LOOK_MS);
   }
+  const submitKey = await io.submitKey();
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
   const screen = io.screen();
   if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
-  io.write(keys.submit);
+  io.write(submitKey);
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
@@ -101,7 +102,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui, keys }: Driven, 
     // Once the program is told to end, nothing is said again: it might be done twice.
     if (stint.stopping) return "typed";
     if (enters === MAX_ENTERS) return "later";
-    io.write(keys.submit);
+    io.write(submitKey);
   }
 }
 
@@ -122,7 +123,10 @@ export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Prom
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
-    giveBack((text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true);
+    giveBack(
+      typed,
+      (text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true,
+    );
   }
   return provider.screen.clearBox(io);
 }

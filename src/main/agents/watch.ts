@@ -52,7 +52,7 @@ export function createWatch(
     const { prompts } = stint;
     const source = eventsOf(provider);
     if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
-    else if (provider.screen.anyMenu(screen)) prompts.menuWhileHeld = "open";
+    else if (provider.screen.anyMenu(screen) || provider.screen.promptWaits?.(screen)) prompts.menuWhileHeld = "open";
     else if (prompts.menuWhileHeld === "open") {
       prompts.menuWhileHeld = "gone";
       stint.later(ANSWERED_MS, () => {
@@ -176,6 +176,8 @@ export function createWatch(
       }
       trust(agent, stint, provider, screen);
       addedFolder(stint, provider, screen);
+      // What it asked is still to be answered.
+      if (provider.screen.promptWaits?.(screen)) return;
       questions(agent, stint, provider, screen);
       plan(agent, stint, provider, screen);
     },

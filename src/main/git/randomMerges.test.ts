@@ -1,119 +1,18 @@
 // Merges of random work into random checkouts, with hooks that meddle and programs that die. QM_MERGES says how many.
-import {
-  chmodSync,
-  existsSync,
-  lstatSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  readlinkSync,
-  rmSync,
-  symlinkSync,
-  utimesSync,
-  writeFileSync,
-} from "node:fs";
+import { chmodSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, expect, test } from "vitest";
-import { settleIn } from "./begun";
-import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { useGit as runGit } from "./git";
 import { differences, tryMerge } from "./incoming";
-import { mergeInto } from "./merge";
+import { mergeInto, settleIn } from "./merge";
+import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./randomWork";
 
 afterAll(removeTempFolders);
 afterEach(() => runGit(null));
 
 const MERGES = Number(process.env.QM_MERGES ?? 12);
 const FIRST = Number(process.env.QM_FIRST ?? 1);
-
-/** The same numbers for the same seed. */
-function dice(seed: number) {
-  let state = seed * 2_654_435_761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 4_294_967_296;
-  };
-  const below = (n: number) => Math.floor(next() * n);
-  return {
-    below,
-    chance: (part: number) => next() < part,
-    pick: <T>(items: readonly T[]): T => items[below(items.length)]!,
-  };
-}
-type Dice = ReturnType<typeof dice>;
-
-const FOLDERS = ["config", "src", "docs/guide", "a b"];
-const PATHS = [
-  ...FOLDERS,
-  ...FOLDERS.flatMap((folder) => [`${folder}/one`, `${folder}/two`, `${folder}/deep/er`]),
-  "x",
-  "y",
-];
-const text = (from: number) => Array.from({ length: 12 }, (_, n) => `line ${n} of ${from}\n`);
-
-/** Also where a link on the way leads nowhere, or to a file. */
-function entryAt(full: string) {
-  try {
-    return lstatSync(full);
-  } catch {
-    return undefined;
-  }
-}
-
-function put(root: string, path: string, write: (full: string) => void): void {
-  for (let at = dirname(path); at !== "."; at = dirname(at)) {
-    const entry = entryAt(join(root, at));
-    if (entry && !entry.isDirectory()) rmSync(join(root, at));
-  }
-  const full = join(root, path);
-  rmSync(full, { recursive: true, force: true });
-  mkdirSync(dirname(full), { recursive: true });
-  write(full);
-}
-
-/** Somebody's work: files edited, made, deleted, moved, and put in each other's places. */
-function work(root: string, { pick, below, chance }: Dice, steps: number): void {
-  for (let n = 0; n < steps; n++) {
-    const path = pick(PATHS);
-    const full = join(root, path);
-    const old = entryAt(full);
-    if (old?.isFile() && chance(0.6)) {
-      const lines = readFileSync(full, "utf8").split(/(?<=\n)/);
-      lines[below(lines.length)] = `changed ${below(1_000)}\n`;
-      writeFileSync(full, lines.join(""));
-      if (chance(0.1)) chmodSync(full, 0o755);
-    } else if (old && chance(0.4)) rmSync(full, { recursive: true });
-    else if (chance(0.25)) put(root, path, (at) => symlinkSync(pick(["x", "src", "../outside", "nowhere"]), at));
-    else put(root, path, (at) => writeFileSync(at, text(below(5)).join("")));
-  }
-}
-
-/** Every file and link that lies there, but in git's own folder. */
-function all(root: string, at = ""): Record<string, string> {
-  const found: Record<string, string> = {};
-  for (const name of readdirSync(join(root, at))) {
-    if (name === ".git") continue;
-    const path = at ? `${at}/${name}` : name;
-    const full = join(root, path);
-    const entry = lstatSync(full);
-    if (entry.isDirectory()) Object.assign(found, all(root, path));
-    else
-      found[path] = entry.isSymbolicLink()
-        ? `-> ${readlinkSync(full)}`
-        : `${entry.mode & 0o111} ${readFileSync(full, "utf8")}`;
-  }
-  return found;
-}
-
-const state = (repo: TestRepo) => ({
-  files: all(repo.dir),
-  head: repo.git("rev-parse", "HEAD"),
-  index: repo.git("ls-files", "--stage"),
-  status: repo.git("status", "--porcelain", "-uall"),
-  merging: existsSync(join(repo.dir, ".git/MERGE_HEAD")),
-});
 
 /** What a hook does to files that the merge writes. */
 function meddle({ pick, chance, below }: Dice, paths: string[]): string[] {
@@ -164,20 +63,26 @@ async function round(seed: number): Promise<string> {
     chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
   }
   const before = state(repo);
-  const death = chance(0.4) ? pick(["both", "app"]) : "";
+  const death = chance(0.5) ? pick(["both", "app", "app between two commands"]) : "";
+  const isOld = chance(0.2);
   const dead = join(tempFolder(), "dead");
-  if (death) {
+  if (death || isOld) {
     const bin = join(dirname(dead), "git");
     const wait = (below(30) / 100).toFixed(2);
     const script = [
       "#!/bin/bash",
-      `[ -e '${dead}' ] && exit 1`,
-      `case " $* " in *" merge --"*|*" commit -m"*) ;; *) exec git "$@";; esac`,
-      `setsid git "$@" & git=$!`,
-      `sleep ${wait}; kill -0 $git 2>/dev/null || { wait $git; exit; }`,
-      `touch '${dead}'`,
-      death === "both" ? "kill -9 -- -$git; wait $git" : "wait $git",
-      "exit 137",
+      isOld ? '[ "$1" = merge-tree ] && exit 129' : "",
+      death ? `[ -e '${dead}' ] && exit 1` : 'exec git "$@"',
+      ...(death.endsWith("commands")
+        ? [`echo >> '${dead}.calls'; [ $(wc -l < '${dead}.calls') -lt ${5 + below(45)} ] && exec git "$@"`]
+        : [
+            `case " $* " in *" merge --"*|*" commit -m"*) ;; *) exec git "$@";; esac`,
+            `setsid git "$@" & git=$!`,
+            `sleep ${wait}; kill -0 $git 2>/dev/null || { wait $git; exit; }`,
+            `touch '${dead}'`,
+            death === "both" ? "kill -9 -- -$git; wait $git" : "wait $git",
+          ]),
+      `touch '${dead}'; exit 137`,
     ];
     writeFileSync(bin, script.join("\n"), { mode: 0o755 });
     runGit({ source: "system", bin, env: {}, pathDirs: [] });
@@ -197,11 +102,8 @@ async function round(seed: number): Promise<string> {
 
   const after = state(repo);
   const story = `seed ${seed}: ${squash ? "squash " : ""}${died ? `${death} died ` : ""}${hook ? `hook ${JSON.stringify(hook)} ${refuses} ` : ""}${error}`;
-  // What a hook wrote may as well be the person's work since: it stands as it is.
-  const isTheirs = died && hook?.length && after.head === before.head && after.status !== before.status;
-  const left = isTheirs ? ", left" : "";
-  if (!left && after.head === before.head) expect(after, story).toEqual(before);
-  else if (!left) {
+  if (after.head === before.head) expect(after, story).toEqual(before);
+  else {
     expect(after.merging, story).toBe(false);
     if (!hook?.length) {
       expect(after.status, story).toBe(before.status);
@@ -211,10 +113,10 @@ async function round(seed: number): Promise<string> {
   const own = readdirSync(join(repo.dir, ".git")).filter(
     (name) => /lock|quillmoor|_MSG$/.test(name) && name !== "COMMIT_EDITMSG",
   );
-  expect(own, story).toEqual(left ? expect.anything() : []);
+  expect(own, story).toEqual([]);
   rmSync(repo.dir, { recursive: true });
   rmSync(worktree, { recursive: true });
-  return died ? `${death} died${left}` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
+  return died ? `${death} died` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
 }
 
 test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 60_000 }, async (seed) => {

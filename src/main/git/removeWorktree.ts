@@ -54,11 +54,12 @@ export interface Place {
 const isKnown = async ({ repoPath, path }: Place): Promise<boolean> =>
   isFolder(repoPath) && (await isListed(repoPath, path).catch(() => false));
 
-/** The repository's other worktrees in the folder, as an agent's program makes them for its own subagents. */
-async function worktreesIn({ repoPath, path }: Place): Promise<string[]> {
-  const top = realFolder(path);
-  return (await listed(repoPath)).map(realFolder).filter((one) => isBelow(top, one) && isTied(one));
-}
+/** Those of a repository's worktrees that lie in another one, as an agent's program makes them for its own subagents. */
+export const worktreesBelow = (top: string, all: readonly string[]): string[] =>
+  all.map(realFolder).filter((one) => isBelow(top, one) && isTied(one));
+
+const worktreesIn = async ({ repoPath, path }: Place): Promise<string[]> =>
+  worktreesBelow(realFolder(path), await listed(repoPath));
 
 /** What would be lost with the worktree, in lines of git's short status. */
 export async function unsavedIn(place: Place): Promise<string[]> {

@@ -1,9 +1,8 @@
-import { existsSync } from "node:fs";
-import { join, relative, sep } from "node:path";
-import { isBelow, isInside, realFolder } from "../base/folders";
+import { relative, sep } from "node:path";
+import { isInside, realFolder } from "../base/folders";
 import { gitRun, pieces } from "./git";
 import { NOT_WORK } from "./lists";
-import { listed } from "./removeWorktree";
+import { listed, worktreesBelow } from "./removeWorktree";
 
 /**
  * Leaves out the repository's own worktrees that lie inside this one, as agent programs make them for their subagents:
@@ -12,8 +11,9 @@ import { listed } from "./removeWorktree";
 export async function notWorktrees(cwd: string): Promise<string[]> {
   const folder = realFolder(cwd);
   const all = await listed(cwd);
-  const top = all.filter((path) => isInside(path, folder)).sort((a, b) => b.length - a.length)[0];
-  const inner = top ? all.filter((path) => isBelow(top, path) && existsSync(join(path, ".git"))) : [];
+  const around = all.map(realFolder).filter((path) => isInside(path, folder));
+  const top = around.sort((a, b) => b.length - a.length)[0];
+  const inner = top ? worktreesBelow(top, all) : [];
   if (!top || inner.length === 0) return [];
   const paths = inner.map((path) => relative(top, path).replaceAll(sep, "/"));
   // What git ignores it doesn't list, and it adds nothing where such a name is given.

@@ -179,6 +179,8 @@ export interface ScreenIo {
   screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
+  /** What submits the input box now: the person may have given that to another key. */
+  submitKey(): Promise<string>;
 }
 
 export interface MenuState {
@@ -230,6 +232,8 @@ export interface ScreenReader {
   looksWorking(screen: Screen): boolean;
   /** Something is open that would take or swallow what is typed. */
   anyMenu(screen: Screen): boolean;
+  /** A prompt is still there and takes no keys, until what is being written below it is sent or cleared. */
+  promptWaits?(screen: Screen): boolean;
   planMenu(screen: Screen): PlanMenu | null;
   genericMenu(screen: Screen): ScreenMenu | null;
   /** The terminal is too small for what is open: parts of it are scrolled away. */
@@ -272,6 +276,8 @@ export interface ScreenReader {
 export interface ProgramKeys {
   paste(text: string): string;
   submit: string;
+  /** In place of `submit`, where the person's own settings in that config folder can name another key. */
+  submitFor?(configDir?: string): Promise<string>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;

@@ -140,8 +140,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return step.name;
     },
 
-    waitingStep(agentId) {
-      const run = mine(agentId)[0];
+    waitingStep(agentId, run = mine(agentId)[0]) {
       // One that was stopped may stand on a step for ever.
       if (!run || run.status === "stopped") return undefined;
       const step = states(run).find(

@@ -117,7 +117,8 @@ export interface StepDecisions {
   turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
   skipRefused(runId: string, step: string): string;
   deferRefused(runId: string, step: string): string;
-  waitingStep(agentId: string): { run: string; step: string; name: string; toRun: boolean } | undefined;
+  /** Of the agent's latest run, or of that one. */
+  waitingStep(agentId: string, run?: Run): { run: string; step: string; name: string; toRun: boolean } | undefined;
   skipAsked(agentId: string): { run: string; names: string[]; why: string } | undefined;
   refusedFor(
     agentId: string,

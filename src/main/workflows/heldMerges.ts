@@ -1,34 +1,43 @@
 // The merges and pushes that git held back, until the person decides. After a restart they are asked for anew.
 import type { LandingKind } from "../../shared/workflows/definition";
 import { type HeldMerge, heldBy } from "../../shared/workflows/landing";
-import type { Landing, StepDecisions } from "./engine";
+import type { Workflows } from "./engine";
 
 export type HeldMerges = ReturnType<typeof createHeldMerges>;
 
 export function createHeldMerges() {
   const held = new Map<string, HeldMerge>();
+  const since = new Map<string, number>();
   const mark = (agentId: string, declined: boolean) => {
     const entry = held.get(agentId);
     if (entry) held.set(agentId, { ...entry, declined });
   };
   return {
     /** Takes the place of what was held for the agent before. */
-    hold: (agentId: string, head: string, reasons: string[], by: LandingKind = "pr") =>
-      void held.set(agentId, {
+    hold(agentId: string, head: string, reasons: string[], by: LandingKind = "pr"): void {
+      since.set(agentId, Date.now());
+      held.set(agentId, {
         ...{ agentId, head, held: reasons, declined: false },
         ...(by === "merge" && { merges: true }),
-      }),
+      });
+    },
     decline: (agentId: string) => mark(agentId, true),
     reopen: (agentId: string) => mark(agentId, false),
     of: (agentId: string) => held.get(agentId),
     clear: (agentId: string) => void held.delete(agentId),
-    /** Looks again at what holds them; drops those that are free, or were sent back. Whether anything changed. */
-    review(workflows: Pick<Landing & StepDecisions, "landingHold" | "landingSentBack">): boolean {
+    /**
+     * Looks again at what holds them, and drops those that are free, were sent back, or whose task was ended since. Tells
+     * whether anything changed.
+     */
+    review(workflows: Pick<Workflows, "landingHold" | "landingSentBack" | "taskOf">): boolean {
       let changed = false;
       for (const entry of [...held.values()]) {
         const { agentId, head } = entry;
-        const isBack = workflows.landingSentBack(agentId);
-        const reasons = isBack ? null : workflows.landingHold(agentId, head, { by: heldBy(entry) });
+        const by = heldBy(entry);
+        const task = workflows.taskOf(agentId, by, head);
+        const isEnded = task?.status === "stopped" && task.endedAt! >= since.get(agentId)!;
+        const isOver = isEnded || workflows.landingSentBack(agentId);
+        const reasons = isOver ? null : workflows.landingHold(agentId, head, { by });
         if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;
         if (reasons) held.set(agentId, { ...entry, held: reasons });

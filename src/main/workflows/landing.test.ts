@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
+import { taskWaits } from "../../shared/workflows/waits";
 import { flow, PLAN, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
@@ -134,6 +135,28 @@ test("what was added to a task goes out after the first of it was pushed, on a w
   expect(push("a2")).toEqual(['"Pull request" has not been approved.']);
   engine.approveStep(run, "pr", "approved");
   expect([push("a2"), engine.byId(run)?.status]).toEqual([null, "done"]);
+});
+
+test("what an earlier task left on the branch goes out with a later one, and is asked for no more", () => {
+  const { engine, run: door } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", start: "run" },
+  ]);
+  engine.commit("fox", "a1", "Door");
+  engine.stepDone("fox", "build");
+  engine.done("fox");
+  const waits = () => taskWaits(engine.mine("fox"), engine.ctx);
+  const window = engine.begin("fox", "Window");
+  expect(waits()).toEqual([{ run: door, kind: "approve" }]);
+  engine.commit("fox", "b1", "Window");
+  engine.stepDone("fox", "build");
+  engine.approveStep(window, "pr", "approved");
+  engine.landing("fox", "b1", { by: "pr" });
+  expect([engine.byId(door)?.landed, engine.byId(window)?.landed]).toMatchObject([
+    { head: "b1", how: "anyway", held: ['"Pull request" has not been approved.'] },
+    { head: "b1", how: "checked" },
+  ]);
+  expect(waits()).toEqual([]);
 });
 
 test("a merge is held by the plan, the review and the person", () => {

@@ -124,17 +124,18 @@ export function createLanding(
     isAdding(run);
 
   /** What an agent that merges by itself passes by: steps that it hasn't reported, and the person, who lands its work. */
-  function unasked(run: Run): string[] {
+  function unasked(run: Run, head: string): string[] {
     const views = states(run);
     const at = views.findIndex(({ kind }) => kind === "merge");
-    if (at < 0) return [];
+    // Once it is in, whatever else the agent does there is none of this task's.
+    if (at < 0 || run.landed?.head === head) return [];
     const round = latestRound(run);
     const open = views.slice(0, at).filter(({ kind, id }) => kind === "work" && !reported(round, id));
     const added = openLane(run, core.ctx(run));
     return [
       ...open.map(({ name }) => `"${name}" has not been reported.`),
       ...(added ? [`"${added.step.name}" has not been reported for item ${added.item}.`] : []),
-      ...views.slice(at, at + 1).map(unapproved),
+      unapproved(views[at]!),
     ];
   }
 
@@ -143,6 +144,17 @@ export function createLanding(
   function wordOn(run: Run | undefined): string | undefined {
     const step = run && states(run).find(({ approved }) => approved);
     return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
+  }
+
+  /** The branch takes the work of earlier tasks along that still wait to go the same way. */
+  function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
+    const runs = mine(agent);
+    for (const run of runs.slice(runs.findIndex((each) => each.id === id) + 1)) {
+      const goes = run.status === "done" && commitsOf(run).length > 0 && (by === "merge" || endsBy(run) === by);
+      const landing = goes && states(run).find(({ kind }) => isLanding(kind));
+      if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
+      record(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
+    }
   }
 
   return {
@@ -154,7 +166,7 @@ export function createLanding(
       const check = mergeCheck(agentId, head, options);
       const held = new Set(check ? holdsOf(check) : []);
       const run = check && options?.by === "merge" && core.byId(check.run.id);
-      for (const reason of run ? unasked(run) : []) held.add(reason);
+      for (const reason of run ? unasked(run, head) : []) held.add(reason);
       return held.size > 0 ? [...held] : null;
     },
     allowLanding: (agentId, head, by) => void allowed.set(agentId, { head, by }),
@@ -165,13 +177,14 @@ export function createLanding(
       if (!run || (by === "pr" && endsBy(run) !== by)) return;
       const check = mergeCheck(agentId, head, { auditable });
       const skipped = unchecked ? [SKIPPED_HOLD] : [];
+      if (!anyway) refuseBlocked(check);
+      takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
         if (endsBy(run) !== "pr") return;
         record(run.id, head, skipped);
         endAtPush(run.id);
         return;
       }
-      if (!anyway) refuseBlocked(check);
       allowed.delete(agentId);
       const held = unchecked ? holdsOf(check) : check.blocking;
       record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);

@@ -106,6 +106,10 @@ test("a pull request is let out before the agent has tried to push it, as far as
   expect([say("approve CODE"), asked]).toEqual(['Your step "Pull request" was approved.', ["fox"]]);
   expect([labels(), held.list(), engine.landingHold("fox", "a1")]).toEqual([[], [], null]);
   expect(engine.states(engine.byId(run)!).at(-1)).toMatchObject({ approved: true });
+  engine.commit("fox", "a2", "Hinge");
+  engine.done("fox");
+  engine.begin("fox", "Window");
+  expect(labels()).toEqual(['the step "Pull request" of "Door", waiting for approval']);
 });
 
 test("a held push, and the findings of a review", async () => {
@@ -134,6 +138,16 @@ test("a held push, and the findings of a review", async () => {
     null,
     "not-run",
   ]);
+  expect(labels()).toEqual([]);
+});
+
+test("with the end of a task, what git held of it is over, too", () => {
+  const { engine, clock, run, say, held, labels } = away([{ id: "pr", kind: "pr", name: "Pull request" }]);
+  clock.now = Date.now() + 1_000;
+  engine.declineStep(run, "pr");
+  held.hold("fox", "a1", ['"Pull request" has not been approved.']);
+  expect(labels()).toEqual(["the held push", 'the refused step "Pull request"']);
+  expect(say("stop CODE")).toMatch(/^The person ended your task/);
   expect(labels()).toEqual([]);
 });
 

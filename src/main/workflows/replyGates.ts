@@ -6,7 +6,7 @@ import { isLanding } from "../../shared/workflows/definition";
 import type { PlanAnswer, PlanQuestion, PlanReadback } from "../../shared/workflows/events";
 import { heldBy } from "../../shared/workflows/landing";
 import { auditSetAside, pendingPlans } from "../../shared/workflows/questions";
-import { latestRound } from "../../shared/workflows/run";
+import { latestRound, type Run } from "../../shared/workflows/run";
 import * as texts from "../../shared/workflows/texts";
 import {
   codeOf,
@@ -37,6 +37,9 @@ export interface ReplyGatesDeps {
 export type ReplyGates = ReturnType<typeof createReplyGates>;
 
 export function createReplyGates({ workflows, held, push, askForPr, isRemote }: ReplyGatesDeps) {
+  /** What was decided may be what git held: the agent isn't told to ask for it again. */
+  const settleHeld = () => held.review(workflows) && push("landing");
+
   const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });
 
   const planGates = (agentId: string): ReplyGate[] =>
@@ -62,11 +65,10 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
       });
     });
 
-  function stepGate(agentId: string): ReplyGate | undefined {
-    const waiting = workflows.waitingStep(agentId);
+  function stepGate(agentId: string, run: Run, at: number): ReplyGate | undefined {
+    const waiting = workflows.waitingStep(agentId, run);
     if (!waiting) return undefined;
     const { run: runId, step, name, toRun } = waiting;
-    const run = workflows.byId(runId)!;
     const round = latestRound(run);
     const kind = stepOf(run.workflow, step)?.kind;
     const landing = kind !== undefined && isLanding(kind);
@@ -81,15 +83,19 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
     const judge = (note: string, decision: "approved" | "changes"): string => {
       workflows.approveStep(runId, step, decision, { note });
       if (decision === "approved") void askForPr(agentId);
-      if (held.review(workflows)) push("landing");
+      settleHeld();
       return texts.stepReply(name, decision, note, landing ? kind : undefined, nextOf(runId));
     };
     // What goes out is what the person was told of: a commit makes it another decision.
     const upTo = landing ? `:${round.commits.at(-1)?.sha}` : "";
     return gate(`step:${runId}:${step}:${round.steps.length}${upTo}`, {
-      label: `the step "${name}", ${toRun ? "which waits for your Run" : "waiting for approval"}`,
+      label: `the step "${name}"${at > 0 ? ` of "${run.title}"` : ""}, ${toRun ? "which waits for your Run" : "waiting for approval"}`,
       replies: [
-        { verb: "approve", usage: "approve CODE", does: toRun ? "Run it now" : "approve the work" },
+        {
+          verb: "approve",
+          usage: "approve CODE",
+          does: toRun ? "Run it now" : landing ? "let it be pushed" : "approve the work",
+        },
         toRun
           ? { verb: "changes", usage: "changes CODE: why not", does: "not now, with your reason" }
           : { verb: "changes", usage: "changes CODE: what to change", does: "send the work back" },
@@ -194,6 +200,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
         if (verb === "skip") return texts.stepSkippedOnward(workflows.skipRefused(run, id), nextOf(run), note);
         if (verb === "later") return texts.stepRefusedLater(workflows.deferRefused(run, id), note);
         workflows.endRun(run, "The person stopped the run after refusing a step.");
+        settleHeld();
         return texts.runEnded(workflows.byId(run)?.title ?? "", note);
       },
     });
@@ -206,7 +213,8 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
 
   const gatesFor = (agentId: string): ReplyGate[] => [
     ...planGates(agentId),
-    ...[stepGate, auditGate, pushGate, skipGate, refusedGate].flatMap((gateOf) => gateOf(agentId) ?? []),
+    ...workflows.mine(agentId).flatMap((run, at) => stepGate(agentId, run, at) ?? []),
+    ...[auditGate, pushGate, skipGate, refusedGate].flatMap((gateOf) => gateOf(agentId) ?? []),
   ];
 
   return {

@@ -8,7 +8,7 @@ import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../s
 import { skillStates } from "../../shared/workflows/skills";
 import { FOLLOWED } from "../../shared/workflows/texts";
 import { troubleOf } from "../../shared/workflows/trouble";
-import { OVERTAKEN, UNPROVEN } from "../../shared/workflows/typedReply";
+import { OVERTAKEN, REMOTE_HINT, UNPROVEN } from "../../shared/workflows/typedReply";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
@@ -139,13 +139,16 @@ export function startWorkflows(app: Needs) {
     const states = entry.workflow ? skills(entry.workflow, project) : {};
     return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
   };
+  /** Who decides in the window may be on their phone when the next thing waits for them. */
+  const withHint = (how: typeof call) => (id: string, note: string, run?: string) =>
+    how(id, note.includes(REMOTE_HINT) ? note : note + gates.hint(id), run);
   dispatch.handle(
     runRequests({
       workflows,
       summary: createSummary({ workflows, spending: usage.spending }),
       push,
-      tell,
-      call,
+      tell: withHint(tell),
+      call: withHint(call),
       hint: gates.hint,
       approved: (id) => void askForPr(id).then(() => agents.wake(id)),
       attachCommits,

@@ -49,7 +49,8 @@ export function ChatView(props: ChatViewProps) {
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
-  const { all, found, rows } = useRows(state, props.own, working, asleep);
+  const inTurn = working || props.activity === "permission";
+  const { all, found, rows } = useRows(state, props.own, inTurn, asleep);
   const { layout, widgets } = useChatMod();
   const hasBehind = widgets.some(({ slot }) => slot === "chat-behind");
   const search = useSearch();
@@ -109,9 +110,9 @@ export function ChatView(props: ChatViewProps) {
     [talk, box, onImage],
   );
 
-  const send = (parts: Parts) => {
+  const send = (parts: Parts, atOnce = false) => {
     follow.toLatest();
-    const sending = talk.send(messageOf(parts), busy).catch(() => {
+    const sending = talk.send(messageOf(parts), busy && !atOnce, atOnce).catch(() => {
       box.putBack(parts);
       offerFocus(box);
     });
@@ -223,6 +224,7 @@ export function ChatView(props: ChatViewProps) {
               needClosed={needClosed}
               onCloseNeed={closeNeed}
               onSend={send}
+              onStop={stop}
               latest={
                 follow.away && (
                   <button type="button" className="jump" title={hint("latest")} onClick={follow.toLatest}>

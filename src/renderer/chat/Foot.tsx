@@ -20,14 +20,15 @@ interface FootProps {
   onShowRow(id: string): void;
   needClosed: boolean;
   onCloseNeed(closed: boolean): void;
-  onSend(parts: Parts): void;
+  onSend(parts: Parts, atOnce?: boolean): void;
+  onStop(): void;
   /** The way back to the end of the conversation, when it is out of sight. */
   latest: ReactNode;
 }
 
 /** Below the conversation: what waits for the person, what goes on, and the message box. */
 export function Foot(props: FootProps) {
-  const { chat, talk: used, rows, onShowRow, needClosed, onCloseNeed, onSend, latest } = props;
+  const { chat, talk: used, rows, onShowRow, needClosed, onCloseNeed, onSend, onStop, latest } = props;
   const { agentId, agentName, asleep, need, visible, onTerminal } = chat;
   const { talk, box, busy, working } = used;
   const { error, btw, stopping } = used.state;
@@ -92,7 +93,7 @@ export function Foot(props: FootProps) {
         stopping={stopping}
         onSend={onSend}
         onWake={chat.onWake}
-        onStop={() => talk.stop()}
+        onStop={onStop}
         onError={talk.tell}
         latest={latest}
       />

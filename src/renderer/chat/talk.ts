@@ -87,8 +87,8 @@ export interface Talk {
   readBy(isReading: () => boolean): () => void;
   /** The next older part; how many items came. `before` runs right before they show. */
   earlier(before?: () => void): Promise<number>;
-  /** Fails with the refusal when the message did not reach the agent. */
-  send(text: string, queued: boolean): Promise<void>;
+  /** Fails with the refusal when the message did not reach the agent. With `now` its turn is stopped for it. */
+  send(text: string, queued: boolean, now?: boolean): Promise<void>;
   /** `restore` comes back to the message box when the program gives its prompt back. */
   stop(restore?: string): void;
   /** Takes these waiting messages back; the words that were still to be had, or undefined. */
@@ -222,6 +222,12 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     if (eagerAt && items.some(({ kind, at }) => kind === "assistant" && at >= eagerAt)) restIn(ANSWERED_MS, eagerAt);
   }
 
+  function halt(): void {
+    set({ stopping: true });
+    clearTimeout(stopTimer);
+    stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
+  }
+
   const idsNow = () => new Set(now().items.map(({ id }) => id));
   const arrivedSince = (ids: ReadonlySet<string>) => now().items.filter(({ id }) => !ids.has(id));
 
@@ -257,7 +263,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       return Math.max(items.length, now().items.length - held);
     },
 
-    async send(text, queued) {
+    async send(text, queued, atOnce = false) {
+      if (atOnce) halt();
       // The program stamps what it saves by the computer's clock, which may have been set back.
       const clock = Date.now();
       const at = lastAt - clock > EARLIER_MS ? clock : Math.max(clock, lastAt + 1);
@@ -278,7 +285,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       let done = () => {};
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
-        await qm.chatSend(agentId, text);
+        await qm.chatSend(agentId, text, ...(atOnce ? [true] : []));
         if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
@@ -296,9 +303,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
 
     stop(restore) {
-      set({ stopping: true });
-      clearTimeout(stopTimer);
-      stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
+      halt();
       qm.chatInterrupt(agentId, restore).catch(() => {});
     },
     async takeBack(rows) {

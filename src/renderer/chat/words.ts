@@ -27,16 +27,3 @@ export const wordsOf = (text: string): string => norm(text) || text.trim();
 export const excerpt = (text: string, length: number): string => oneLine(text).slice(0, length);
 
 export const isImagePath = (path: string): boolean => /\.(?:png|jpe?g|gif|webp)$/i.test(path);
-
-const MARKDOWN = [
-  /^[ \t]*>[ \t]?\S/m,
-  /\*\*\S[^*\n]*\*\*/,
-  /(?<![*\w])\*[^\s*](?:[^*\n]*[^\s*])\*(?!\*)/,
-  /`[^`\n]+`/,
-  /^[ \t]*(?:[-*+]|\d+\.)[ \t]+\S/m,
-  // A block of code, such as a diagram that was added to the message.
-  /^(`{3}|~{3}).*\n[\s\S]*?\n\1/m,
-];
-
-/** A sent message uses a little Markdown. */
-export const hasMarkdown = (text: string): boolean => MARKDOWN.some((form) => form.test(text));

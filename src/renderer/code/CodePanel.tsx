@@ -10,6 +10,7 @@ import { FilesView } from "./files/FilesView";
 import type { CodeTab, OpenFile } from "./openFile";
 import { RepoStrip } from "./RepoStrip";
 import { pickRepo } from "./repos";
+import { useLeft } from "./useLeft";
 import "./code.css";
 import "./changes.css";
 import "./history.css";
@@ -65,16 +66,16 @@ export function CodePanel(props: CodePanelProps) {
   const { agentId, agentName, workDone, working, inPlace, openFile, onOpenChat } = props;
   const { place, repos, waiting } = usePlace(agentId, inPlace !== undefined, workDone);
   const [remembered, setRemembered] = useState(() => recall(`qm.repo.${agentId}`));
-  const [tab, setTab] = useState<CodeTab>(openFile ? (openFile.tab ?? "files") : "changes");
+  const [tab, setTab] = useLeft<CodeTab>(`${agentId} tab`, "changes", openFile && (openFile.tab ?? "files"));
   const [request, setRequest] = useState(openFile);
 
   useEffect(() => {
     if (!openFile) return;
     setTab(openFile.tab ?? "files");
     setRequest(openFile);
-  }, [openFile]);
+  }, [openFile, setTab]);
 
-  const files = <FilesView agentId={agentId} agentName={agentName} openFile={request} onOpenChat={onOpenChat} />;
+  const files = <FilesView {...{ agentId, agentName, workDone, working, onOpenChat }} openFile={request} />;
   if (repos?.length === 0)
     return (
       <section className="code-panel">

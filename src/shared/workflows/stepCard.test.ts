@@ -31,10 +31,10 @@ it("lists what holds a push, and then the findings", () => {
 });
 
 it("asks for the person's word alone where nothing else holds a merge of the agent's own", () => {
-  const waits = ['"Land" has not been approved.'];
+  const reasons = ['"Land" has not been approved.'];
   const asks = (more: Partial<MergeCheck>, audit: AuditState = { state: "off", reason: "workflow" }) =>
-    card({ held: true, mergeWaits: waits, merge: merge(audit, more) });
-  expect(asks({})).toMatchObject({ tag: "LAND HELD", lines: [{ text: waits[0] }], actions: { allow: true } });
+    card({ held: true, asks: { what: "merge", reasons }, merge: merge(audit, more) });
+  expect(asks({})).toMatchObject({ tag: "LAND HELD", lines: [{ text: reasons[0] }], actions: { allow: true } });
   expect(asks({ blocking: ["One."] })?.actions).toMatchObject({ aside: true });
   expect(asks({}, done([finding()]))?.actions).toMatchObject({ seenAll: true, aside: true });
 });

@@ -31,8 +31,8 @@ interface Known {
   merge?: MergeCheck;
   /** Git holds a merge or a push until the person decides. */
   held: boolean;
-  /** What a merge of the agent's own waits for. */
-  mergeWaits?: readonly string[];
+  /** What was held, and why, where the branch's own check doesn't speak of that. */
+  asks?: { what: "push" | "merge"; reasons: readonly string[] };
   working: boolean;
   /** The branch shares no history with its base. */
   unrelated?: { branch: string; base: string };
@@ -65,7 +65,7 @@ function findingLine(finding: AuditFinding, index: number): StepCardLine {
   return { text: finding.text, where, index, kind: finding.kind, files };
 }
 
-export function stepCardOf({ merge, held, mergeWaits, working, unrelated, now }: Known): StepCardSpec | undefined {
+export function stepCardOf({ merge, held, asks, working, unrelated, now }: Known): StepCardSpec | undefined {
   if (working) return undefined;
   const card = (kind: StepCardSpec["kind"], tag: string, title: string, more: Partial<StepCardSpec> = {}) => ({
     kind,
@@ -91,11 +91,10 @@ export function stepCardOf({ merge, held, mergeWaits, working, unrelated, now }:
   const hidden = Math.max(0, unseen.length - SHOWN);
 
   if (held) {
-    const holds = mergeWaits ?? blocking;
+    const { what, reasons: holds } = asks ?? { what: pushOrMerge(merge), reasons: blocking };
     if (holds.length === 0) return undefined;
-    const what = mergeWaits ? "merge" : pushOrMerge(merge);
     const again = audit.state === "not-run";
-    const isReady = blocking.length === 0 && !seenAll && !again;
+    const isReady = asks?.what === "merge" && blocking.length === 0 && !seenAll && !again;
     return card(
       "hold",
       what === "push" ? "PUSH HELD" : "LAND HELD",

@@ -159,11 +159,17 @@ function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["i
   return step.gate === "auto" || round.n > 1 || round.endedAt !== undefined || worked ? "skipped" : "open";
 }
 
-/** The round's work has landed, and nothing was made since for what was added to it. */
-function isOut({ landed }: Run, { startedAt, commits }: Round, entries: readonly StepLogEntry[]): boolean {
+/** The round's work has landed, and none was finished since that has commits of its own. */
+function isOut({ landed, workflow }: Run, { startedAt, commits, steps }: Round, id: string): boolean {
   if (!landed || landed.t < startedAt) return false;
-  const again = entries.some(({ state, t }) => state === "reopen" && t > landed.t);
-  return !again || commits.at(-1)?.sha === landed.head;
+  const last = commits.at(-1);
+  if (!last || last.sha === landed.head) return true;
+  const ids = workflow?.steps.map((step) => step.id) ?? [];
+  const before = ids.slice(0, ids.indexOf(id));
+  return !steps.some(
+    ({ step, state, t }) =>
+      t > landed.t && (step === id ? state === "reopen" : state === "done" && before.includes(step)),
+  );
 }
 
 /** What the round's log says of a step that is neither a check nor an audit. */
@@ -174,7 +180,7 @@ function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
   if (isLanding(step.kind)) {
-    if (isOut(run, round, entries)) return "passed";
+    if (isOut(run, round, step.id)) return "passed";
     return sentBack(round, step.id) ? "open" : "later";
   }
   if (step.kind === "approve") {

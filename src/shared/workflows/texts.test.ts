@@ -4,7 +4,7 @@ import { STANDARD, toRunWorkflow, type WorkflowStep } from "./definition";
 import { askModel, pickAsker } from "./models";
 import { answersOf, parsePlan, unanswered } from "./plan";
 import { checkPassed, nextStepLine, stepDeclined, stepReply } from "./texts";
-import { troubleOf } from "./trouble";
+import { troubleOf, whyFailed } from "./trouble";
 
 const flow = (...steps: WorkflowStep[]) => toRunWorkflow({ version: 1, id: "flow", name: "Flow", steps });
 
@@ -138,6 +138,16 @@ test.each<[string, string, string | undefined]>([
   ["ls digit", "No such file", undefined],
 ])("%s: %s", (command, error, label) => {
   expect(troubleOf(command, error)?.label).toBe(label);
+});
+
+test.each([
+  ["Exit code 1\n\n> shop@2.1.0 test\n> vitest run\n\n RUN  v4.1\n FAIL total.test.ts", "FAIL total.test.ts"],
+  ["hint: Updates were rejected\nerror: failed to push some refs", "error: failed to push some refs"],
+  ["Exit code 2\nsomething odd", "something odd"],
+  ["Exit code 137", "Exit code 137"],
+  ["", undefined],
+])("%j says why: %s", (error, line) => {
+  expect(whyFailed(error)).toBe(line);
 });
 
 test("no login is kept with a failed command, wherever its text is cut", () => {

@@ -44,3 +44,15 @@ function labelOf(command: string, error: string): TroubleKind | undefined {
   if (BUILD.test(command)) return "build";
   return LINT.test(command) ? "lint" : undefined;
 }
+
+/** What the agent's program and package managers say before the command has its word. */
+const PREAMBLE = /^(?:exit code \d+$|[>$] )/i;
+const WHY =
+  /^(?!hint:).*(?:Quillmoor: |\b(?:error|fatal|fail|failed|failures?|expected|conflict|denied|refused|rejected|cannot|can't|could not|not found|unable to)\b)/i;
+
+/** The line of a failed command that says why. */
+export function whyFailed(error: string): string | undefined {
+  const lines = error.split("\n").map((line) => line.trim());
+  const told = lines.filter((line) => line && !PREAMBLE.test(line));
+  return told.find((line) => WHY.test(line)) ?? told[0] ?? lines.find(Boolean);
+}

@@ -73,6 +73,7 @@ function code({ change, answers, memory, steps = [], ...props }: CodeScene = {})
 const refuse = (sentence: string) => () => {
   throw new Error(sentence);
 };
+const shop = repository();
 const asList = { "qm.changes.view": "list" };
 
 export const scenes: Record<string, Scene> = {
@@ -145,10 +146,11 @@ export const scenes: Record<string, Scene> = {
   }),
   files: code({ openFile: { path: "cart/total.ts", range: { from: 6, to: 9 } } }),
   window: {
-    answers: { ...crew(), ...codeAnswers(repository()) },
+    answers: { ...crew(), ...codeAnswers(shop) },
     memory: { "qm.selected": "agent-0" },
     view: () => <App />,
     play(stage) {
+      Object.assign(window, { repo: shop });
       stir(stage, 3);
       showPanel();
       showView("code");

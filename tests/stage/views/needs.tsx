@@ -93,6 +93,17 @@ export const NEEDS: Record<string, Need> = {
     options: ["Stop and wait for the limit to reset", "Switch to extra usage"],
     hint: "Enter to confirm · Esc to cancel",
   },
+  panel: {
+    kind: "menu",
+    title: "Settings",
+    context: `Estimated cost:         $0.0056
+Total duration (API):   12s
+Total code changes:     14 lines added, 2 lines removed
+Usage by model:
+claude-opus-5-6:        1.2k input, 40 output, 0 cache read, 0 cache write ($0.0056)`,
+    options: [],
+    hint: "←/→ to switch · esc to close",
+  },
   ticks: {
     kind: "menu",
     title: "2 new MCP servers found in this project",

@@ -63,7 +63,31 @@ const manual = flow(
 const result = (ok: boolean): Told => ({ k: "check", step: "tests", ok, head: "h" });
 const push: Told = { k: "trouble", step: "build", label: "hook", command: "git commit -m x", error: "no" };
 
+/** A workflow of that many steps with long names, at one of them. */
+const LONG = [
+  "Plan",
+  "Write the tests first",
+  "Build the smallest thing",
+  "Security review",
+  "Measure it",
+  "Try it out",
+];
+const long = (count: number) =>
+  flow(
+    ...Array.from(
+      { length: count },
+      (_, at) => ({ id: `s${at}`, kind: "work", name: LONG[at % 6]!, by: "person", gate: "approve" }) as const,
+    ),
+  );
+const upTo = (at: number): Told[] =>
+  Array.from({ length: at }, (_, n) => [step(`s${n}`), step(`s${n}`, "approved")])
+    .flat()
+    .concat(step(`s${at}`));
+
 export const scenes: Record<string, Scene> = {
+  six: bar(task(upTo(3), long(6))),
+  twelve: bar(task(upTo(8), long(12))),
+  "refused-long": bar(task([...upTo(3), step("s3", "declined", { note: "later" })], long(6))),
   plan: bar(task([submitted()])),
   working: bar(task(planned)),
   round: bar(task([...built, { k: "done" }, { k: "round", round: 2 }, { k: "item", title: "Refunds" }])),

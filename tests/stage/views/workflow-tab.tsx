@@ -8,14 +8,22 @@ import type { Run } from "../../../src/shared/workflows/run";
 import { FOLDER } from "../crew";
 import type { Scene } from "../stage";
 
-const standard = toRunWorkflow(STANDARD);
+const standard = toRunWorkflow({
+  ...STANDARD,
+  steps: STANDARD.steps.map((one) =>
+    one.id === "build"
+      ? { ...one, brief: "**Tests first.** Use `npm test` and mend `cart_total` *before* you go on." }
+      : one,
+  ),
+});
 const planned: Told[] = [submitted(), { k: "plan", state: "approved" }];
 const failed: Told = {
   k: "trouble",
   step: "build",
   label: "tests",
   command: "npm test",
-  error: "1 failed, 212 passed",
+  error:
+    "Exit code 1\n\n> shop@2.1.0 test\n> vitest run\n\n RUN  v4.1\nFAIL cart/total.test.ts > rounds once\nTests 1 failed",
 };
 
 const task = (run: string, title: string, events: Told[]): Run => {

@@ -1,6 +1,6 @@
 // Permission requests that the program waits with until the person has decided, or something else has.
 import { createHash, randomUUID } from "node:crypto";
-import type { PermissionDecision } from "../../../shared/events";
+import type { AgentEvent, PermissionDecision } from "../../../shared/events";
 import type { EventOptions } from "../provider";
 import { activityFor, describeTool, wholeCall } from "./hookEvents";
 import { type Json, textOf, wordOf } from "./json";
@@ -14,6 +14,8 @@ interface Held {
   subagentId: string | undefined;
   /** The call that waits, as the program's other hooks name it. */
   toolUseId: string | undefined;
+  tool: string;
+  detail: string;
   settle(decision?: "allow" | "deny"): void;
   /** The tool runs now. */
   reportRunning(): void;
@@ -26,6 +28,8 @@ export interface HeldRequests {
   hold(agentId: string, payload: Json, reply: Reply): { settle(): void; tell(): void };
   /** Notes a call that is about to run: the request that may follow doesn't name it. */
   noteCall(agentId: string, payload: Json): void;
+  /** Tells what an agent does. While it waits for an answer of the person's, it does that above all. */
+  tell(event: AgentEvent): void;
   decide(id: string, decision: PermissionDecision): void;
   /** That tool call is over. */
   callEnded(agentId: string, toolUseId: string): void;
@@ -37,15 +41,15 @@ export interface HeldRequests {
 }
 
 const MAX_CALLS = 50;
-/** Short, for a call may carry a whole file. */
-const callKey = ({ tool_name, tool_input }: Json) =>
+/** Whose call it is, and which. Short, for one may carry a whole file. */
+const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
   createHash("sha1")
-    .update(JSON.stringify([tool_name, tool_input]))
+    .update(JSON.stringify([agent_id, tool_name, tool_input]))
     .digest("base64");
 
 export function createHeldRequests(told: Told): HeldRequests {
   const held = new Map<string, Held>();
-  /** The newest calls of each agent: what was called, and its id. */
+  /** The newest calls of each agent that may still ask: what was called, by its id. */
   const calls = new Map<string, Map<string, string>>();
 
   function end(isOver: (request: Held) => boolean): Held | undefined {
@@ -54,15 +58,29 @@ export function createHeldRequests(told: Told): HeldRequests {
     return over.at(-1);
   }
 
+  function tell(event: AgentEvent) {
+    const own = event.type === "activity" && !event.subagentId;
+    const asks = own && [...held.values()].find((one) => one.agentId === event.agentId && !one.subagentId);
+    told.onEvent(asks ? { ...event, activity: "permission", tool: asks.tool, detail: asks.detail } : event);
+  }
+
+  /** The call that asks: of equal ones, which may run side by side, the first that hasn't asked yet. */
+  function takeCall(agentId: string, payload: Json): string | undefined {
+    const mine = calls.get(agentId);
+    const key = callKey(payload);
+    const id = [...(mine ?? [])].find(([, called]) => called === key)?.[0];
+    if (id) mine!.delete(id);
+    return id;
+  }
+
   return {
+    tell,
     noteCall(agentId, payload) {
       const id = textOf(payload.tool_use_id);
       if (!id) return;
       const mine = calls.get(agentId) ?? new Map<string, string>();
       calls.set(agentId, mine);
-      const key = callKey(payload);
-      mine.delete(key);
-      mine.set(key, id);
+      mine.set(id, callKey(payload));
       if (mine.size > MAX_CALLS) mine.delete(mine.keys().next().value!);
     },
 
@@ -73,7 +91,7 @@ export function createHeldRequests(told: Told): HeldRequests {
       const detail = describeTool(payload.tool_input) || tool;
       const subagentId = wordOf(payload.agent_id);
       const about = { type: "activity", agentId, sessionId, ...(subagentId && { subagentId }) } as const;
-      const reportRunning = () => told.onEvent({ ...about, activity: activityFor(tool), tool, detail });
+      const reportRunning = () => tell({ ...about, activity: activityFor(tool), tool, detail });
 
       const settle = (decision?: "allow" | "deny") => {
         if (!held.delete(id)) return;
@@ -81,15 +99,15 @@ export function createHeldRequests(told: Told): HeldRequests {
         told.onPermissionSettled(id);
         reply(decision);
         if (decision === "allow") reportRunning();
-        if (decision === "deny") told.onEvent({ ...about, activity: "thinking" });
+        if (decision === "deny") tell({ ...about, activity: "thinking" });
       };
       const timer = setTimeout(settle, told.permissionTimeoutMs);
-      const toolUseId = textOf(payload.tool_use_id) ?? calls.get(agentId)?.get(callKey(payload));
-      held.set(id, { agentId, subagentId, toolUseId, settle, reportRunning });
+      const toolUseId = textOf(payload.tool_use_id) ?? takeCall(agentId, payload);
+      held.set(id, { agentId, subagentId, toolUseId, tool, detail, settle, reportRunning });
       return {
         settle,
         tell() {
-          told.onEvent({ ...about, activity: "permission", tool, detail });
+          tell({ ...about, activity: "permission", tool, detail });
           told.onPermission({ id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) });
         },
       };
@@ -99,6 +117,7 @@ export function createHeldRequests(told: Told): HeldRequests {
       if (decision === "allow" || decision === "deny") held.get(id)?.settle(decision);
     },
     callEnded(agentId, toolUseId) {
+      calls.get(agentId)?.delete(toolUseId);
       end((request) => request.agentId === agentId && request.toolUseId === toolUseId);
     },
     releaseOwn: (agentId) => end((request) => request.agentId === agentId && !request.subagentId),

@@ -123,7 +123,9 @@ export function normalize(payload: Json): HookEvent | null {
     case "Stop":
       return activity("idle", { background: backgroundOf(payload.background_tasks, payload.session_crons) });
     case "StopFailure":
-      return activity("blocked", { detail: (textOf(payload.error_type) ?? "error").replaceAll("_", " ") });
+      return activity("blocked", {
+        detail: (wordOf(payload.error) ?? wordOf(payload.error_type) ?? "error").replaceAll("_", " "),
+      });
     case "PreCompact":
       return activity("compacting", {
         detail: payload.trigger === "manual" ? "compacting on request" : "context full, compacting",

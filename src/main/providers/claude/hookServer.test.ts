@@ -1,8 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import http from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
 import type { EventHandle } from "../provider";
 import { startHookServer } from "./hookServer";
@@ -17,7 +18,7 @@ beforeEach(async () => {
   cards = [];
   const word = (event: AgentEvent) => (event.type === "activity" ? event.activity : event.type);
   hooks = await startHookServer({
-    agentForToken: (token) => ({ "token-a": "a", "token-b": "b" })[token] ?? null,
+    agentForToken: (token) => ({ "token-a": "a", "token-b": "b", "token-a2": "a" })[token] ?? null,
     permissionTimeoutMs: HOLD_MS,
     onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),
     onPermission: (card) => void cards.push(card),
@@ -95,10 +96,11 @@ describe("who may report", () => {
 describe("a held permission", () => {
   async function ask(more = {}) {
     let request: http.ClientRequest | undefined;
+    const before = cards.length;
     const reply = post("/hook", hook("PermissionRequest", { ...bash, ...more }), {}, (req) => (request = req));
     const failed = reply.catch((error) => error.code);
-    await vi.waitFor(() => expect(cards).toHaveLength(1));
-    return { reply: failed, request: request!, card: cards[0]! };
+    await vi.waitFor(() => expect(cards).toHaveLength(before + 1));
+    return { reply: failed, request: request!, card: cards[before]! };
   }
   const empty = { status: 200, body: "" };
 
@@ -136,16 +138,41 @@ describe("a held permission", () => {
     expect(seen.filter((what) => what === "settled 0")).toHaveLength(1);
   });
 
-  test("of a subagent outlasts the turn that began it, and what is answered in the terminal", async () => {
-    const { card } = await ask({ agent_id: "sub" });
+  test("of a subagent outlasts the turn and the conversation that began it, and what is answered in the terminal", async () => {
+    const { request } = await ask({ agent_id: "sub" });
     await post("/hook", hook("Stop"));
     await post("/hook", hook("UserPromptSubmit"));
     hooks.dismiss("a");
+    await post("/hook", hook("SessionEnd", { reason: "clear" }));
     expect(hooks.hasPending("a")).toBe(true);
-    await post("/hook", hook("SessionEnd"));
-    expect(seen.filter((what) => what === "settled 0")).toHaveLength(1);
-    hooks.decide(card.id, "allow");
-    expect(seen).not.toContain("a running");
+    request.destroy();
+    await vi.waitFor(() => expect(seen.filter((what) => what === "settled 0")).toHaveLength(1));
+  });
+
+  test("stays while a message is queued, and while another one is answered", async () => {
+    await post("/hook", hook("PreToolUse", { ...bash, prompt_id: "p1" }));
+    const first = await ask({ prompt_id: "p1" });
+    const second = await ask({ prompt_id: "p1" });
+    await post("/hook", hook("UserPromptSubmit", { prompt: "and then?", prompt_id: "p1" }));
+    hooks.decide(first.card.id, "allow");
+    await post("/hook", hook("PostToolUse", { ...bash, prompt_id: "p1" }));
+    expect(new Set(seen.slice(1))).toEqual(new Set(["a permission", "settled 0"]));
+    hooks.decide(second.card.id, "deny");
+    expect(seen.slice(-2)).toEqual(["settled 1", "a thinking"]);
+  });
+
+  test.each([
+    ["two subagents", { agent_id: "one" }, { agent_id: "two" }],
+    ["one agent, side by side", {}, {}],
+  ])("ends with its own call, not with an equal one of %s", async (_whose, one, other) => {
+    for (const [whose, tool_use_id] of [
+      [one, "t1"],
+      [other, "t2"],
+    ] as const)
+      await post("/hook", hook("PreToolUse", { ...bash, ...whose, tool_use_id }));
+    for (const whose of [one, other]) await ask(whose);
+    await post("/hook", hook("PostToolUse", { ...bash, ...one, tool_use_id: "t1" }));
+    expect(seen.filter((what) => what.startsWith("settled"))).toEqual(["settled 0"]);
   });
 
   test("shows everything that would run", async () => {
@@ -196,6 +223,44 @@ test("a session that was split off into the background is not taken for the agen
   } finally {
     rmSync(config, { recursive: true });
   }
+});
+
+describe("the end of a turn", () => {
+  const folder = mkdtempSync(join(tmpdir(), "claude-"));
+  afterAll(() => rmSync(folder, { recursive: true }));
+  const change = (operation: string, content?: string) =>
+    `${JSON.stringify({ type: "queue-operation", operation, content, timestamp: new Date().toISOString() })}\n`;
+
+  test.each<[string, string[][], string]>([
+    ["nothing else was said", [], "idle"],
+    ["a message waits", [["enqueue", "and then?"]], "thinking"],
+    [
+      "a message went into the turn",
+      [
+        ["enqueue", "and then?"],
+        ["remove", "and then?"],
+      ],
+      "idle",
+    ],
+    ["a command waits, which may begin no turn", [["enqueue", "/clear"]], "idle"],
+  ])("when %s", async (_what, changes, activity) => {
+    const transcript_path = join(folder, `${randomUUID()}.jsonl`);
+    const told = (name: string, more = {}) => post("/hook", hook(name, { transcript_path, prompt_id: "p1", ...more }));
+    // What an earlier run left in its queue is nobody's.
+    writeFileSync(transcript_path, change("enqueue", "long ago"));
+    await told("UserPromptSubmit");
+    if (changes.length) await told("UserPromptSubmit");
+    const ended = told("Stop");
+    // The program writes late.
+    for (const [operation, content] of changes) appendFileSync(transcript_path, change(operation!, content));
+    await ended;
+    expect(seen).toEqual(["a thinking", `a ${activity}`]);
+    // The next program begins with an empty queue.
+    const next = { authorization: "Bearer token-a2" };
+    for (const name of ["UserPromptSubmit", "Stop"])
+      await post("/hook", hook(name, { transcript_path, prompt_id: "p2" }), next);
+    expect(seen.at(-1)).toBe("a idle");
+  });
 });
 
 describe("what the program is told", () => {

@@ -10,6 +10,7 @@ import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
+import { createQueues, type Queues } from "./queue";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { parseStatus, statusText } from "./status";
@@ -17,8 +18,7 @@ import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
-/** After these the agent itself doesn't wait for a permission any more. */
-const TURN_ENDS = new Set(["Stop", "UserPromptSubmit", "StopFailure"]);
+const TURN_ENDS = new Set(["Stop", "StopFailure"]);
 /** The program asks these in a menu of its own, which has a card of its own. */
 const OWN_MENUS: Record<string, string> = {
   ExitPlanMode: "plan ready for review",
@@ -37,6 +37,7 @@ type Answer = object | null;
 export async function startHookServer(options: EventOptions): Promise<EventHandle> {
   const held = createHeldRequests(options);
   const sessions = createSessions();
+  const queues = createQueues();
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
   const server = http.createServer((req, res) => {
@@ -70,7 +71,10 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       console.error("hooks: the log can't be written:", error);
     }
     const behind = sessions.behind(agentId, token, payload);
-    if (!behind) noteTranscript(agentId, payload);
+    if (!behind) {
+      noteTranscript(agentId, payload);
+      queues.follow(agentId, token, payload);
+    }
     if (path === "/status") {
       const reading = parseStatus(payload);
       if (!reading) return end(res, 400);
@@ -79,7 +83,11 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     }
     // To the agent it is what a subagent does.
     if (behind) payload = { agent_id: payload.session_id, ...payload, session_id: behind };
-    const answer = await takeHook({ agentId, payload, options, held, req, res, inBackground: behind !== undefined });
+    const inBackground = behind !== undefined;
+    const prompt =
+      inBackground || payload.hook_event_name !== "UserPromptSubmit" ? undefined : queues.comes(agentId, payload);
+    const call = { agentId, payload, options, held, queues, req, res, inBackground, waits: prompt?.waits === true };
+    const answer = await takeHook(call).finally(prompt?.done);
     if (answer !== "held") json(res, answer);
   }
 
@@ -115,6 +123,9 @@ interface Call {
   payload: Json;
   options: EventOptions;
   held: HeldRequests;
+  queues: Queues;
+  /** It is a prompt that waits for the running turn. */
+  waits: boolean;
   /** Only what its tools do matters: its turns are not the agent's. */
   inBackground: boolean;
   req: IncomingMessage;
@@ -122,7 +133,7 @@ interface Call {
 }
 
 async function takeHook(call: Call): Promise<Answer | "held"> {
-  const { agentId, payload, options, held, inBackground } = call;
+  const { agentId, payload, options, held, queues, inBackground, waits } = call;
   const hook = textOf(payload.hook_event_name);
   const tool = textOf(payload.tool_name);
   const input =
@@ -133,13 +144,14 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) return askPermission(call);
 
   const toolUseId = textOf(payload.tool_use_id);
-  if (hook === "PreToolUse") held.noteCall(agentId, payload);
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
   if (!inBackground) {
-    if (hook && TURN_ENDS.has(hook)) held.releaseOwn(agentId);
-    if (hook === "SessionEnd") held.release(agentId);
-    const event = normalize(payload);
-    if (event) options.onEvent({ ...event, agentId });
+    const ends = hook !== undefined && TURN_ENDS.has(hook);
+    // Its subagents may go on, also in the next conversation. When the program itself ends, so do their calls.
+    if (ends || hook === "SessionEnd") held.releaseOwn(agentId);
+    const event = waits ? null : normalize(payload);
+    const goesOn = ends && (await queues.goesOn(agentId)) && event?.type === "activity";
+    if (event) held.tell({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
   }
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
@@ -157,6 +169,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     const command = asks && options.unasked?.(agentId, asks, folder);
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
+  if (hook === "PreToolUse") held.noteCall(agentId, payload);
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {
     options.onToolFailed?.(agentId, tool, input, errorOf(payload));
   }

@@ -11,6 +11,7 @@ import { claudeKeys } from "./keys";
 import { agentEnv, launchArgs, prepare } from "./launch";
 import { readLimits } from "./limits";
 import { claudeScreen } from "./screen";
+import { submitKey } from "./submitKey";
 import { tools } from "./tools";
 import { claudeTranscript } from "./transcript";
 
@@ -43,7 +44,7 @@ export const claudeProgram: AgentProvider = {
   calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,
-  keys: claudeKeys,
+  keys: { ...claudeKeys, submitFor: submitKey },
   models: [...USUAL_MODELS],
   modes: [...MODES],
   countsRequests: true,

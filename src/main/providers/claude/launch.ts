@@ -57,6 +57,9 @@ function settings(input: PrepareInput, curlFile: string) {
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
       PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
     },
+    // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
+    axScreenReader: false,
+    env: { CLAUDE_AX_SCREEN_READER: "0" },
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
     ...(hasRules(rules) && { permissions: rules }),
   };

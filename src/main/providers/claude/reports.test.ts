@@ -63,7 +63,8 @@ describe("hook events", () => {
   });
 
   test.each([
-    ["StopFailure", { error_type: "rate_limit" }, { activity: "blocked", detail: "rate limit" }],
+    ["StopFailure", { error: "rate_limit", error_type: "x" }, { activity: "blocked", detail: "rate limit" }],
+    ["StopFailure", { error_type: "server_error" }, { detail: "server error" }],
     ["StopFailure", {}, { detail: "error" }],
     ["PostCompact", { trigger: "manual" }, { activity: "idle" }],
     ["PostCompact", { trigger: "auto" }, { activity: "thinking" }],

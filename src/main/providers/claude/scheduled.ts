@@ -2,11 +2,10 @@
 import { open } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import { parseJson, recordOf, textOf } from "./json";
+import { LATE_MS } from "./queue";
 
 /** The program notes what it is about to say right before; behind that there is at most a turn that was still going on. */
 const END_BYTES = 1024 * 1024;
-/** It writes its lines a moment late. */
-const LATE_MS = 250;
 
 /** Whether the conversation tells of a scheduled prompt with these words; `transcript` is its file. */
 export async function wasScheduled(transcript: string, prompt: string): Promise<boolean> {

@@ -14,6 +14,7 @@ function menu(
   const io: ScreenIo = {
     screen: () => ({ ...BLANK, text: JSON.stringify(state) }),
     async sleep() {},
+    submitKey: async () => "\r",
     write(key) {
       pressed.push(key === "\r" ? `Enter on ${state?.key} ${state?.at}` : key === "\x1b[B" ? "Down" : "Up");
       if (!state) return;

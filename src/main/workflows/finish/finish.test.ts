@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
-import { flow } from "../fixture";
+import { flow, standing } from "../fixture";
 import { agentWithGit } from "../git/fixture";
 import { createLand } from "./land";
 import { createNoticePushes } from "./noticePushes";
@@ -97,6 +97,28 @@ test("a task that waits for its push is over once the person merged the branch",
   project.git("merge", "-q", "qm/fox");
   await noticePushes();
   expect(engine.byId(next)).toMatchObject({ status: "done", landed: { head } });
+});
+
+test("what is built after a merge waits for another one, also for one from the person's terminal", async () => {
+  const { engine, land, agent, project, work, noticePushes } = await setUp(
+    flow([build, { id: "merge", kind: "merge" }]),
+  );
+  const run = engine.begin("fox", "Door");
+  const commit = (text: string) => {
+    const head = work(text);
+    engine.commit("fox", head, text);
+    return head;
+  };
+  await land.merged(agent, commit("2\n"));
+  project.git("merge", "-q", "qm/fox");
+  const head = commit("3\n");
+  engine.stepDone("fox", "build");
+  expect(standing(engine.states(engine.byId(run)!))).toBe("build passed, merge waiting");
+  await noticePushes();
+  expect(engine.byId(run)?.status).toBe("open");
+  project.git("merge", "-q", "qm/fox");
+  await noticePushes();
+  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head } });
 });
 
 test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {

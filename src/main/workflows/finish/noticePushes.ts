@@ -1,8 +1,10 @@
-// Finds the branches that were pushed past the office's hooks: from a terminal of the person's, or by another program.
+// Finds the branches that were pushed or merged past the office's hooks: from a terminal of the person's, or by another
+// program.
 import type { AgentRecord } from "../../../shared/agents";
 import { latestRound } from "../../../shared/workflows/run";
 import { git, lines } from "../../git/git";
 import { branchHead, currentBase, revision } from "../../git/repository";
+import { endsBy } from "../core";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
@@ -20,14 +22,17 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // Most agents are done, and cost no more than that.
-    if (!head || workflows.landedHead(id, head) || !workflows.taskOf(id, "pr", head)) return;
+    if (!head || workflows.landedHead(id, head)) return;
+    const byPush = workflows.taskOf(id, "pr", head) !== undefined;
+    if (!byPush && !workflows.atLanding(id, head)) return;
     const base = agent.base || (await currentBase(repoPath));
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
     const run = workflows.ownerOf(id, head);
-    // The person took it to the base, from a terminal: nothing is left to push.
+    // The person took it to the base, from a terminal: nothing is left to push or to merge.
     if (run && isMerged && workflows.atLanding(id, head) && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
+    if (!byPush) return;
     await askForPr(id);
     if (!run || isMerged || workflows.landKind(id, head) !== "pr") return;
     const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
@@ -42,7 +47,8 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
   return async (): Promise<void> => {
     if (!workflows.deps.enabled()) return;
     for (const agent of agents()) {
-      if (!isOnBranch(agent) || workflows.mine(agent.id).length === 0) continue;
+      const lands = workflows.atLanding(agent.id) || workflows.mine(agent.id).some((run) => endsBy(run) === "pr");
+      if (!isOnBranch(agent) || !lands) continue;
       await look(agent).catch((error) => console.error("looking for pushes:", error));
     }
   };

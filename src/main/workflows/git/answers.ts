@@ -27,6 +27,7 @@ import {
   standing,
   wasAt,
 } from "./moves";
+import { takeOut } from "./takeOut";
 
 export interface HookAnswersDeps {
   workflows: Workflows;
@@ -161,7 +162,13 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const reason = own && (await holdWork(agent, top, branch, own));
     if (reason) return reason;
 
-    return head ? holdBase(agent, top, place.gitDir, head, others) : null;
+    const held = head && (await holdBase(agent, top, place.gitDir, head, others));
+    if (!held) return null;
+    const moved = baseIn(agent, others);
+    if (moved && !place.own) {
+      await takeOut(String(payload.cwd), place.gitDir, moved).catch((error) => console.error("a held merge:", error));
+    }
+    return held;
   }
 
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {

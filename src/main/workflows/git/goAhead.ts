@@ -24,14 +24,14 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
   async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
     const branch = own ?? (await checkedOutBranch(cwd));
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.deps.canAsk()]);
-    if (!head || !workflows.mayAskPush(id, head)) return;
+    if (!head) return;
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
       if (heads.has(about)) return;
       told.set(id, heads.add(about));
       const stands = () => {
         const now = told.get(id) ?? new Set();
-        const still = [...now].at(-1) === about && workflows.mayAskPush(id, head) && isTrue();
+        const still = [...now].at(-1) === about && isTrue();
         // It may be true again later.
         if (!still) now.delete(about);
         return still;
@@ -46,7 +46,8 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
       return;
     }
     const asked = { auditable, by: "pr" } as const;
-    const isFree = () => !workflows.landedHead(id, head) && !workflows.landingHold(id, head, asked);
+    const isFree = () =>
+      workflows.mayAskPush(id, head) && !workflows.landedHead(id, head) && !workflows.landingHold(id, head, asked);
     const check = workflows.mergeCheck(id, head, asked);
     if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
     once(head, prGo(branch, head, check.audit.state === "done", workflows.pushWord(id, head)), isFree);

@@ -2,6 +2,7 @@
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
+import { heldBy } from "../../../shared/workflows/landing";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 
@@ -21,9 +22,10 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
   /** The head of each agent's branch that its last push was let through with. */
   const letThrough = new Map<string, string>();
 
-  /** Nothing holds it any more. */
-  function settled(agentId: string): void {
-    held.clear(agentId);
+  /** Nothing holds it any more; what went out by a push may still wait to be merged. */
+  function settled(agentId: string, by: LandingKind = "merge"): void {
+    const entry = held.of(agentId);
+    if (entry && (by === "merge" || heldBy(entry) === by)) held.clear(agentId);
     push("landing");
   }
   return {
@@ -31,7 +33,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
     /** That head may be pushed, and nobody was passed over. */
     mayPush(agentId: string, head: string): void {
       letThrough.set(agentId, head);
-      settled(agentId);
+      settled(agentId, "pr");
     },
     /** It is there, whatever was still open. */
     async record(agent: AgentRecord, head: string, by: LandingKind): Promise<void> {
@@ -40,14 +42,14 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
       if (!workflows.landedHead(id, head)) {
         const unchecked = by === "pr" && letThrough.get(id) !== head;
         workflows.landing(id, head, { by, anyway: true, unchecked });
-        const run = workflows.ownerOf(id, head);
         // Nobody else says so when the person landed it; the agent may add what was done.
-        if (run?.status === "done" && run.landed?.head === head) {
-          await finishLinked(id, run.todos).catch((error) => console.error("todos:", error));
+        for (const { status, landed, todos } of workflows.mine(id)) {
+          if (status !== "done" || landed?.head !== head) continue;
+          await finishLinked(id, todos).catch((error) => console.error("todos:", error));
         }
       }
       letThrough.delete(id);
-      settled(id);
+      settled(id, by);
     },
   };
 }

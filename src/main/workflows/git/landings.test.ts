@@ -134,7 +134,9 @@ test("the base takes no work of the agent's before the person lets it", async ()
 test("a merge that is held leaves the project's folder as it was, with the person's unsaved work in it", async () => {
   const { engine, type, head, project } = await agentWithGit({ workflow: MERGE });
   engine.begin("fox", "Door");
-  expect(await type("echo 1 > new.ts && git add new.ts && git commit -qm new")).toBe("");
+  for (const name of ["new", "newer"]) {
+    expect(await type(`echo 1 > ${name}.ts && git add . && git commit -qm ${name}`)).toBe("");
+  }
   engine.stepDone("fox", "build");
   writeFileSync(join(project.dir, "door.ts"), "unsaved\n");
   const state = () => [project.git("status", "--porcelain"), project.git("diff"), project.git("stash", "list")];
@@ -144,6 +146,19 @@ test("a merge that is held leaves the project's folder as it was, with the perso
     expect(await type(merge), merge).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
     expect(state(), merge).toEqual(before);
     expect(existsSync(join(project.dir, ".git/MERGE_HEAD")), merge).toBe(false);
+  }
+  // These write the files before git asks.
+  for (const command of [
+    "cherry-pick qm/fox",
+    "cherry-pick main..qm/fox",
+    "reset --keep qm/fox",
+    "checkout -B main qm/fox",
+  ]) {
+    expect(await type(`git -C ${project.dir} ${command}`), command).toMatch(
+      /^Quillmoor: .* is held\. Not yet: 'Your look' has not/,
+    );
+    expect(state(), command).toEqual(before);
+    expect(project.git("status"), command).not.toContain("cherry-pick");
   }
   engine.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
@@ -218,6 +233,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
   // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
   expect(await type("git push -q origin HEAD")).toBe("");
+  expect(held.list()[0]?.merges).toBe(true);
   expect([door, window].map((id) => engine.byId(id)?.landed)).toEqual([undefined, undefined]);
   expect(engine.byId(window)?.status).toBe("open");
 
@@ -249,4 +265,7 @@ test("an agent merges its work only once its steps are reported and the person l
   engine.allowLanding("fox", head(), "merge");
   expect([await type(merge), head("main")]).toEqual(["", head()]);
   expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
+  // It is in: what the agent is asked to do there afterwards is none of that task's.
+  expect(await type(`cd ${project.dir} && ${commit("note")}`)).toBe("");
+  expect(await type(`${commit("more")} && ${merge}`)).toMatch(/held\. Not yet: 'Land' has not been approved\./);
 });

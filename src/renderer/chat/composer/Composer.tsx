@@ -45,7 +45,8 @@ export interface ComposerProps {
   actions: AgentActions;
   limits: AccountLimits;
   stopping: boolean;
-  onSend(parts: Parts): void;
+  /** With `atOnce` the agent's turn is stopped for it. */
+  onSend(parts: Parts, atOnce?: boolean): void;
   onWake(): void;
   onStop(): void;
   onError(sentence: string): void;
@@ -118,8 +119,8 @@ function Awake(props: AwakeProps) {
   const empty = !text.trim() && !quotes.length && !attachments.length;
 
   // A picture pasted right before Enter belongs to the message.
-  const submit = () => box.whenWhole(sendAll);
-  const sendAll = () => {
+  const submit = (atOnce = false) => box.whenWhole(() => sendAll(atOnce));
+  const sendAll = (atOnce: boolean) => {
     const { words, ...more } = box.parts();
     if (words.toLowerCase() === "/help" && !more.quotes.length && !more.attachments.length) {
       box.clear();
@@ -129,7 +130,7 @@ function Awake(props: AwakeProps) {
     const parts = box.take();
     if (!parts) return;
     noteSent(agentId);
-    onSend(parts);
+    onSend(parts, atOnce);
   };
   const accept = ({ from, to, insert }: Suggestion) => {
     box.edit(text.slice(0, from) + insert + text.slice(to), "edit", from + insert.length);
@@ -298,11 +299,7 @@ function Awake(props: AwakeProps) {
               type="button"
               className="btn small"
               data-hint="Interrupt what it is doing and send this now"
-              onClick={() => {
-                // The main process types it once the interrupted prompt is out of the program's box.
-                props.onStop();
-                submit();
-              }}
+              onClick={() => submit(true)}
             >
               Send now
             </button>
@@ -328,7 +325,7 @@ function Awake(props: AwakeProps) {
               aria-label="Send"
               data-hint={`Send (${keysOf("send")}) · ${keysOf("newline")} new line · ${keysOf("cycle-mode")} changes mode`}
               disabled={empty}
-              onClick={submit}
+              onClick={() => submit()}
             >
               <PixelIcon name="send" scale={1.5} />
             </button>
@@ -339,11 +336,12 @@ function Awake(props: AwakeProps) {
   );
 }
 
-const questionsAbove = (editor: EditorHandle | null) =>
-  [...document.querySelectorAll(".chat-foot")]
-    .filter((foot) => editor?.isIn(foot))
-    .flatMap((foot) => findAll(foot, ".questions"))
-    .at(0);
+/** What asks the person above the box, or above the line in its place. Questions have keys of their own. */
+function askedAbove(box: { isIn(element: Element): boolean }): HTMLElement | undefined {
+  const foot = [...document.querySelectorAll(".chat-foot")].find((one) => box.isIn(one));
+  const card = foot && findAll(foot, ".need-panel, .gate")[0];
+  return card && (findAll(card, ".questions")[0] ?? card);
+}
 
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
@@ -365,8 +363,12 @@ export function Composer(props: ComposerProps) {
       if (picked && !wanted && inUse && editor.current?.isIn(inUse)) return;
       if (inUse?.dataset.agent === agentId && !editor.current?.isIn(inUse)) return;
       const { words, quotes, attachments } = box.parts();
-      // Questions that wait above an empty box have keys of their own.
-      const asked = !words && !quotes.length && !attachments.length && questionsAbove(editor.current);
+      // From there Tab leads to the answers, and what is typed goes into the box all the same.
+      const asked =
+        !words &&
+        !quotes.length &&
+        !attachments.length &&
+        askedAbove(editor.current ?? { isIn: (foot) => foot.contains(line.current) });
       if (asked) asked.contains(focusedElement()) || asked.focus({ preventScroll: true });
       else (editor.current ?? line.current)?.focus();
     });

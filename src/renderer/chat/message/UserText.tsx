@@ -1,70 +1,11 @@
-import { Fragment, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { fenceLanguage, fileName, type SentCode, splitCode } from "../../../shared/sentCode";
-import { findTodoRefs } from "../../text/todos/refs";
-import { TodoLink } from "../../text/todos/TodoLink";
-import { AgentIdContext, followLink, linkHint } from "../../ui/links";
 import { qm } from "../../ui/qm";
-import { Code, Gallery, type GalleryPicture, Markdown, Picture, type ShowPicture } from "../cards";
-import { hasMarkdown, isImagePath } from "../words";
-import { highlight } from "./highlight";
+import { Code, Gallery, type GalleryPicture, Picture, type ShowPicture } from "../cards";
+import { isImagePath } from "../words";
 import { QuoteCard } from "./QuoteCard";
 import { type PickedElement, pairQuotes, splitMentions, splitPicked, withoutAttached } from "./read";
-
-/** The tasks that a text names, as marks. */
-function withTodos(text: string): ReactNode[] {
-  const parts: ReactNode[] = [];
-  let from = 0;
-  for (const { id, start, end } of findTodoRefs(text)) {
-    parts.push(text.slice(from, start), <TodoLink key={start} id={id} />);
-    from = end;
-  }
-  return [...parts, text.slice(from)];
-}
-
-/** Commands and files tinted as the message box tints them. */
-const tinted = (text: string): ReactNode[] =>
-  highlight(text).map(({ kind, text }, i) =>
-    kind === "plain" ? (
-      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of a text that never changes
-      <Fragment key={i}>{withTodos(text)}</Fragment>
-    ) : (
-      // biome-ignore lint/suspicious/noArrayIndexKey: pieces of a text that never changes
-      <span key={i} className={`tok-${kind}`}>
-        {text}
-      </span>
-    ),
-  );
-
-const ADDRESS = /https?:\/\/[^\s<>"')\]]*[^\s<>"')\].,;:!?]/g;
-
-function WithLinks({ text }: { text: string }) {
-  const agentId = useContext(AgentIdContext);
-  const parts: ReactNode[] = [];
-  let end = 0;
-  for (const { 0: url, index } of text.matchAll(ADDRESS)) {
-    parts.push(<span key={end}>{tinted(text.slice(end, index))}</span>);
-    parts.push(
-      <a
-        key={`${index} ${url}`}
-        href={url}
-        title={linkHint(url, agentId)}
-        onClick={(event) => {
-          event.preventDefault();
-          followLink(url, event, agentId);
-        }}
-      >
-        {url}
-      </a>,
-    );
-    end = index + url.length;
-  }
-  parts.push(<span key={end}>{tinted(text.slice(end))}</span>);
-  return <div className="plain">{parts}</div>;
-}
-
-/** Words as the person wrote them, with their little Markdown when they use some. */
-const words = (text: string, agentId: string) =>
-  hasMarkdown(text) ? <Markdown text={text} agentId={agentId} /> : <WithLinks text={text} />;
+import { Written } from "./Written";
 
 const linesWord = (span: string) => (span.includes("–") ? "lines" : "line");
 
@@ -169,7 +110,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
   const shots = pictures.flatMap((path): GalleryPicture[] =>
     thumbs[path] ? [{ src: thumbs[path], label: shotLabel(path) }] : [],
   );
-  const render = (said: string) => words(said, agentId);
+  const render = (said: string) => <Written text={said} agentId={agentId} />;
 
   return (
     <>

@@ -1,9 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { codeContext, splitCode } from "../../../shared/sentCode";
-import { hasMarkdown } from "../words";
 import { composeMessage, type MessageParts } from "./compose";
 import { highlight } from "./highlight";
-import { pairQuotes, splitMentions, splitPicked, withoutAttached } from "./read";
+import { pairQuotes, splitFenced, splitMentions, splitPicked, withoutAttached } from "./read";
 
 const parts = (more: Partial<MessageParts>): MessageParts => ({ quotes: [], files: [], picks: [], words: "", ...more });
 const element = (tag: string) => `Element picked from http://localhost:3000/cart\nSelector: ${tag}.total\nText: "20"`;
@@ -130,16 +129,10 @@ test.each([
 });
 
 test.each([
-  ["2*3*4 and snake_case", false],
-  ["a **b** c", true],
-  ["an *important* word", true],
-  ["> quoted", true],
-  ["a > b", false],
-  ["use `ls`", true],
-  ["1. one", true],
-  ["-1 is less", false],
-  ["see\n```sh\nls\n```", true],
-  ["```", false],
-])("Markdown in %j: %s", (text, has) => {
-  expect(hasMarkdown(text)).toBe(has);
+  ["see\n```sh\n  ls\n```\nand", ["see", "+```sh\n  ls\n```", "and"]],
+  ["````md\n```js\nx\n```\n````", ["+````md\n```js\nx\n```\n````"]],
+  ["```\nnever closed", ["```\nnever closed"]],
+  ["  a: 1\n    b: ```", ["  a: 1\n    b: ```"]],
+])("fenced blocks in %j", (text, pieces) => {
+  expect(splitFenced(text).map(({ fenced, text }) => (fenced ? "+" : "") + text)).toEqual(pieces);
 });

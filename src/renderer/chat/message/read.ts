@@ -146,3 +146,22 @@ export const withoutAttached = (text: string) =>
     .filter((line) => !line || (!PICTURE_LINE.test(line) && line.replace(MENTION, "").trim()))
     .join("\n")
     .trim();
+
+const FENCED = /^(`{3,})[^`\n]*\n(?:[\s\S]*?\n)?\1`*[ \t]*$/gm;
+
+/** The closed blocks of code in a text, and what stands around them. */
+export function splitFenced(text: string): { fenced: boolean; text: string }[] {
+  const pieces: { fenced: boolean; text: string }[] = [];
+  let end = 0;
+  const words = (until: number) => {
+    const between = text.slice(end, until).replace(/^\n|\n$/g, "");
+    if (between.trim()) pieces.push({ fenced: false, text: between });
+  };
+  for (const { 0: block, index } of text.matchAll(FENCED)) {
+    words(index);
+    pieces.push({ fenced: true, text: block });
+    end = index + block.length;
+  }
+  words(text.length);
+  return pieces;
+}

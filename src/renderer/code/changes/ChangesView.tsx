@@ -7,6 +7,7 @@ import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
 import { useErrors } from "../useErrors";
+import { useLeft } from "../useLeft";
 import type { Act } from "./act";
 import { BranchList, type Narrowed } from "./BranchList";
 import { DiffView } from "./DiffView";
@@ -87,13 +88,14 @@ export function ChangesView(props: ChangesViewProps) {
   const [work, refresh] = useWork({ agentId, repo, inPlace, moved, working, view: root, follow });
   const { changes, status, commits } = work;
 
-  const [mode, setMode] = useState<Mode>(inPlace ? "dirty" : "branch");
-  const [path, setPath] = useState<string>();
-  const [commit, setCommit] = useState<string>();
+  const here = `${agentId} ${repo ?? ""}`;
+  const [mode, setMode] = useLeft<Mode>(`${here} mode`, inPlace ? "dirty" : "branch");
+  const [path, setPath] = useLeft<string | undefined>(`${here} path`, undefined);
+  const [commit, setCommit] = useLeft<string | undefined>(`${here} commit`, undefined);
   const [notice, setNotice] = useState("");
-  const [narrowed, setNarrowed] = useState<Narrowed>({ kind: "all", search: "" });
+  const [narrowed, setNarrowed] = useLeft<Narrowed>(`${here} narrowed`, { kind: "all", search: "" });
   const [view, setView] = useState<ListForm>(() => (recall(VIEW_KEY) === "list" ? "list" : "tree"));
-  const folds = useFolds();
+  const folds = useFolds(here);
   const [fold, chooseFold] = useFold();
   const side = useSideWidth();
   const pair = useDiff({ agentId, repo, mode, path, commit }, work, follow);
@@ -227,6 +229,7 @@ export function ChangesView(props: ChangesViewProps) {
             </header>
           )}
           <DiffView
+            place={`${here} ${mode} ${commit ?? ""}`}
             agentId={agentId}
             agentName={agentName}
             path={path}

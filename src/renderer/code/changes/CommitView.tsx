@@ -24,7 +24,7 @@ interface CommitViewProps {
 export function CommitView(props: CommitViewProps) {
   const { agentId, repo, hash, row, onCommit, path, onPick, view, run, notice } = props;
   const [detail, setDetail] = useState<CommitDetail>();
-  const folds = useFolds();
+  const folds = useFolds(`${agentId} ${hash}`);
 
   useEffect(() => {
     let here = true;

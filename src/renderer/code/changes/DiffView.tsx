@@ -29,9 +29,16 @@ const OPTIONS = {
 /** The gone lines stand between the others as a whole, also out of sight: past this many both sides get a column. */
 const MOST_GONE = 2_000;
 
+function countLines(text: string): number {
+  let count = 1;
+  for (let at = text.indexOf("\n"); at >= 0; at = text.indexOf("\n", at + 1)) count++;
+  return count;
+}
+
 /** How a pair shows best. Long lines break, and colours come, only where that doesn't hold the page. */
 function layoutOf({ original, current }: DiffPair) {
-  const apart = lineDelta(original, current).removed > MOST_GONE;
+  // Comparing takes long, and most files have fewer lines than that.
+  const apart = countLines(original) > MOST_GONE && lineDelta(original, current).removed > MOST_GONE;
   const wrap = apart || isLarge({ original, current }) ? "off" : "on";
   return {
     renderSideBySide: apart,
@@ -41,24 +48,54 @@ function layoutOf({ original, current }: DiffPair) {
   } satisfies editor.IDiffEditorOptions;
 }
 
+const NO_BRACKETS = { enabled: false, independentColorPoolPerBracketType: false };
+
+/** So much of a new file the editor lays out at once: all of a long one would hold the window. */
+const PART = 500_000;
+
+/** Where the first part of a text ends: behind a line. */
+const partOf = (text: string, from = 0): number => text.indexOf("\n", from + PART) + 1 || text.length;
+
+/** Adds the rest of a text part by part. Tells whether it all came. */
+async function addRest(model: editor.ITextModel, text: string): Promise<boolean> {
+  for (let at = partOf(text); at < text.length; ) {
+    await new Promise((resolve) => setTimeout(resolve));
+    if (model.isDisposed()) return false;
+    const end = partOf(text, at);
+    const { endLineNumber, endColumn } = model.getFullModelRange();
+    const range = { startLineNumber: endLineNumber, startColumn: endColumn, endLineNumber, endColumn };
+    model.applyEdits([{ range, text: text.slice(at, end) }]);
+    at = end;
+  }
+  return !model.isDisposed();
+}
+
 /** Shows other texts. Scrolling and folding stay while it is the same file's; another's shows once it is compared. */
-function setTexts({ monaco, languageFor }: Widget, shown: Shown, path: string, pair: DiffPair) {
+function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, pair }: Wanted) {
   const { diff, compared: before } = shown;
   const language = isLarge(pair) ? "plaintext" : languageFor(path);
-  const state = shown.path === path ? diff.saveViewState() : null;
+  const back = pair.original || pair.current ? shown.back : undefined;
+  if (back) shown.back = undefined;
+  const state = back?.name === name ? back.view : shown.path === path ? diff.saveViewState() : null;
   // The old texts must not be laid out as the new ones are.
   diff.setModel(null);
   diff.updateOptions(layoutOf(pair));
+  const current = toEditor(pair.current);
+  const first = pair.original ? current.length : partOf(current);
   const compared = diff.createViewModel({
     original: monaco.editor.createModel(toEditor(pair.original), language),
-    modified: monaco.editor.createModel(toEditor(pair.current), language),
+    modified: monaco.editor.createModel(current.slice(0, first), language),
   });
+  // The editor would look for brackets from the text's start with each part.
+  if (isLarge(pair)) compared.model.modified.updateOptions({ bracketColorizationOptions: NO_BRACKETS });
   diff.setModel(compared);
   // A blank between both sides' numbers.
-  const digits = String(compared.model.modified.getLineCount()).length;
+  const digits = String(countLines(current)).length;
   diff.getModifiedEditor().updateOptions({ lineNumbersMinChars: Math.max(4, digits + 1) });
-  if (state) diff.restoreViewState(state);
-  else diff.getContainerDomNode().dataset.comparing = "";
+  if (first < current.length) {
+    void addRest(compared.model.modified, current).then((all) => all && state && diff.restoreViewState(state));
+  } else if (state) diff.restoreViewState(state);
+  if (!state) diff.getContainerDomNode().dataset.comparing = "";
   Object.assign(shown, { path, compared });
   drop(before);
 }
@@ -74,13 +111,31 @@ interface Shown {
   diff: editor.IStandaloneDiffEditor;
   path?: string;
   compared?: editor.IDiffEditorViewModel;
+  /** Where the person was when the view last went. */
+  back?: Left;
+}
+
+interface Left {
+  name: string;
+  view: editor.IDiffEditorViewState | null;
+}
+
+/** Where the person was in each agent's changes. */
+const left = new Map<string, Left>();
+
+interface Wanted {
+  /** Tells the file from itself in another commit or list. */
+  name: string;
+  path: string;
+  pair: DiffPair;
 }
 
 /** A selection among the new lines, with the old ones that they replaced. */
 function excerptOf(diff: editor.IStandaloneDiffEditor, selection: IRange, path: string): CodeExcerpt {
   const { original, modified } = diff.getModel()!;
   const { from, to } = linesOf(selection);
-  const replaced = replacedLines(diff.getLineChanges() ?? [], from, to);
+  // A file that is new had no lines, not even the empty one that the editor shows for it.
+  const replaced = original.getValueLength() ? replacedLines(diff.getLineChanges() ?? [], from, to) : undefined;
   const before = replaced && {
     ...replaced,
     code: original.getValueInRange({
@@ -94,6 +149,8 @@ function excerptOf(diff: editor.IStandaloneDiffEditor, selection: IRange, path: 
 }
 
 interface DiffViewProps {
+  /** What the file is shown of: a list, or a commit. */
+  place: string;
   agentId: string;
   agentName: string;
   path?: string;
@@ -104,14 +161,15 @@ interface DiffViewProps {
 }
 
 /** One file's change. The editor is made once and shows file after file. */
-export function DiffView({ agentId, agentName, path = "", pair, fold, onToggleFold }: DiffViewProps) {
+export function DiffView({ place, agentId, agentName, path = "", pair, fold, onToggleFold }: DiffViewProps) {
+  const name = `${place} ${path}`;
   const widget = useWidget();
   const outward = useContext(OutwardContext);
   const area = useRef<HTMLDivElement>(null);
   const host = useRef<HTMLDivElement>(null);
   const shown = useRef<Shown>(undefined);
-  const latest = useRef({ fold, onToggleFold });
-  latest.current = { fold, onToggleFold };
+  const latest = useRef({ name, fold, onToggleFold });
+  latest.current = { name, fold, onToggleFold };
   const asking = useAskSelection({
     agentId,
     agentName,
@@ -142,23 +200,26 @@ export function DiffView({ agentId, agentName, path = "", pair, fold, onToggleFo
     made.onDidUpdateDiff(() => {
       if (made.getLineChanges()) delete made.getContainerDomNode().dataset.comparing;
     });
-    const here: Shown = { diff: made };
+    const here: Shown = { diff: made, back: left.get(agentId) };
     shown.current = here;
     return () => {
       shown.current = undefined;
+      // One that went before its text came is still to be gone back to.
+      left.set(agentId, here.back ?? { name: latest.current.name, view: made.saveViewState() });
       asks.dispose();
       made.dispose();
       drop(here.compared);
     };
-  }, [widget, attach]);
+  }, [widget, attach, agentId]);
 
   useEffect(() => shown.current?.diff.updateOptions(foldOptions(fold)), [fold]);
 
   const nothing = pair && path ? emptyDiff(pair) : undefined;
   useLayoutEffect(() => {
     if (!widget || !shown.current) return;
-    setTexts(widget, shown.current, path, pair && nothing === undefined ? pair : { original: "", current: "" });
-  }, [widget, path, pair, nothing]);
+    const texts = pair && nothing === undefined ? pair : { original: "", current: "" };
+    setTexts(widget, shown.current, { name, path, pair: texts });
+  }, [widget, name, path, pair, nothing]);
 
   const only = pair && (pair.original ? !pair.current && "old" : "new");
   const hint = path ? nothing : "Pick a file to review its changes";

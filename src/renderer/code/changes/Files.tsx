@@ -16,6 +16,7 @@ import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { FileIcon } from "../tree/FileIcon";
 import { type ChangeRow, changeRows, folderOf, sortedByName } from "../tree/rows";
+import { useLeft } from "../useLeft";
 
 export const MARK = { added: "A", modified: "M", deleted: "D" } as const;
 
@@ -24,9 +25,9 @@ export type ListForm = "tree" | "list";
 /** A path as the agent's folder has it: in a repository inside that folder, git's paths lack its name. */
 export const OutwardContext = createContext<(path: string) => string>((path) => path);
 
-/** The folders the person closed in one tree. */
-export function useFolds() {
-  const [closed, setClosed] = useState<ReadonlySet<string>>(new Set());
+/** The folders the person closed in one tree, which has a name of its own. */
+export function useFolds(tree: string) {
+  const [closed, setClosed] = useLeft<ReadonlySet<string>>(`${tree} closed`, new Set());
   const toggle = (path: string) =>
     setClosed((before) => {
       const next = new Set(before);

@@ -82,7 +82,12 @@ export function UncommittedList(props: UncommittedListProps) {
   const { agentId, repo, status, path: shown, onPick, view, act } = props;
   const ask = useContext(AskContext);
   const [search, setSearch] = useState("");
-  const folds = { staged: useFolds(), changed: useFolds(), untracked: useFolds() };
+  const tree = `${agentId} ${repo ?? ""}`;
+  const folds = {
+    staged: useFolds(`${tree} staged`),
+    changed: useFolds(`${tree} changed`),
+    untracked: useFolds(`${tree} untracked`),
+  };
   const { list, leave } = useNeighbour();
 
   const total = status ? countOf(status) : 0;

@@ -4,6 +4,7 @@ import type { AgentChanges, WorktreeStatus } from "../../../shared/code";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import type { Follow } from "../useErrors";
+import { usePulse } from "../usePulse";
 
 interface Known {
   /** Of an agent with a branch of its own. */
@@ -74,31 +75,6 @@ export function useWork(options: WorkOptions): [Work, () => Promise<void>] {
     if (!document.hidden && view.current?.checkVisibility()) await glance();
   });
   return [work, refresh];
-}
-
-const REST_MS = 800;
-
-/** Does something again and again, and rests in between for at least as long as it took. */
-function usePulse(on: boolean, beat: () => Promise<void>): void {
-  const [latest] = useState({ beat });
-  latest.beat = beat;
-  useEffect(() => {
-    if (!on) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    let over = false;
-    const next = (rest: number) => {
-      timer = setTimeout(async () => {
-        const start = performance.now();
-        await latest.beat();
-        if (!over) next(Math.max(REST_MS, performance.now() - start));
-      }, rest);
-    };
-    next(REST_MS);
-    return () => {
-      over = true;
-      clearTimeout(timer);
-    };
-  }, [on, latest]);
 }
 
 /** Uncommitted files; one that was staged and edited again counts twice. */

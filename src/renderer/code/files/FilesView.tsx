@@ -13,16 +13,32 @@ import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
 import type { OpenFile } from "../openFile";
 import { useErrors } from "../useErrors";
+import { usePulse } from "../usePulse";
 import { useWidget } from "../useWidget";
 import { FileTabs } from "./FileTabs";
 import { FileTree } from "./FileTree";
 import { PageFrame, Previewed } from "./PageFrame";
+import { holdPlace } from "./place";
 import { type Question, Questions } from "./Questions";
-import { closeDoc, docOf, openDoc, saveDoc, sessionOf, setTabs, takeFromDisk, useSession } from "./sessions";
+import {
+  closeDoc,
+  docOf,
+  followDisk,
+  openDoc,
+  saveDoc,
+  sessionOf,
+  setTabs,
+  takeFromDisk,
+  useSession,
+} from "./sessions";
 
 interface FilesViewProps {
   agentId: string;
   agentName: string;
+  /** Changes whenever the agent may have written files. */
+  workDone: number;
+  /** The agent is at something that may write files before it ends. */
+  working: boolean;
   openFile?: OpenFile;
   onOpenChat(): void;
 }
@@ -30,9 +46,9 @@ interface FilesViewProps {
 type Range = OpenFile["range"];
 
 /** The files of an agent's folder, and an editor for them. */
-export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesViewProps) {
+export function FilesView({ agentId, agentName, workDone, working, openFile, onOpenChat }: FilesViewProps) {
   const widget = useWidget();
-  const { error, run } = useErrors();
+  const { error, run, follow } = useErrors();
   const session = useSession(agentId);
   const { active } = session.tabs;
   const [paths, setPaths] = useState<string[]>();
@@ -84,12 +100,36 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
     shown.focus();
   };
 
+  /** Somebody else may have written the file meanwhile. */
+  const lookAgain = (path = sessionOf(agentId).tabs.active) =>
+    follow("disk", async () => {
+      if (!path) return;
+      const news = await followDisk(agentId, path, (apply) => {
+        const shown = code.current?.getModel() === docOf(agentId, path)?.model ? code.current : undefined;
+        if (shown) holdPlace(shown, apply);
+        else apply();
+        shown?.updateOptions({ readOnly: docOf(agentId, path)?.locked });
+      });
+      if (news) setSaves((count) => count + 1);
+    });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what may have changed the file is the reason to look
+  useEffect(() => void lookAgain(), [workDone]);
+  useEffect(() => {
+    const onFocus = () => void latest.current.lookAgain();
+    window.addEventListener("focus", onFocus);
+    return () => window.removeEventListener("focus", onFocus);
+  }, []);
+  usePulse(working, async () => {
+    if (!document.hidden && area.current?.checkVisibility()) await lookAgain();
+  });
+
   // The latest click decides what shows: a file that took longer stays a tab behind it.
   const asked = useRef(0);
   const open = (path: string, range?: Range) =>
     run(async () => {
       const mine = ++asked.current;
-      if (fileShows(path) !== "pdf") await openDoc(await loadWidget(), agentId, path);
+      if (docOf(agentId, path)) await lookAgain(path);
+      else if (fileShows(path) !== "pdf") await openDoc(await loadWidget(), agentId, path);
       const { tabs } = sessionOf(agentId);
       if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
       leave();
@@ -107,6 +147,7 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
     setQuestion(undefined);
     setTabs(agentId, { ...sessionOf(agentId).tabs, active: path });
     show(path);
+    void lookAgain();
   };
 
   const close = (path: string, forced = false) => {
@@ -141,8 +182,8 @@ export function FilesView({ agentId, agentName, openFile, onOpenChat }: FilesVie
       }
     });
 
-  const latest = useRef({ leave, show, close, save, open });
-  latest.current = { leave, show, close, save, open };
+  const latest = useRef({ leave, show, close, save, open, lookAgain });
+  latest.current = { leave, show, close, save, open, lookAgain };
 
   useLayoutEffect(() => {
     if (!widget) return;

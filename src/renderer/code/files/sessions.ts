@@ -108,10 +108,26 @@ export async function openDoc({ monaco, languageFor }: Widget, agentId: string, 
   if (unsaved) replaceText(model, unsaved.text);
 }
 
-/** Can be undone. */
+/** Can be undone. The lines that are alike before and behind the change stay, with the cursor in them. */
 function replaceText(model: editor.ITextModel, text: string): void {
+  const old = model.getValue();
+  const most = Math.min(old.length, text.length);
+  let start = 0;
+  while (start < most && old[start] === text[start]) start++;
+  start = old.lastIndexOf("\n", start - 1) + 1;
+  let end = 0;
+  while (end < most - start && old.at(-1 - end) === text.at(-1 - end)) end++;
+  const rest = old.indexOf("\n", old.length - end);
+  end = rest < 0 ? 0 : old.length - rest;
+  const [from, to] = [model.getPositionAt(start), model.getPositionAt(old.length - end)];
+  const range = {
+    startLineNumber: from.lineNumber,
+    startColumn: from.column,
+    endLineNumber: to.lineNumber,
+    endColumn: to.column,
+  };
   model.pushStackElement();
-  model.pushEditOperations([], [{ range: model.getFullModelRange(), text }], () => null);
+  model.pushEditOperations([], [{ range, text: text.slice(start, text.length - end) }], () => null);
   model.pushStackElement();
 }
 
@@ -163,9 +179,32 @@ export function takeFromDisk(agentId: string, path: string, text: string): void 
   const doc = docOf(agentId, path);
   if (!doc) return;
   const clean = toEditor(text);
+  Object.assign(doc, { saved: text, clean, locked: isDamaged(text) });
   replaceText(doc.model, clean);
-  Object.assign(doc, { saved: text, clean });
   markDirty(agentId, path);
+}
+
+/**
+ * An open file without edits shows what stands on disk. Tells whether that was something new; `change` puts it into the
+ * editor.
+ */
+export async function followDisk(
+  agentId: string,
+  path: string,
+  change: (apply: () => void) => void = (apply) => apply(),
+): Promise<boolean> {
+  const doc = docOf(agentId, path);
+  const isClean = () => docOf(agentId, path) === doc && !sessionOf(agentId).dirty.has(path);
+  if (!doc || !isClean()) return false;
+  const turn = doc.saving.then(async () => {
+    const text = isClean() ? await qm.code.read(agentId, path) : doc.saved;
+    // The person may have begun to type meanwhile.
+    if (text === doc.saved || !isClean()) return false;
+    change(() => takeFromDisk(agentId, path, text));
+    return true;
+  });
+  doc.saving = turn.catch(() => {});
+  return turn;
 }
 
 // Edits of an agent that is gone have nowhere to go any more.

@@ -1,7 +1,17 @@
 // One run as a chart of its steps. Nothing in it can be edited; what a step needs from the person can be done on its card.
-import { Background, Controls, type Edge, Handle, type Node, type NodeProps, Position, ReactFlow } from "@xyflow/react";
+import {
+  Background,
+  Controls,
+  type Edge,
+  Handle,
+  type Node,
+  type NodeProps,
+  Position,
+  ReactFlow,
+  type ReactFlowInstance,
+} from "@xyflow/react";
 import "@xyflow/react/dist/style.css";
-import { useMemo, useState } from "react";
+import { useMemo, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { clipped } from "../../../shared/words";
 import type { RunStep } from "../../../shared/workflows/definition";
@@ -11,12 +21,14 @@ import { unanswered } from "../../../shared/workflows/plan";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { whoOf } from "../../../shared/workflows/stepEdit";
 import type { StepCtx, StepView } from "../../../shared/workflows/steps";
+import { whyFailed } from "../../../shared/workflows/trouble";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { statesOf } from "../../state/workflows";
 import { qm } from "../../ui/qm";
+import { gistOf } from "../gates/GateCard";
 import { DoerIcon } from "./DoerIcon";
-import { actionOf, frameOf, layoutRun, type RunAction, skipOf, wordOf } from "./runCard";
+import { actionOf, frameOf, layoutRun, type RunAction, skipOf, startOf, wordOf, zoomFor } from "./runCard";
 import { chainEdges, chipsOf, loopEdges } from "./steps";
 import "./flow.css";
 
@@ -79,7 +91,7 @@ function RunNode({ data }: NodeProps<Card>) {
   const { step, view, label, name, item, about, trouble, read } = data;
   const mark = MARK[view.state];
   const words = wordOf(view);
-  const text = step.kind === "check" ? step.run : step.brief;
+  const text = step.kind === "check" ? step.run : gistOf(step.brief);
   return (
     <section className={`flow-card ${view.state} ${view.toRun ? "to-run" : ""}`} aria-label={name}>
       <Handle id="top" type="target" position={Position.Top} isConnectable={false} />
@@ -212,8 +224,7 @@ function troubleAt({ troubles }: Run, step: string): string | undefined {
   const here = troubles.filter((trouble) => trouble.step === step);
   const last = here.at(-1);
   if (!last) return undefined;
-  const line = last.error.split("\n").find((text) => text.trim()) ?? last.command;
-  const text = clipped(`${last.label}: ${line.trim()}`, TROUBLE_MAX);
+  const text = clipped(`${last.label}: ${whyFailed(last.error) ?? last.command}`, TROUBLE_MAX);
   return here.length > 1 ? `Failed ${here.length} times: ${text}` : `Failed: ${text}`;
 }
 
@@ -273,13 +284,31 @@ function chartOf(run: Run, ctx: StepCtx): { nodes: Card[]; edges: Edge[]; rows: 
 
 const NODES = { run: RunNode };
 
+/** The whole chart where it can be read then, else as much of it as there is room for around the step that is next. */
+async function show(chart: ReactFlowInstance<Card>, pane: HTMLElement): Promise<void> {
+  await new Promise(requestAnimationFrame);
+  const cards = chart.getNodes();
+  const whole = chart.getNodesBounds(cards);
+  const next =
+    cards.find(({ data }) => data.view.state === "waiting") ??
+    cards.findLast(({ data }) => data.view.state === "running");
+  const at = chart.getNodesBounds([next ?? cards[0]!]);
+  const zoom = zoomFor(pane.clientWidth, pane.clientHeight, whole);
+  await chart.setViewport({
+    x: startOf(pane.clientWidth, whole.x * zoom, whole.width * zoom, (at.x + at.width / 2) * zoom),
+    y: startOf(pane.clientHeight, whole.y * zoom, whole.height * zoom, (at.y + at.height / 2) * zoom),
+    zoom,
+  });
+}
+
 export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
   // Agents report all the time: the cards are made anew only when they say something else.
   const said = useMemo(() => JSON.stringify(chartOf(run, ctx)), [run, ctx]);
   const chart = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
+  const pane = useRef<HTMLDivElement>(null);
   if (!run.workflow) return null;
   return (
-    <div className="run-flow" style={frameOf(chart)}>
+    <div ref={pane} className="run-flow" style={frameOf(chart)}>
       <ReactFlow
         key={run.id}
         aria-label="Steps of the run, as a flow"
@@ -287,7 +316,7 @@ export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
         edges={chart.edges}
         nodeTypes={NODES}
         forceColorMode="dark"
-        fitView
+        onInit={(made) => void show(made, pane.current!)}
         fitViewOptions={{ padding: "12%", minZoom: 0.4, maxZoom: 1 }}
         minZoom={0.3}
         maxZoom={1.5}

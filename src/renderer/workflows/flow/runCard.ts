@@ -54,13 +54,27 @@ const ROW = 168;
 const COLUMN = 320;
 const CARD = 250;
 
+/** Below it the words on the cards can't be read. */
+const READABLE = 0.8;
+const EDGE = 16;
+
+/** The zoom at which the whole chart fits its pane, unless nobody could read it then. */
+export const zoomFor = (width: number, height: number, whole: { width: number; height: number }): number =>
+  Math.min(1, Math.max(READABLE, Math.min((width - 2 * EDGE) / whole.width, (height - 2 * EDGE) / whole.height)));
+
+/** Where the chart begins in a pane of that size: in its middle, or with `at` there as far as the chart goes. */
+export function startOf(pane: number, from: number, size: number, at: number): number {
+  if (size + 2 * EDGE <= pane) return (pane - size) / 2 - from;
+  return Math.min(EDGE - from, Math.max(pane - EDGE - from - size, pane / 2 - at));
+}
+
 /** The chart's frame: as high as its rows, within bounds, but no higher than the chart is once it fits the width. */
 export function frameOf({ nodes, rows }: { nodes: readonly { position: { x: number } }[]; rows: number }) {
   const width = CARD + Math.max(0, ...nodes.map(({ position }) => position.x));
   const height = rows * ROW;
   return {
     aspectRatio: `${width} / ${height}`,
-    minHeight: 320,
+    minHeight: Math.min(820, Math.max(320, height * READABLE)),
     maxHeight: Math.min(820, Math.max(320, height + 40)),
   };
 }

@@ -7,10 +7,10 @@ import { useAnswer } from "./useAnswer";
 
 const COMMENT_MAX = 500;
 
-/** The first words of a text, for one line. */
+/** The words of a text without its marks, for one line; names like `cart_total` stay whole. */
 export const gistOf = (text = ""): string =>
   text
-    .replace(/[`*_#>]/g, "")
+    .replace(/[`*#>]|(?<![a-z\d])_+|_+(?![a-z\d])/gi, "")
     .replace(/\s+/g, " ")
     .trim();
 

@@ -84,8 +84,9 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
       />
     );
   const unrelated = status?.unrelated ? status : undefined;
-  const mergeWaits = hold?.merges && hold.held;
-  const spec = stepCardOf({ merge, held: !!hold, ...(mergeWaits && { mergeWaits }), working, unrelated, now });
+  const what = hold?.merges ? "merge" : hold ? "push" : pushOrMerge(merge);
+  const asks = hold && (hold.merges || what !== pushOrMerge(merge)) && { what, reasons: hold.held };
+  const spec = stepCardOf({ merge, held: !!hold, ...(asks && { asks }), working, unrelated, now });
   if (!spec) return null;
   if (unrelated)
     return (
@@ -104,7 +105,6 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
     );
   // What comes of an answer shows in the card as it is then.
   const act = (request: () => Promise<unknown>) => void request().then(look, look);
-  const what = hold?.merges ? "merge" : pushOrMerge(merge);
   const read = audit?.state === "done" ? audit.head : "";
   return (
     <Findings

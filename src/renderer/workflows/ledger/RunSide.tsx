@@ -15,8 +15,6 @@ import { StepStrip } from "./StepStrip";
 import { TodoTag } from "./TodoTag";
 
 const RunFlow = late(() => import("../flow/RunFlow").then((flow) => flow.RunFlow));
-/** The chart has its place by then. */
-const SCROLL_MS = 60;
 
 interface RunSideProps {
   run: Run;
@@ -106,9 +104,15 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
 
 function Flow({ run, ctx }: Pick<RunSideProps, "run" | "ctx">) {
   const box = useRef<HTMLDivElement>(null);
+  // The first time the chart comes later than its place.
   useEffect(() => {
-    const timer = setTimeout(() => box.current?.scrollIntoView({ behavior: "smooth", block: "center" }), SCROLL_MS);
-    return () => clearTimeout(timer);
+    const watch = new ResizeObserver(([entry]) => {
+      if (entry!.contentRect.height === 0) return;
+      watch.disconnect();
+      box.current?.scrollIntoView({ behavior: "smooth" });
+    });
+    watch.observe(box.current!);
+    return () => watch.disconnect();
   }, []);
   return (
     <div ref={box} className="run-chart">

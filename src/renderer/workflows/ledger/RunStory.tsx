@@ -1,6 +1,7 @@
 import { counted } from "../../../shared/words";
 import type { StoryLine } from "../../../shared/workflows/insights/story";
 import { formatDuration } from "../../../shared/workflows/runStats";
+import { whyFailed } from "../../../shared/workflows/trouble";
 
 export const isTrouble = ({ kind }: StoryLine): boolean => kind === "bad" || kind === "trouble";
 
@@ -47,8 +48,6 @@ export function RunStory({ story, onlyTrouble, step }: RunStoryProps) {
   );
 }
 
-const firstLine = (text: string) => text.split("\n").find((line) => line.trim()) ?? "it failed";
-
 function Line({ text, step, sub, fail }: StoryLine) {
   return (
     <>
@@ -58,7 +57,7 @@ function Line({ text, step, sub, fail }: StoryLine) {
       {fail && (
         <details>
           <summary>
-            <span className={`tag label-${fail.label}`}>{fail.label}</span> {firstLine(fail.error)}
+            <span className={`tag label-${fail.label}`}>{fail.label}</span> {whyFailed(fail.error) ?? "it failed"}
           </summary>
           <pre>
             {fail.command}

@@ -111,7 +111,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             <div>
               <span className="caption">Waiting</span>
               <strong>{formatDuration(youMs)}</strong>
-              <small>you waited{median && `, median run ${median}`}</small>
+              <small>waited for you{median && `, median run ${median}`}</small>
             </div>
             <div>
               <span className="caption">Cost</span>
@@ -126,7 +126,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
                 <th scope="col" aria-label="State" />
                 {heading("Run", undefined, false)}
                 {heading("Wall time", median ? `median ${median}` : "no finished run")}
-                {heading("You waited", `${formatDuration(youMs)} in all`)}
+                {heading("Waited for you", `${formatDuration(youMs)} in all`)}
                 {heading("Steps", "met, skipped, failed", false)}
                 {heading("Commits")}
                 {heading("Cost", formatCost(usd))}

@@ -1,4 +1,5 @@
 // Where a task stands: a station for each of its steps, with the agent's figure.
+import { type RefObject, useLayoutEffect, useRef } from "react";
 import { counted } from "../../../shared/words";
 import type { StepKind } from "../../../shared/workflows/definition";
 import type { LandingPill, Station, Track } from "../../../shared/workflows/track";
@@ -110,17 +111,45 @@ interface RunTrackProps {
   onReopen(): void;
 }
 
+/** What gives way when the row is short of room, one after the other; the present step's name and the answers stay. */
+const ROOM = ["words", "marks", "count", "tight"] as const;
+
+function useRoom(row: RefObject<HTMLElement | null>, said: string) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words need another room
+  useLayoutEffect(() => {
+    const { current: box } = row;
+    if (!box) return undefined;
+    const choose = () => {
+      for (const room of ROOM) {
+        box.dataset.room = room;
+        if (box.scrollWidth <= box.clientWidth) return;
+      }
+    };
+    choose();
+    const watch = new ResizeObserver(choose);
+    // Its parts, too: they grow once their font is there.
+    for (const part of [box, ...box.children]) watch.observe(part);
+    return () => watch.disconnect();
+  }, [row, said]);
+}
+
 /** One row, to stand over the agent's chat. */
 export function RunTrack({ track, agentId, agentName, landing, picked, onNow, onReopen }: RunTrackProps) {
   const { title, workflow, round, lane, stations } = track;
+  const row = useRef<HTMLElement>(null);
+  const words = stations.map(({ name, state, tries }) => `${name} ${state} ${tries}`).join("\n");
+  useRoom(row, `${words}\n${saidOf(track, landing)} ${track.again}`);
   return (
-    <section className="run-bar" aria-label={`${title}: where ${agentName} is`}>
+    <section ref={row} className="run-bar" aria-label={`${title}: where ${agentName} is`}>
       <Figure agentId={agentId} scale={2} />
       <div className="words">
         <strong className="cut" title={title}>
           {title}
         </strong>
         <small className="cut">
+          <span className="place" aria-hidden="true">
+            {track.at + 1} of {stations.length} ·{" "}
+          </span>
           {workflow}
           {round > 1 && ` · round ${round}`}
           {lane && (
@@ -133,7 +162,13 @@ export function RunTrack({ track, agentId, agentName, landing, picked, onNow, on
       <ol className="stations">
         {stations.map((station, at) => (
           <li key={station.id} className={isBehind(stations[at - 1]) ? "lit" : undefined}>
-            <StationMark station={station} size={12} picked={picked} asks={!!track.waiting} onNow={onNow} />
+            <StationMark
+              station={station}
+              size={12}
+              picked={picked && station.state === "now"}
+              asks={!!track.waiting}
+              onNow={onNow}
+            />
           </li>
         ))}
       </ol>

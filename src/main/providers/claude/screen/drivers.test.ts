@@ -12,6 +12,7 @@ test("a mode that can't be reached leaves the agent in the one it had", async ()
       at = (at + 1) % modes.length;
     },
     sleep: async () => {},
+    submitKey: async () => "\r",
   };
   expect([await setMode(io, "auto"), at]).toEqual([false, 2]);
   expect([await setMode(io, "acceptEdits"), at]).toEqual([true, 1]);

@@ -39,7 +39,7 @@ export async function answerPlan(io: ScreenIo, want: number, words: string): Pro
     if (!(await answerMenu(io, planMenu, want)) || !(await until(io, inputReady, 4_000))) return false;
     io.write(claudeKeys.paste(words));
     await io.sleep(claudeKeys.submitDelayMs);
-    io.write(ENTER);
+    io.write(await io.submitKey());
     return true;
   }
   for (let moves = 0; planMenu(io.screen())?.highlighted !== want; moves++) {

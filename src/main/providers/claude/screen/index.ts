@@ -8,7 +8,7 @@ import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
 import { isCut } from "./lines";
-import { anyMenu, genericMenu, planMenu } from "./menus";
+import { anyMenu, genericMenu, planMenu, promptWaits } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
 import { rewindList } from "./rewindList";
 import { btwOverlay } from "./sideQuestion";
@@ -23,6 +23,7 @@ export const claudeScreen: ScreenReader = {
   inputReady,
   looksWorking,
   anyMenu,
+  promptWaits,
   planMenu,
   genericMenu,
   isCut,

@@ -40,6 +40,8 @@ export const boxText = (screen: Screen): string => oneLine(textIn(screen, false)
 
 /** Its word in progress, or its timer; hooks have a note of their own. */
 const SPINNER = /^\s*[·✢-✧✶-✿*]\s+\p{L}[\p{L}' -]*…|\S…\s*\(\d+[hms]\b|\(running [^)]*hooks/iu;
+/** With less motion its word in progress looks like an answer of one word, but nothing follows it. */
+const STILL = /^● \p{Lu}[\p{L}'-]*…$/u;
 
 export function looksWorking(screen: Screen): boolean {
   const lines = linesOf(screen);
@@ -49,6 +51,8 @@ export function looksWorking(screen: Screen): boolean {
   // A side question has a spinner of its own.
   const overlay = lines.findLastIndex(isOverlayTop);
   const above = overlay < 0 ? lines : lines.slice(0, overlay);
+  const last = above.slice(0, inputBox(lines)?.top).findLast((line) => /^\S/.test(line));
+  if (last && STILL.test(last)) return true;
   // Answers are indented, the spinner stands at the left edge.
   return above.some((line) => /^ ?\S/.test(line) && SPINNER.test(line));
 }

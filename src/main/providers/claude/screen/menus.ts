@@ -137,12 +137,24 @@ const OTHER_BOXES: [sign: RegExp, title: string][] = [
   [/^\s*Your session moved to the background/m, "The list of sessions"],
 ];
 
-/** Settings, lists, another view: to be finished in the terminal, or left with Esc. */
+/** Settings, lists, another view: used in the terminal, and left with Esc. */
 function otherPanel(screen: Screen, rows: readonly string[]): ScreenMenu | null {
   const text = textOf(rows);
   const title = OTHER_BOXES.find(([sign]) => sign.test(screen.text))?.[1] ?? text[0]?.split(/\s{2,}| · /)[0] ?? "";
   const hint = text.findLast((row) => KEY_HINT.test(row)) ?? "esc to close";
-  return { title, context: "", options: [], highlighted: 0, hint, terminalOnly: true };
+  const first = rows.findIndex((row) => !isBlank(row));
+  const end = rows.findLastIndex((row) => row.trim() === hint);
+  // Its columns stand below one another.
+  const words = rows.slice(first + 1, end < 0 ? undefined : end);
+  const indent = Math.min(...words.filter((row) => !isBlank(row)).map((row) => row.search(/\S/)));
+  const context = words.map((row) => row.slice(indent)).join("\n");
+  return {
+    title,
+    context: context.replace(/^\n+|\n+$/g, "").replace(/\n{3,}/g, "\n\n"),
+    options: [],
+    highlighted: 0,
+    hint,
+  };
 }
 
 export function genericMenu(screen: Screen): ScreenMenu | null {
@@ -165,6 +177,18 @@ export function anyMenu(screen: Screen): boolean {
   if (panel(lines) || lines.some((line) => CURSOR_ON_OPTION.test(line))) return true;
   const readers = [trustPrompt, addDirPrompt, firstRunScreen, rewindOpen, btwOverlay];
   return readers.some((read) => read(screen)) || dialog(lines) !== null;
+}
+
+/** The last words of a prompt above the input box. */
+const WAITS = /^\s*(?:send or clear your message to answer|you can answer in a moment)\b/i;
+
+export function promptWaits(screen: Screen): boolean {
+  const lines = linesOf(screen);
+  const at = lines.findLastIndex((line) => WAITS.test(line));
+  // Between them there is at most a note at the right edge.
+  return (
+    at >= 0 && boxBelow(lines, at) && !lines.slice(at + 1, inputBox(lines)!.top).some((line) => /^ {0,8}\S/.test(line))
+  );
 }
 
 const PLANNED = /ready to execute|ready to code\?|here is claude's plan/i;

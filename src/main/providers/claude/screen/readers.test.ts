@@ -209,6 +209,7 @@ const expected: Record<string, object> = {
     ask: question("Which colour?", 1, ["Red", "Blue", "Type something else"]),
   },
   "full-screen renderer": ready("auto"),
+  "working, less motion": ready("acceptEdits", { working: true }),
   "permission with a report key": { menu: true, offered: expect.arrayContaining(["Bash command", "Yes", "No"]) },
   "narrow: trust, a worktree's repository": {
     menu: true,
@@ -276,11 +277,23 @@ describe("Claude Code's screens", () => {
     expect(found).toMatchObject(menu);
     expect([found.terminalOnly, found.cancellable]).toEqual([undefined, undefined]);
   });
-  test("a list that is longer than the terminal is one to finish there", () => {
+  test("of a list that is longer than the terminal nothing can be chosen", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";
     expect([ui.anyMenu(shown(screen)), ui.isCut?.(shown(screen))]).toEqual([true, true]);
-    expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [], terminalOnly: true });
+    expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [] });
+  });
+  test.each([
+    ["Send or clear your message to answer · ctrl+s to stash", "say th", true],
+    ["You can answer in a moment", "", true],
+    ["You can answer in a moment\n\n✻ Worked for 3s", "", false],
+  ])("a prompt that takes no keys while something is written: %s", (hint, typed, waits) => {
+    const rule = "─".repeat(94);
+    const asks = " Do you want to proceed?\n   1. Yes\n   2. No\n";
+    const screen = shown(
+      `${rule}\n${asks}\n  ${hint}\n${" ".repeat(70)}◐ medium · /effort\n${rule}\n❯ ${typed}\n${rule}\n  ok`,
+    );
+    expect([ui.promptWaits?.(screen), ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([waits, false, true]);
   });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);

@@ -39,6 +39,7 @@ function openList(messages: string[]) {
       top = Math.min(cursor, Math.max(top, cursor - IN_VIEW + 1));
     },
     sleep: async () => {},
+    submitKey: async () => "\r",
   };
   return { io, chosen: () => chosen };
 }

@@ -199,7 +199,7 @@ describe("following", () => {
     expect(chat.replaces).toEqual([true, false]);
   });
 
-  test("finds a conversation that begins later, in a place told later", async () => {
+  test("finds a conversation that begins later, in a place told later, and follows where it moves", async () => {
     let place = join(folder, "nowhere.jsonl");
     const chat = watch({}, () => place);
     chat.tail.start(20);
@@ -209,6 +209,10 @@ describe("following", () => {
     await vi.waitFor(() => expect(chat.shown()).toEqual(["a"]));
     append(said("b", "a"));
     await vi.waitFor(() => expect(chat.shown()).toEqual(["a", "b"]));
+    place = join(folder, "moved.jsonl");
+    renameSync(file, place);
+    appendFileSync(place, textOf([said("c", "b")]));
+    await vi.waitFor(() => expect(chat.shown()).toEqual(["a", "b", "c"]));
   });
 
   test("starts over when the file is another one, even a longer one", async () => {

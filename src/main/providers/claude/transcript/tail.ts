@@ -50,7 +50,7 @@ export class TranscriptTail implements TranscriptFollower {
   private watcher?: FSWatcher;
   private catchUp?: NodeJS.Timeout;
 
-  /** A conversation can begin in another place than expected: the path is asked for until the file is there. */
+  /** A conversation can begin in another place than expected, and moves along with its agent: the path is asked for again. */
   constructor(
     private readonly place: string | (() => string),
     private readonly onItems: OnItems,
@@ -143,12 +143,22 @@ export class TranscriptTail implements TranscriptFollower {
     return this.given.findIndex((item) => item.id === id) > 0;
   }
 
+  private path(): string {
+    return typeof this.place === "string" ? this.place : this.place();
+  }
+
   private open(): GrowingFile {
-    return new GrowingFile(typeof this.place === "string" ? this.place : this.place(), this.options.chunk);
+    return new GrowingFile(this.path(), this.options.chunk);
   }
 
   private readOn() {
     if (this.file.size === 0) this.file = this.open();
+    else if (this.path() !== this.file.path) {
+      this.disarm();
+      this.reset();
+      void this.reload();
+      return;
+    }
     const found = this.file.look();
     if (found === "same") return;
     const { budget, chunk } = this.options;

@@ -1,0 +1,112 @@
+// Whether Claude Code goes on by itself when a turn ends. What is said to it while it works waits in its queue and then
+// begins a turn that no hook tells of, or goes into the running one: only the conversation says which.
+import { setTimeout as pause } from "node:timers/promises";
+import { changeQueue } from "../../../shared/queue";
+import { steadyNow } from "../../base/clock";
+import { GrowingFile, type Line } from "../../base/lines";
+import { type Json, parseJson, recordOf, wordOf } from "./json";
+import { itemsOf } from "./transcript/parse";
+
+/** The program writes its lines that much late. */
+export const LATE_MS = 250;
+/** One that is done on the spot begins no turn, and any other reports its own. */
+const COMMAND = /^\/[\w:-]+(?:\s|$)/;
+
+interface Talk {
+  /** Of the program's launch: its queue ends with it. */
+  token: string;
+  sessionId: string;
+  file: GrowingFile;
+  /** What its program queued before that is nobody's any more. */
+  since: number;
+  queue: string[];
+  /** The turn that the program last reported of. */
+  turn?: string;
+  /** Prompts on their way into the queue, and when the last of them went there. */
+  coming: number;
+  toldAt: number;
+}
+
+export interface Queues {
+  /** Each report of an agent's own session tells where its conversation stands. */
+  follow(agentId: string, token: string, payload: Json): void;
+  /** A prompt comes, and is on its way into the queue until `done`; `waits` when it stands behind a running turn. */
+  comes(agentId: string, payload: Json): { waits: boolean; done(): void };
+  /** A turn ends, and its program waits for the answer: whether another one follows at once. */
+  goesOn(agentId: string): Promise<boolean>;
+}
+
+export function createQueues(): Queues {
+  const talks = new Map<string, Talk>();
+
+  function open(token: string, sessionId: string, path: string): Talk {
+    const file = new GrowingFile(path);
+    file.look();
+    file.offset = file.size;
+    return { token, sessionId, file, since: Date.now(), queue: [], coming: 0, toldAt: Number.NEGATIVE_INFINITY };
+  }
+
+  async function read({ file, queue, since }: Talk) {
+    const take = ({ text }: Line) => {
+      if (!text.includes('"queue-operation"')) return;
+      for (const item of itemsOf(recordOf(parseJson(text))))
+        if (item.kind === "queue" && item.at >= since) changeQueue(queue, item);
+    };
+    await file.readOn(
+      () => queue.splice(0),
+      (lines) => lines.forEach(take),
+    );
+  }
+
+  return {
+    follow(agentId, token, payload) {
+      const sessionId = wordOf(payload.session_id);
+      const path = wordOf(payload.transcript_path);
+      if (!sessionId || !path) return;
+      const known = talks.get(agentId);
+      const isKnown = known?.token === token && known.sessionId === sessionId;
+      const talk = isKnown ? known : open(token, sessionId, path);
+      talks.set(agentId, talk);
+      if (talk.file.path !== path) {
+        // The conversation moved along with its agent, and is read from its beginning there.
+        talk.file = new GrowingFile(path);
+        talk.queue = [];
+      }
+      const { hook_event_name: hook, agent_id: subagent } = payload;
+      if (hook && hook !== "UserPromptSubmit" && !subagent) talk.turn = wordOf(payload.prompt_id);
+    },
+    comes(agentId, payload) {
+      const talk = talks.get(agentId);
+      const turn = wordOf(payload.prompt_id);
+      if (!talk) return { waits: false, done() {} };
+      // One that begins a turn has a name of its own.
+      const waits = turn !== undefined && turn === talk.turn;
+      talk.turn = turn;
+      talk.coming++;
+      return {
+        waits,
+        done() {
+          talk.coming--;
+          if (waits) talk.toldAt = steadyNow();
+        },
+      };
+    },
+    async goesOn(agentId) {
+      const talk = talks.get(agentId);
+      if (!talk) return false;
+      try {
+        await read(talk);
+        const isLate = () => talk.coming > 0 || steadyNow() - talk.toldAt < LATE_MS;
+        if (!talk.queue.length && !isLate()) return false;
+        // It may have gone into the turn just now.
+        do await pause(LATE_MS);
+        while (isLate());
+        await read(talk);
+      } catch {
+        // Nothing can be read there: then nothing is known to wait.
+        return false;
+      }
+      return talk.queue.some((text) => !COMMAND.test(text));
+    },
+  };
+}

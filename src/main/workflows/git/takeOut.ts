@@ -1,0 +1,23 @@
+// Git asks before it writes the files of a merge. A reset, a cherry-pick or a forced checkout it writes first.
+import { git, gitOk } from "../../git/git";
+import { gitDirOf, NO_SIDEWAYS } from "../../git/takeBack";
+import { real } from "./checkout";
+import type { Move } from "./moves";
+
+/**
+ * Takes what a held move has brought into the folder out again, as far as it stands on another branch: left staged
+ * there, the person's next commit would take it along. What they have changed themselves stays.
+ */
+export async function takeOut(folder: string, gitDir: string, { ref, from, to }: Move): Promise<void> {
+  const name = (...what: string[]) => git(folder, ...what).catch(() => "");
+  const [called, branch, picked] = await Promise.all([
+    gitDirOf(folder).then(real),
+    name("symbolic-ref", "--quiet", "HEAD"),
+    name("rev-parse", "--verify", "--quiet", "CHERRY_PICK_HEAD"),
+  ]);
+  if (!from || !to || called !== gitDir || branch !== ref) return;
+  if (!(await gitOk(folder, "diff-index", "--cached", "--quiet", to, "--"))) return;
+  if (!(await name("for-each-ref", "--count=1", `--contains=${picked || to}`, "refs/heads"))) return;
+  await git(folder, ...NO_SIDEWAYS, "read-tree", "-m", "-u", to, from);
+  if (picked) await git(folder, "cherry-pick", "--quit");
+}

@@ -1,0 +1,150 @@
+// What is said to an agent while it works, and what it asks meanwhile, with the real agent program: none of it gets lost.
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { ActivityEvent, PermissionCard } from "../../src/shared/events";
+import type { RunningApp } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openChat, openShop } from "./shop";
+
+let app: RunningApp;
+let model: Model;
+let home: string;
+let id: string;
+let cwd: string;
+
+type Heard = { doing: string[]; cards: PermissionCard[]; settled: string[] };
+const page = () => app.page;
+const soon = (what: () => unknown, timeout = 30_000) => expect.poll(what, { timeout, interval: 20 });
+const heard = () => page().evaluate(() => (window as never as { heard: Heard }).heard);
+const activity = () => app.ask(async (qm) => (await qm.listAgents())[0]?.activity);
+const atRest = () => soon(activity).toBe("idle");
+const send = (text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
+const decide = (card: PermissionCard, decision: "allow" | "deny") =>
+  app.ask(async (qm, id, decision) => qm.decide(id, decision), card.id, decision);
+const prompts = () => model.requests.filter(({ results }) => !results).map(({ prompt }) => prompt);
+const bash = (command: string) => `call Bash ${JSON.stringify({ command, description: "Make it" })}`;
+const draft = () => page().locator(".chat:visible .cm-content").getAttribute("data-text");
+const rows = () => page().locator(".msg.user:not(.pending)").allInnerTexts();
+
+beforeAll(async () => {
+  const shop = await openShop();
+  ({ home, model, app } = shop);
+  ({ id, cwd } = await openChat(app, shop.project));
+  await app.ask((qm, id) => qm.setMode(id, "default"), id);
+  await page().evaluate(() => {
+    const heard: Heard = { doing: [], cards: [], settled: [] };
+    const { qm } = window as never as { qm: import("../../src/bridge/qm").Qm };
+    Object.assign(window, { heard });
+    qm.onAgentEvent((event) => {
+      const { type, activity, subagentId } = event as ActivityEvent;
+      if (type === "activity" && !subagentId) heard.doing.push(activity);
+    });
+    qm.onPermission((card) => void heard.cards.push(card));
+    qm.onPermissionSettled((id) => void heard.settled.push(id));
+  });
+});
+afterAll(() => closeShop({ app, model, home }));
+afterEach(async ({ task }) => {
+  if (task.result?.state !== "fail") return;
+  console.log(
+    await page().evaluate(
+      (id) => (window as never as { qmDebug: { screen(id: string): string } }).qmDebug.screen(id),
+      id,
+    ),
+  );
+  if (process.env.SHOTS) await page().screenshot({ path: join(process.env.SHOTS, "said-failed.png") });
+});
+
+test("a message that waits behind a turn goes on without a rest between, in which somebody could end it", async () => {
+  await send("wait 2500\nsay one");
+  await soon(activity).toBe("thinking");
+  await send("wait 2500\nsay two");
+  await soon(() => prompts().length).toBe(2);
+  const change = () => app.ask((qm, id) => qm.reconfigure(id, { effort: "high" }).then(String, String), id);
+  expect(await change()).toContain("Wait until it finishes its turn.");
+  await atRest();
+  expect((await heard()).doing.filter((word) => word === "idle")).toHaveLength(1);
+  expect(prompts()).toHaveLength(2);
+});
+
+test("what it asks stays when a message comes", async () => {
+  await send(`${bash("touch made.txt")}\nthen\nsay made it`);
+  await soon(async () => (await heard()).cards.length).toBe(1);
+  const [card] = (await heard()).cards;
+  await soon(() => app.ask(async (qm, id) => (await qm.peek([id]))[id]!.join("\n"), id)).toContain("esc to cancel");
+  await app.ask(async (qm, id) => qm.ptyWrite(id, "\x1b[200~say and this\x1b[201~"), id);
+  // The program puts its prompt aside for what is being written.
+  await page().waitForTimeout(2000);
+  await app.ask(async (qm, id) => qm.ptyWrite(id, "\r"), id);
+  await page().waitForTimeout(1500);
+  expect([(await heard()).settled, await activity()]).toEqual([[], "permission"]);
+  expect(await page().locator(".msg.pending", { hasText: "say and this" }).count()).toBe(1);
+  await decide(card!, "allow");
+  await atRest();
+  expect(existsSync(join(cwd, "made.txt"))).toBe(true);
+});
+
+test("it waits for the person as long as one of several questions does", async () => {
+  const before = (await heard()).cards.length;
+  await send('call Read {"file_path":"/etc/hosts"}\ncall Read {"file_path":"/etc/hostname"}\nthen\nsay read');
+  await soon(async () => (await heard()).cards.length).toBe(before + 2);
+  const [first, second] = (await heard()).cards.slice(before);
+  await decide(first!, "allow");
+  await page().waitForTimeout(1000);
+  expect(await activity()).toBe("permission");
+  await decide(second!, "allow");
+  await atRest();
+});
+
+test("equal questions of two subagents are answered one by one, also after a new conversation has begun", async () => {
+  const before = (await heard()).cards.length;
+  const job = {
+    description: "job",
+    subagent_type: "general-purpose",
+    prompt: `${bash("echo x >> both.txt")}\nthen\nsay ok`,
+  };
+  await send(`call Agent ${JSON.stringify(job)}\ncall Agent ${JSON.stringify(job)}\nthen\nsay sent`);
+  await soon(async () => (await heard()).cards.length).toBe(before + 2);
+  const [first, second] = (await heard()).cards.slice(before);
+  await decide(first!, "allow");
+  await soon(() => existsSync(join(cwd, "both.txt"))).toBe(true);
+  await atRest();
+  await send("/clear");
+  await page().waitForTimeout(1500);
+  expect((await heard()).settled).not.toContain(second!.id);
+  await decide(second!, "allow");
+  await soon(() => model.requests.filter(({ results }) => results.includes("no output")).length).toBeGreaterThan(1);
+  await atRest();
+});
+
+test("a stopped message that had no answer comes back to the box, and goes along with one that is sent now", async () => {
+  const say = async (text: string) => {
+    await page().locator(".chat:visible .cm-content").focus();
+    await page().keyboard.insertText(text);
+  };
+  await say("wait 5000");
+  await page().keyboard.press("Enter");
+  await soon(() => prompts().at(-1)).toBe("wait 5000");
+  await page().getByRole("button", { name: "Stop" }).click();
+  await soon(draft).toBe("wait 5000");
+  await atRest();
+
+  await page().keyboard.press("Enter");
+  await soon(() => prompts().filter((text) => text === "wait 5000").length).toBe(2);
+  await say("say both of it");
+  await page().getByRole("button", { name: "Send now" }).click();
+  await soon(() => prompts().at(-1)).toBe("wait 5000\nsay both of it");
+  expect(await draft()).toBe("");
+  await soon(rows).toEqual([expect.stringMatching(/wait 5000\s+say both of it/)]);
+});
+
+test("the chat goes on when the agent moves to a worktree of its own", async () => {
+  await send("say at first");
+  await atRest();
+  await send('call EnterWorktree {"name":"side"}\nthen\nsay moved there');
+  await page().locator(".msg.assistant", { hasText: "moved there" }).waitFor({ timeout: 10_000 });
+  await send("say still heard");
+  await page().locator(".msg.assistant", { hasText: "still heard" }).waitFor({ timeout: 10_000 });
+  expect(await page().locator(".msg.assistant", { hasText: "at first" }).count()).toBe(1);
+});

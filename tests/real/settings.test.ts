@@ -1,0 +1,185 @@
+// The agents' domain and the real program as people have it: with their own settings, and with what goes wrong.
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { menuKey } from "../../src/shared/prompts";
+import { type Model, startModel } from "../support/model";
+import { type Office, openOffice } from "../support/office";
+import { claudeHome, installClaude } from "./program";
+
+let office: Office;
+let model: Model;
+let root: string;
+let id: string;
+
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") console.log(await office.screen(id));
+  await office.close();
+  await model.close();
+  rmSync(root, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
+});
+
+interface Person {
+  settings?: object;
+  env?: Record<string, string>;
+  /** Files in the config folder of the program, and in the project. */
+  config?: Record<string, string>;
+  project?: Record<string, string>;
+}
+
+/** Hires an agent whose program has that person's settings. */
+async function hire(person: Person = {}) {
+  await open(person);
+  await office.ready(id);
+}
+
+async function open({ settings = {}, env: more, config = {}, project = {} }: Person) {
+  const program = await installClaude();
+  model = await startModel();
+  root = mkdtempSync(join(tmpdir(), "qm-settings-"));
+  let env: Record<string, string> = {};
+  const configDir = join(root, ".claude");
+  office = await openOffice({}, (deps) => {
+    deps.binFor = () => program;
+    deps.environment = async () => ({ ...env, ...more, CLAUDE_CODE_MAX_RETRIES: "0" });
+    const assign = (agent: object) => Object.assign(agent, { configDir });
+    deps.accounts = { ...deps.accounts, assign, envFor: () => ({}) };
+  });
+  env = claudeHome(root, model.url, [office.project], settings);
+  for (const [name, text] of Object.entries(config)) writeFileSync(join(configDir, name), text);
+  for (const [name, text] of Object.entries(project)) writeFileSync(join(office.project, name), text);
+  ({ id } = await office.ask("add-agent", office.project, { permissionMode: "acceptEdits" }));
+}
+
+const send = (text: string) => office.ask("chat:send", id, text);
+const prompts = () => model.requests.flatMap(({ prompt, answers }) => (answers ? [] : prompt));
+const hears = (text: string) => office.until(() => prompts().at(-1)?.includes(text));
+const activity = () => office.agents.turnOf(id)?.activity;
+const atRest = () => office.until(() => activity() !== "thinking");
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
+/** Keys of the person in the agent's terminal. */
+async function press(...keys: string[]) {
+  for (const key of keys) {
+    await office.ask("pty-write", id, key);
+    await pause(400);
+  }
+}
+async function say(text: string) {
+  await send(text);
+  await hears(text);
+  await atRest();
+}
+
+test.each([
+  ["with colours", {}],
+  ["without colours", { NO_COLOR: "1" }],
+])("whatever the empty box suggests, the next message is said: %s", async (_how, env) => {
+  await hire({ env });
+  for (const text of ["say one", "say two", "fail 529 Overloaded", "say three", "fail 401 No such key"])
+    await say(text);
+  // A draft in the terminal waits for its writer, a hint doesn't.
+  await press("x", "\x7f");
+  office.agents.mailbox.fromOffice(id, "say mail");
+  await hears("say mail");
+});
+
+test("vim's modes and less motion: a long turn goes on, is stopped, and a command keeps its words", async () => {
+  await hire({ settings: { editorMode: "vim", prefersReducedMotion: true } });
+  await say("say one");
+  await send("wait 60000");
+  await hears("wait 60000");
+  await pause(5_000);
+  expect(activity()).toBe("thinking");
+  await office.ask("chat:interrupt", id, "wait 60000");
+  await atRest();
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "wait 60000", "stop"]);
+  await office.agents.commandTaker(id)!.type("/compact keep only the plan");
+  await office.until(() => model.requests.some(({ body }) => body.includes("keep only the plan")));
+  expect(prompts().filter((text) => text.startsWith("ct "))).toEqual([]);
+});
+
+test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
+  await hire();
+  await send("!sleep 30");
+  await office.until(async () => (await office.screen(id)).includes("esc to interrupt"));
+  await office.ask("chat:interrupt", id, "!sleep 30");
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "stop"]);
+  await say("say next");
+});
+
+const ownKeys = { context: "Chat", bindings: { enter: "chat:newline", "ctrl+s": "chat:submit" } };
+test.each<[string, Person]>([
+  ["Enter breaks the line", { config: { "keybindings.json": JSON.stringify({ bindings: [ownKeys] }) } }],
+  ["screen readers are served", { settings: { axScreenReader: true, env: { CLAUDE_AX_SCREEN_READER: "1" } } }],
+  ["the whole screen is used", { settings: { tui: "fullscreen" } }],
+  ["there are 16 colours", { settings: { theme: "light-ansi" } }],
+  ["the program asks how it does", { env: { CLAUDE_FORCE_DISPLAY_SURVEY: "1" } }],
+])("messages are said where %s", async (_what, person) => {
+  await hire(person);
+  await say("say one");
+  await say("say two\nsay three");
+  await say("1");
+});
+
+const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };
+test.each<[string, Person, string]>([
+  ["servers of the project", { project: { ".mcp.json": JSON.stringify(servers) } }, "Enable selected"],
+  ["settings that nobody can read", { config: { "settings.json": "{" } }, "Continue without these settings"],
+  ["another way to draw", { env: { CLAUDE_CODE_FORCE_FULLSCREEN_UPSELL: "1" } }, "Not now"],
+])("what the program asks at its start is answered in the window: %s", async (_what, person, answer) => {
+  await open(person);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  await office.ask("menu:answer", id, menu!.options.indexOf(answer), menuKey(menu!));
+  await say("say one");
+});
+
+test("a question that the program gives up by itself leaves no card behind", async () => {
+  await hire({ env: { CLAUDE_AFK_TIMEOUT_MS: "3000" } });
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === true);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
+  await atRest();
+  await say("say next");
+});
+
+test("a subagent that is open in the terminal gets nothing that was meant for the agent", async () => {
+  await hire();
+  const input = { description: "nap", prompt: "wait 60000", subagent_type: "general-purpose", run_in_background: true };
+  await say(`call Agent ${JSON.stringify(input)}`);
+  const shows = (what: string) => office.until(async () => (await office.screen(id)).includes(what));
+  const open = async () => {
+    await shows("◯ general-purpose");
+    await press("\x1b[B", "\x1b[B", "\r");
+    await shows("◯ main");
+  };
+  await open();
+  await say("say for the agent");
+  expect(await office.screen(id)).toContain("● main");
+  await send("wait 50000");
+  await hears("wait 50000");
+  await open();
+  await office.ask("chat:interrupt", id);
+  await atRest();
+  expect(await office.screen(id)).toMatch(/● main\n. ◯ general-purpose/);
+});
+
+test.each([
+  ["/cost", "Total cost|Estimated cost"],
+  ["/config", "Auto-compact"],
+  ["/effort", "Faster"],
+])("the panel of %s is read and closed in the window", async (command, shows) => {
+  await hire();
+  await send(command);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  expect(menu).toMatchObject({
+    options: [],
+    context: expect.stringMatching(shows),
+    hint: expect.stringContaining("esc to"),
+  });
+  expect(menu?.terminalOnly ?? menu?.cancellable).toBeUndefined();
+  await office.ask("menu:cancel", id, menuKey(menu!));
+  await say("say next");
+});
