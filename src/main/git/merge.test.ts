@@ -8,16 +8,17 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { noteBegun, noteIn, settleIn } from "./begun";
+import { noteBegun, noteIn } from "./begun";
 import { changes } from "./changes";
 import { commitAll } from "./commit";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { useGit } from "./git";
-import { finishReadiness, mergeInto } from "./merge";
+import { finishReadiness, mergeInto, settleIn } from "./merge";
 import type { GitProgram } from "./program";
 import { worktreeStatus } from "./status";
 import { createWorktree } from "./worktrees";
@@ -171,7 +172,7 @@ describe("a merge in whose midst the app ended", () => {
   ];
   const begun = async () => {
     const [from, onto] = ["qm/scout", "main"].map((name) => repo.git("rev-parse", name).trim()) as [string, string];
-    noteBegun(await noteIn(repo.dir), { from, onto, command: "no such command" });
+    noteBegun(await noteIn(repo.dir), { from, onto, command: "no such command" })();
   };
 
   it.each(cases)("is taken back before the next one: %s", async (_, leave) => {
@@ -185,10 +186,21 @@ describe("a merge in whose midst the app ended", () => {
   it("is left alone where somebody worked on since", async () => {
     await begun();
     merge("--no-ff", "--no-commit");
+    for (const file of [await noteIn(repo.dir), join(repo.dir, ".git/MERGE_HEAD")]) utimesSync(file, 1, 1);
     repo.write("new", "mine\n");
     const before = state();
     await expect(mergeInto(repo.dir, "qm/scout", "main")).rejects.toThrow("has uncommitted changes");
     expect(state()).toEqual(before);
+  });
+
+  it("is taken back with what a hook had written until then, which the stash keeps", async () => {
+    const before = state();
+    await begun();
+    merge("--no-ff", "--no-commit");
+    repo.write("new", "formatted\n");
+    const edits = await settleIn(repo.dir);
+    expect(state().slice(0, 2)).toEqual(before.slice(0, 2));
+    expect(repo.git("show", `${edits}:new`)).toBe("formatted\n");
   });
 
   it("is taken back with its conflicts, and forgotten where only the end was missing", async () => {
