@@ -40,11 +40,12 @@ export const forgetBegun = (note: string): Promise<void> => rm(note, { force: tr
 
 /**
  * Cleans up after a merge that the app began and didn't end. Where somebody has worked on since, it is theirs. Gives the
- * stash that keeps what a hook or a person wrote into its files while it was under way.
+ * stash that keeps what a hook or a person wrote into its files while it was under way; null when it still is.
  */
-export async function settleBegun(top: string, note: string): Promise<string> {
+export async function settleBegun(top: string, note: string): Promise<string | null> {
   const begun = readJson(note, () => {}) as Begun | undefined;
-  if (!isRecord(begun) || (await isUnderWay(begun))) return "";
+  if (!isRecord(begun)) return "";
+  if (await isUnderWay(begun)) return null;
   await dropLocks(top);
   const [head, merging] = await Promise.all(
     ["HEAD", "MERGE_HEAD"].map((name) => git(top, "rev-parse", "--verify", "--quiet", name).catch(() => "")),
@@ -57,12 +58,6 @@ export async function settleBegun(top: string, note: string): Promise<string> {
     await forgetMerge(top);
   await forgetBegun(note);
   return edits;
-}
-
-/** The same for the repository that a folder lies in. */
-export async function settleIn(folder: string): Promise<string> {
-  const top = await git(folder, "rev-parse", "--show-toplevel");
-  return settleBegun(top, await noteIn(top));
 }
 
 /** Git may have outlived the app. */

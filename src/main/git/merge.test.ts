@@ -13,12 +13,12 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { noteBegun, noteIn, settleIn } from "./begun";
+import { noteBegun, noteIn } from "./begun";
 import { changes } from "./changes";
 import { commitAll } from "./commit";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { useGit } from "./git";
-import { finishReadiness, mergeInto } from "./merge";
+import { finishReadiness, mergeInto, settleIn } from "./merge";
 import type { GitProgram } from "./program";
 import { worktreeStatus } from "./status";
 import { createWorktree } from "./worktrees";

@@ -2,11 +2,10 @@
 import { chmodSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, expect, test } from "vitest";
-import { settleIn } from "./begun";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { useGit as runGit } from "./git";
 import { differences, tryMerge } from "./incoming";
-import { mergeInto } from "./merge";
+import { mergeInto, settleIn } from "./merge";
 import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./randomWork";
 
 afterAll(removeTempFolders);
