@@ -113,6 +113,7 @@ test("equal questions of two subagents are answered one by one, also after a new
   await send("/clear");
   await page().waitForTimeout(1500);
   expect((await heard()).settled).not.toContain(second!.id);
+  expect(await page().locator(".inline-need").count()).toBe(1);
   await decide(second!, "allow");
   await soon(() => model.requests.filter(({ results }) => results.includes("no output")).length).toBeGreaterThan(1);
   await atRest();

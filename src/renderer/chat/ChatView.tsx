@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
 import { AgentIdContext } from "../ui/links";
@@ -129,8 +128,7 @@ export function ChatView(props: ChatViewProps) {
   );
   const stop = () => {
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const own = last?.kind === "user" && !isOffices(last.text);
-    talk.stop(own ? last.text : undefined);
+    talk.stop(last?.kind === "user" ? last.text : undefined);
   };
 
   const [needClosed, closeNeed] = useClosedNeed(need);
