@@ -146,12 +146,12 @@ export function createLanding(
     return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
   }
 
-  /** The branch takes the work of earlier tasks along that still wait to go the same way. */
+  /** The branch takes along what other tasks left there; where all of it is merged, nothing is left for any of them. */
   function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
-    const runs = mine(agent);
-    for (const run of runs.slice(runs.findIndex((each) => each.id === id) + 1)) {
-      const goes = run.status === "done" && commitsOf(run).length > 0 && (by === "merge" || endsBy(run) === by);
-      const landing = goes && states(run).find(({ kind }) => isLanding(kind));
+    for (const run of mine(agent)) {
+      const goes = by === "merge" || (endsBy(run) === by && commitsOf(run).length > 0);
+      const isOther = run.id !== id && run.status === "done";
+      const landing = isOther && goes && states(run).find(({ kind }) => isLanding(kind));
       if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
       record(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
     }
