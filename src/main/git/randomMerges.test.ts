@@ -2,11 +2,10 @@
 import { chmodSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, expect, test } from "vitest";
-import { settleIn } from "./begun";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { useGit as runGit } from "./git";
 import { differences, tryMerge } from "./incoming";
-import { mergeInto } from "./merge";
+import { mergeInto, settleIn } from "./merge";
 import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./randomWork";
 
 afterAll(removeTempFolders);
@@ -103,11 +102,8 @@ async function round(seed: number): Promise<string> {
 
   const after = state(repo);
   const story = `seed ${seed}: ${squash ? "squash " : ""}${died ? `${death} died ` : ""}${hook ? `hook ${JSON.stringify(hook)} ${refuses} ` : ""}${error}`;
-  // What a hook wrote may as well be the person's work since: it stands as it is.
-  const isTheirs = died && hook?.length && after.head === before.head && after.status !== before.status;
-  const left = isTheirs ? ", left" : "";
-  if (!left && after.head === before.head) expect(after, story).toEqual(before);
-  else if (!left) {
+  if (after.head === before.head) expect(after, story).toEqual(before);
+  else {
     expect(after.merging, story).toBe(false);
     if (!hook?.length) {
       expect(after.status, story).toBe(before.status);
@@ -117,10 +113,10 @@ async function round(seed: number): Promise<string> {
   const own = readdirSync(join(repo.dir, ".git")).filter(
     (name) => /lock|quillmoor|_MSG$/.test(name) && name !== "COMMIT_EDITMSG",
   );
-  expect(own, story).toEqual(left ? expect.anything() : []);
+  expect(own, story).toEqual([]);
   rmSync(repo.dir, { recursive: true });
   rmSync(worktree, { recursive: true });
-  return died ? `${death} died${left}` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
+  return died ? `${death} died` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
 }
 
 test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 60_000 }, async (seed) => {
