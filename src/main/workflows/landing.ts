@@ -146,13 +146,13 @@ export function createLanding(
     return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
   }
 
-  /** The branch takes along what other tasks left there; where all of it is merged, nothing is left for any of them. */
+  /** The branch takes along what other tasks left there; a merge leaves nothing to do for those that were at theirs. */
   function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
     for (const run of mine(agent)) {
-      const goes = by === "merge" || (endsBy(run) === by && commitsOf(run).length > 0);
-      const isOther = run.id !== id && run.status === "done";
-      const landing = isOther && goes && states(run).find(({ kind }) => isLanding(kind));
+      const goes = run.id !== id && run.status === "done" && (by === "merge" || endsBy(run) === by);
+      const landing = goes && states(run).find(({ kind }) => isLanding(kind));
       if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
+      if (commitsOf(run).length === 0 && (by === "pr" || landing.state !== "waiting")) continue;
       record(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
     }
   }
