@@ -1,4 +1,5 @@
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 
 // A start that has to build first takes too long for a test, all the more when several do it side by side.
 const globalSetup = ["tests/support/built.mjs"];
@@ -6,9 +7,21 @@ const globalSetup = ["tests/support/built.mjs"];
 /** What has to be seen comes late on a busy machine. */
 const expect = { poll: { timeout: 20_000 } };
 
+/** These take longest, so they begin first: one that begins last keeps everybody waiting while all others are done. */
+const LONGEST =
+  /tests\/(real\/)?(window|panels|code|looks|chat|grid|morning|preview|gates|agents|office|todos|workflow-editor)\.test/;
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const isLong = ({ moduleId }: TestSpecification) => Number(LONGEST.test(moduleId));
+    return (await super.sort(files)).sort((a, b) => isLong(b) - isLong(a));
+  }
+}
+
 // Unit tests stand beside what they test; tests/ holds what needs the whole app or the system's browser.
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], environment: "node" },
@@ -21,9 +34,9 @@ export default defineConfig({
           environment: "node",
           globalSetup,
           expect,
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
-          maxWorkers: 4,
+          maxWorkers: 8,
         },
       },
       {
@@ -35,7 +48,7 @@ export default defineConfig({
           expect,
           testTimeout: 240_000,
           hookTimeout: 300_000,
-          maxWorkers: 2,
+          maxWorkers: 4,
         },
       },
     ],

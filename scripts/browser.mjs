@@ -29,11 +29,15 @@ function installer() {
   }
   const prefix = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
   if (!/^ID(_LIKE)?=.*\b(debian|ubuntu)\b/m.test(system) || (prefix.length && run("sudo", "-n", "true"))) return null;
+  // An install goes on when its start is cut short: the next start waits for it, and finds what it installed.
+  const apt = (...args) => run(...prefix, "apt-get", "-o", "DPkg::Lock::Timeout=600", ...args);
   // Ubuntu's own package is a snap, which needs a running snapd.
   if (/^ID(_LIKE)?=.*\bubuntu\b/m.test(system)) {
-    return () => run(process.execPath, `${root}/node_modules/playwright-core/cli.js`, "install", "chrome");
+    return () => {
+      apt("check");
+      return run(process.execPath, `${root}/node_modules/playwright-core/cli.js`, "install", "chrome");
+    };
   }
-  const apt = (...args) => run(...prefix, "apt-get", ...args);
   return () => {
     apt("update", "-qq");
     return apt("install", "-y", "-qq", "--no-install-recommends", "chromium");

@@ -66,11 +66,15 @@ export async function makeBuild(folder, fill) {
   }
 }
 
-/** The page in `source`, built as the app's. */
-export async function buildPage(source, outDir) {
+/** The page in `source`, built as the app's; `output` says how its code is divided into files, where that differs. */
+export async function buildPage(source, outDir, output = {}) {
   const { build } = await import("vite");
-  const configFile = join(root, "vite.config.ts");
-  await build({ configFile, logLevel: "warn", root: join(root, source), build: { outDir } });
+  await build({
+    root: join(root, source),
+    logLevel: "warn",
+    configFile: join(root, "vite.config.ts"),
+    build: { outDir, rolldownOptions: { output } },
+  });
 }
 
 async function buildMain(outDir) {

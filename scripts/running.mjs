@@ -1,5 +1,5 @@
 // Who runs from this folder. Each start notes itself in the build that it loads from.
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isRunning } from "../src/desktop/lock.js";
 
@@ -17,7 +17,7 @@ export function holdBuild(build, home) {
 
 /** The notes of processes that live; after a restart of the computer the number may be another program's. */
 function notes(build) {
-  if (!existsSync(build)) return [];
+  if (!statSync(build, { throwIfNoEntry: false })?.isDirectory()) return [];
   return readdirSync(build).filter((name) => {
     const pid = /^used-by-(\d+)$/.exec(name)?.[1];
     return pid !== undefined && isAlive(Number(pid));

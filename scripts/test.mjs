@@ -3,9 +3,8 @@
 import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { prepareBrowser } from "./browser.mjs";
-import { ensureBuilt } from "./build.mjs";
 import { preparePackages, root } from "./prepare.mjs";
 import { alone } from "./real.mjs";
 
@@ -16,6 +15,7 @@ const bin = (name) => join(root, "node_modules/.bin", process.platform === "win3
 const results = mkdtempSync(join(tmpdir(), "quillmoor-tests-"));
 let passed = 0;
 let failed = 0;
+const triedAgain = [];
 
 function run(program, args, stdio) {
   return new Promise((resolve) => {
@@ -35,8 +35,10 @@ async function check(name, program, ...args) {
   if (!ok) failed += 1;
 }
 
+const direct = (program, args) => [program, args];
+
 /** Runs a project's tests, or some of its files; gives each file's passed and failed tests. */
-async function runTests(project, wrap, files) {
+async function runTests(project, wrap = direct, files = []) {
   const report = join(results, `${project}.json`);
   rmSync(report, { force: true });
   const args = ["run", ...files, "--project", project, "--reporter=default", "--reporter=json"];
@@ -63,13 +65,16 @@ async function runTests(project, wrap, files) {
  * Tests that drive a browser and another program can lose a race on a busy machine: the few files that failed run once
  * more by themselves. What fails twice has failed.
  */
-async function tests(project, wrap = (program, args) => [program, args]) {
-  let counts = await runTests(project, wrap, []);
+async function runOnceMore(project, wrap) {
+  const counts = await runTests(project, wrap);
   const again = counts.filter((file) => file.failed && file.name).map((file) => file.name);
-  if (again.length && again.length <= 4) {
-    console.log(`Once more, by themselves:\n${again.join("\n")}`);
-    counts = [...counts.filter((file) => !again.includes(file.name)), ...(await runTests(project, wrap, again))];
-  }
+  if (!again.length || again.length > 4) return counts;
+  triedAgain.push(...again.map((file) => relative(root, file)));
+  console.log("Once more, by themselves:");
+  return [...counts.filter((file) => !again.includes(file.name)), ...(await runTests(project, wrap, again))];
+}
+
+function add(counts) {
   for (const file of counts) {
     passed += file.passed;
     failed += file.failed;
@@ -81,11 +86,11 @@ await Promise.all([
   check("Lint", bin("biome"), "ci", "--error-on-warnings"),
   check("Arrows", process.execPath, "scripts/arrows.mjs"),
 ]);
-await tests("unit");
-ensureBuilt();
-await tests("app");
-if (process.argv.includes("--real")) await tests("real", alone);
+add(await runTests("unit"));
+add(await runOnceMore("app"));
+if (process.argv.includes("--real")) add(await runOnceMore("real", alone));
 
 rmSync(results, { recursive: true, force: true });
+if (triedAgain.length) console.log(`Tried twice: ${triedAgain.join(", ")}`);
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed || !passed ? 1 : 0;

@@ -67,9 +67,13 @@ test("what was written on a card outlasts another that pushes itself in front", 
   await tell("verdict");
   await button("Something is off").waitFor();
   await read();
+  await button("Add a comment").click();
+  await page.keyboard.type("The second card");
+  // What they wrote already is why: they go on there.
   await button("Something is off").click();
-  expect(await button("Something is off").isDisabled()).toBe(true);
-  await page.keyboard.type("The second card is charged twice.");
+  expect(await button("Something is off").isDisabled()).toBe(false);
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type(" is charged twice.");
   await tell("skips");
   await button("Keep it").waitFor();
   expect((await button("It works").count()) + (await button("Something is off").count())).toBe(0);

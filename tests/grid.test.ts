@@ -127,6 +127,17 @@ test("at a glance each agent says what it waits for, however many there are", as
   expect(need.y + need.height).toBeLessThan(around.y + around.height);
 });
 
+test("at a glance tiles stay where they are, and a double click opens one agent", async () => {
+  page = await stage.open("grid/overview");
+  const tiles = page.getByRole("list", { name: "All agents" }).getByRole("listitem");
+  const [before, cleo] = [await tiles.allTextContents(), tiles.filter({ hasText: "cleo" })];
+  await cleo.dblclick();
+  await page.getByRole("region", { name: "Chat with cleo" }).waitFor();
+  expect((await tiles.allTextContents()).map((text) => text.slice(0, 3))).toEqual(
+    before.map((text) => text.slice(0, 3)),
+  );
+});
+
 test("the office behind the grid doesn't hear the pointer", async () => {
   page = await stage.open("grid/overview");
   const grid = page.getByRole("button", { name: "Grid", exact: true });

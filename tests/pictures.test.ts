@@ -24,7 +24,7 @@ beforeAll(async () => {
   agent = await app.ask(async (qm, folder) => (await qm.addAgent(folder, {}, "mira")).id, join(home, "shop"));
   program = await standins.run(1);
   await page.reload();
-  await page.getByRole("navigation", { name: "Agents" }).getByText("mira", { exact: true }).click();
+  await page.getByRole("navigation", { name: "Agents" }).getByText("mira", { exact: true }).first().click();
   await page.locator(".composer .cm-content").waitFor();
 });
 afterAll(async () => {

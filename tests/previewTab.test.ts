@@ -64,7 +64,6 @@ beforeAll(async () => {
     await qm.activateWorkspace(folder);
     const { id } = await qm.addAgent(folder, {}, "ann");
     localStorage.setItem("qm.selected", id);
-    localStorage.setItem("qm.officeHidden", "1");
   }, project);
   await page.reload();
 }, 60_000);

@@ -9,7 +9,7 @@ let page: Page;
 let requests: string[] = [];
 
 beforeAll(async () => {
-  stage = await openStage();
+  stage = await openStage({ bypassCSP: true });
   page = await stage.open("cards-reply/live");
   page.on("request", (request) => requests.push(request.url()));
   // Nothing of the tests leaves this machine.

@@ -247,7 +247,7 @@ test("what the person types is never a widget's", async () => {
   // A click lets it have the keyboard, and it doesn't let go.
   const { x, y } = (await page.getByTitle("Widget greedy").boundingBox())!;
   await page.mouse.click(x + 10, y + 10);
-  await expect.poll(() => frameOf("greedy"), { timeout: 10_000 }).toBeUndefined();
+  await expect.poll(() => frameOf("greedy"), { timeout: 60_000 }).toBeUndefined();
   await page.getByText("Widget greedy was stopped").waitFor();
   await page.waitForTimeout(300);
   await page.keyboard.type(" on");

@@ -97,6 +97,18 @@ test("another agent that waits is told of, and the next press leads to it", asyn
   expect(await page.getByText("others waiting").count()).toBe(0);
 });
 
+test("a button says its hint to who steps to it, not when it gets the keyboard back", async () => {
+  page = await stage.open("window/three");
+  const next = page.getByRole("button", { name: "Next agent" });
+  const hint = () => next.evaluate((button) => getComputedStyle(button, "::after").content.startsWith('"'));
+  await next.evaluate((button) => button.focus());
+  await page.keyboard.press("Escape");
+  expect(await hint()).toBe(false);
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Tab");
+  expect(await hint()).toBe(true);
+});
+
 test("an agent is renamed in its place; a refusal keeps what was typed", async () => {
   page = await stage.open("window/three");
   await page.getByRole("button", { name: "ann", exact: true }).dblclick();

@@ -13,6 +13,7 @@ import { VIEWS } from "./shell/views";
 import { fillBlocks } from "./text/markdown/blocks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
+import { watchHints } from "./ui/hints";
 import { connect, qm } from "./ui/qm";
 
 /** The notes have the same page in a small window of their own. */
@@ -20,6 +21,7 @@ const NotesApp = lazy(async () => ({ default: (await import("./notes/NotesApp"))
 
 installCleanCopy();
 watchDevice();
+watchHints();
 fillBlocks(VIEWS.map(({ blocks = {} }) => blocks));
 const root = createRoot(document.getElementById("root")!);
 

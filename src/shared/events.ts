@@ -75,6 +75,8 @@ export interface PermissionCard {
   kind?: string;
   /** A subagent asks: the agent's own terminal doesn't show it. */
   fromSubagent?: true;
+  /** The subagent inside the agent's own program that asks. */
+  subagentId?: string;
 }
 
 export type PermissionDecision = "allow" | "deny" | { option: number };

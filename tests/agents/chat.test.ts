@@ -148,6 +148,23 @@ describe("what the person says", () => {
     expect(program.typed().match(/\x1b(?!\[)/g)).toHaveLength(1);
   });
 
+  test("comes with what the office had said when the turn was stopped", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    office.agents.mailbox.fromOffice(id, "Your plan was approved.");
+    await program.until(({ prompts }) => prompts.length === 1);
+    const [told = ""] = program.prompts;
+    await office.ask("chat:interrupt", id, told);
+    await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    expect([program.prompts, office.of("composer-prefill")]).toEqual([[told], []]);
+    await office.ask("chat:send", id, "make it blue");
+    program.done();
+    await program.until(({ prompts }) => prompts.length === 3);
+    expect(program.prompts.slice(1)).toEqual([told, "make it blue"]);
+  });
+
   test("that is sent now takes along what the stopped turn hadn't answered", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

@@ -29,7 +29,7 @@ beforeEach(async () => {
 afterEach(() => office.close());
 
 const waits = async () => {
-  const names = (id = "") => office.agents.byId(id)?.name;
+  const names = (id = "") => office.agents.byId(id)?.name ?? id;
   const all = await office.ask("agents:waits");
   return all.map(({ agentId, subagentId, kind }) =>
     [names(agentId), names(subagentId), kind].filter(Boolean).join(" "),
@@ -62,6 +62,11 @@ test("what programs, subagents and tasks ask is one list, one number and one not
   await office.ask("decide", office.of("permission")[0]![0].id, "allow");
   await office.until(async () => (await waits()).length === 1);
   expect([badge, await waits()]).toEqual([1, ["ann approve"]]);
+
+  // A subagent inside its program.
+  void one!.hook("PermissionRequest", { agent_id: "scout", tool_name: "Bash", tool_input: { command: "make" } });
+  await office.until(async () => (await waits()).length === 2);
+  expect([badge, await waits()]).toEqual([1, ["ann scout permission", "ann approve"]]);
 });
 
 test("what a task asks while its agent goes on is told when the turn ends, in place of its end", async () => {

@@ -79,6 +79,7 @@ test("what it asks stays when a message comes", async () => {
   await app.ask(async (qm, id) => qm.ptyWrite(id, "\r"), id);
   await page().waitForTimeout(1500);
   expect([(await heard()).settled, await activity()]).toEqual([[], "permission"]);
+  expect(await page().locator(".msg.pending", { hasText: "say and this" }).count()).toBe(1);
   await decide(card!, "allow");
   await atRest();
   expect(existsSync(join(cwd, "made.txt"))).toBe(true);
@@ -112,6 +113,7 @@ test("equal questions of two subagents are answered one by one, also after a new
   await send("/clear");
   await page().waitForTimeout(1500);
   expect((await heard()).settled).not.toContain(second!.id);
+  expect(await page().locator(".inline-need").count()).toBe(1);
   await decide(second!, "allow");
   await soon(() => model.requests.filter(({ results }) => results.includes("no output")).length).toBeGreaterThan(1);
   await atRest();

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { gitIn } from "../../src/main/git/fixture";
 import type { ChatSnapshot } from "../../src/shared/chat";
 import { latestRound, type Run } from "../../src/shared/workflows/run";
+import { stepStates } from "../../src/shared/workflows/steps";
 import { codeOf } from "../../src/shared/workflows/typedReply";
 import { exitOf, type RunningApp, startApp } from "../support/app";
 import type { Model } from "../support/model";
@@ -106,6 +107,13 @@ test("a task goes through Standard, and nothing leaves before the person lets it
   );
   expect([gitIn(origin, "branch").trim(), (await run()).status]).toEqual(["* main", "open"]);
   expect(await app.ask((qm) => qm.landingHolds())).toHaveLength(1);
+
+  // Sent back, the push is the agent's until it had its turn on it.
+  const landing = async () => stepStates(await run(), { auditOn: true, approved: true }).at(-1)?.state;
+  await app.ask((qm, run) => qm.workflows.approveStep(run, "pr", "changes", "Oil it."), (await run()).id);
+  expect([await landing(), await app.ask((qm) => qm.landingHolds())]).toEqual(["running", []]);
+  await isAsked(/Your step "Pull request" was sent back: Oil it\./);
+  await expect.poll(landing, SOON).toBe("waiting");
 
   await app.ask((qm, run) => qm.workflows.approveStep(run, "pr", "approved"), (await run()).id);
   await isAsked(/^The person approved the push of qm\/fox/);

@@ -31,7 +31,7 @@ const OTHERS: Record<string, HostHandler> = {
   "qm-widget": serveWidgets(() => ({ current: look, draft: look })),
 };
 
-/** Serves the stage as the app's window gets its page: built. */
+/** Serves the stage as the app's window gets its page: built, and under the same rules. */
 async function serve(): Promise<{ address: string; close(): void }> {
   const { stdout: folder } = await promisify(execFile)(process.execPath, ["tests/stage/build.mjs"]);
   const server = createServer().listen(0, "127.0.0.1");
@@ -44,7 +44,8 @@ async function serve(): Promise<{ address: string; close(): void }> {
   return { address, close: () => void server.close().closeAllConnections() };
 }
 
-export async function openStage(): Promise<OpenStage> {
+/** `bypassCSP`: what a view itself lets through shows only where the page's rules don't hold it up. */
+export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> {
   const server = await serve();
   let browser: Browser | undefined;
 
@@ -57,8 +58,7 @@ export async function openStage(): Promise<OpenStage> {
     const made = await browser.newPage({
       viewport: { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) },
       deviceScaleFactor: ZOOM,
-      // What a view itself lets through shows only where the page's rules don't hold it up.
-      bypassCSP: true,
+      bypassCSP,
     });
     made.on("pageerror", (error) => console.error(`${query}: ${error.message}`));
     made.on("console", (message) => {

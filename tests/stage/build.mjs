@@ -4,6 +4,10 @@ import { join } from "node:path";
 import { buildPage, makeBuild, sourcesHash } from "../../scripts/build.mjs";
 import { root } from "../../scripts/prepare.mjs";
 
+// A test opens many pages, which would ask for hundreds of small files each.
+const most = { name: "most", test: (file) => !/monaco|mermaid|katex|d3-|cytoscape|tests.stage.views/.test(file) };
+const output = { strictExecutionOrder: true, codeSplitting: { includeDependenciesRecursively: false, groups: [most] } };
+
 const folder = join(root, ".cache/stage", sourcesHash(["src", "tests/stage"]));
-if (!existsSync(folder)) await makeBuild(folder, (making) => buildPage("tests/stage", making));
+if (!existsSync(folder)) await makeBuild(folder, (making) => buildPage("tests/stage", making, output));
 console.log(folder);

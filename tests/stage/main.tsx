@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
 import { watchDevice } from "../../src/renderer/ui/device";
+import { watchHints } from "../../src/renderer/ui/hints";
 import { loadLateViews } from "../../src/renderer/ui/late";
 import { connect } from "../../src/renderer/ui/qm";
 import "../../src/renderer/ui/kit";
@@ -10,6 +11,7 @@ import { makeStage, type Scene } from "./stage";
 // Each file in views/ holds scenes by name.
 const files = import.meta.glob<{ scenes: Record<string, Scene> }>("./views/*.tsx");
 watchDevice();
+watchHints();
 const root = createRoot(document.getElementById("root")!);
 
 async function allNames(): Promise<string[]> {

@@ -28,12 +28,12 @@ export interface Scene {
 /** What the prompts that a scene pushes let wait for the person, as the main process would tell it. */
 function createWaits() {
   const waits = new Map<string, Wait>();
-  const set = (agentId: string, kind: Wait["kind"], on: boolean, id: string = kind) => {
+  const set = (agentId: string, kind: Wait["kind"], on: boolean, id: string = kind, subagentId?: string) => {
     waits.delete(`${agentId} ${id}`);
-    if (on) waits.set(`${agentId} ${id}`, { agentId, kind });
+    if (on) waits.set(`${agentId} ${id}`, { agentId, kind, subagentId });
   };
   const by: { [C in PushChannel]?: (...args: Args<C>) => void } = {
-    permission: ({ id, agentId }) => set(agentId, "permission", true, id),
+    permission: ({ id, agentId, subagentId }) => set(agentId, "permission", true, id, subagentId),
     "permission-settled": (id) => {
       for (const key of waits.keys()) if (key.endsWith(` ${id}`)) waits.delete(key);
     },

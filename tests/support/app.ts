@@ -86,6 +86,8 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   const { page, windows } = await Promise.race([ended, driveWindow(home)]);
   ended.catch(() => {});
   await page.waitForSelector("#root > *", { state: "attached" });
+  // From its next load on: drawn without a graphics card the office takes a processor of its own.
+  await page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
   return {
     process: child,
     page,

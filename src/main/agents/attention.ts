@@ -5,6 +5,7 @@ import type { Wait } from "../../shared/waits";
 import { steadyNow } from "../base/clock";
 import { type Agent, delegates, seemsAtRest } from "./agent";
 import type { AgentsParts } from "./deps";
+import { topOf } from "./family";
 import type { Roster } from "./roster";
 import type { OpenWait } from "./waits";
 
@@ -37,6 +38,13 @@ export function createAttention({ preferences, desktop, push, look }: AttentionD
   let badge = 0;
   let awake: { stop(): void } | undefined;
 
+  /** No window lists a subagent: the one at the top of its chain stands for it. */
+  const listed = (record: AgentRecord) =>
+    topOf(
+      roster.all().map((agent) => agent.record),
+      record,
+    );
+
   function wanted(kind: NoticeKind): boolean {
     const { notifications } = preferences();
     if (desktop.hidden || notifications === "off") return false;
@@ -49,7 +57,8 @@ export function createAttention({ preferences, desktop, push, look }: AttentionD
     const record = roster.byId(agentId)?.record;
     if (!record || !wanted(kind)) return;
     const title = `${record.name} · Quillmoor`;
-    desktop.notify({ title, body, silent: kind === "finished", onClick: () => desktop.comeForward(record) });
+    const onClick = () => desktop.comeForward(listed(record));
+    desktop.notify({ title, body, silent: kind === "finished", onClick });
     last = { agentId, at: steadyNow() };
   }
 
@@ -88,7 +97,8 @@ export function createAttention({ preferences, desktop, push, look }: AttentionD
     waits: () => open.map(({ agentId, kind, subagentId, run }) => ({ agentId, kind, subagentId, run })),
     lastNotice() {
       if (!last || steadyNow() - last.at > NOTICE_FRESH_MS) return undefined;
-      return roster.byId(last.agentId)?.record;
+      const record = roster.byId(last.agentId)?.record;
+      return record && listed(record);
     },
   };
 }

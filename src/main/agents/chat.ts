@@ -4,7 +4,6 @@ import { setTimeout as pause } from "node:timers/promises";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { withoutDirections } from "../../shared/unseen";
-import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import { BLANK } from "../providers/screen";
 import { type Agent, isAtRest, isStarting } from "./agent";
@@ -53,7 +52,7 @@ export interface Chat {
 }
 
 export function createChat(
-  { providerOf, chats, mailbox, control }: Pick<AgentsParts, "providerOf" | "chats" | "mailbox"> & { control: Control },
+  { providerOf, chats, control }: Pick<AgentsParts, "providerOf" | "chats"> & { control: Control },
   roster: Roster,
   unheard: Unheard,
 ): Chat {
@@ -95,6 +94,14 @@ export function createChat(
     }
   }
 
+  /** It would not be known as the office's among other words. */
+  async function sayUnsaid({ stint }: Agent, say: (what: TypedText) => Promise<void>) {
+    for (let text = stint?.unsaid[0]; text; text = stint?.unsaid[0]) {
+      await say({ text, own: true });
+      stint?.unsaid.shift();
+    }
+  }
+
   function sayAgain(agent: Agent) {
     if (!unheard.next(agent)) return;
     agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
@@ -105,13 +112,9 @@ export function createChat(
     const along: string[] = [];
     let open = !/^[/!]/.test(what.text);
     control.interrupt(agent, (texts, known) => {
-      const own = texts.filter((text) => !isOffices(text));
-      // What the office said would not be known again among other words.
-      for (const text of texts) if (isOffices(text)) mailbox.fromPerson(agent.record.id, text);
-      if (!own.length) return;
-      if (!open || !known) return giveBack(own, "stop");
-      along.push(...own);
-      what.text = [...own, what.text].join("\n");
+      if (!open || !known) return giveBack(texts, "stop");
+      along.push(...texts);
+      what.text = [...texts, what.text].join("\n");
     });
     return (typed) => {
       open = false;
@@ -138,8 +141,12 @@ export function createChat(
         // A new side question must not be closed in place of the old one.
         if (/^\/btw\s/i.test(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        await sendNow(agent, what, since);
+        const say = (one: TypedText) => sendNow(agent, one, since);
+        await sayUnsaid(agent, say);
+        await say(what);
         typed = true;
+        // The turn was stopped for this message.
+        await sayUnsaid(agent, say);
         if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
         else agent.shellLines.delete(text);
         if (clears) chats.clearNow(agent.record.id);

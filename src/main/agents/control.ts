@@ -2,6 +2,7 @@
 
 import type { Push } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
+import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo } from "../providers/provider";
 import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "./agent";
@@ -23,7 +24,7 @@ const UNQUEUE_MS = 250;
 type GetBack = (texts: readonly string[], known: boolean) => void;
 
 export interface Control {
-  /** Stops the turn. `giveBack` gets what began it, when the program gives that back: it had no answer yet. */
+  /** Stops the turn. `giveBack` gets the person's words that began it, when the program gives them back unanswered. */
   interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
@@ -104,7 +105,10 @@ export function createControl(
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
           const last = restore ? [restore] : [];
           const sent = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n"))) ?? last;
-          giveBack(sent.length ? sent : [shown], sent.length > 0);
+          if (!sent.length) return giveBack([shown], false);
+          stint.unsaid.push(...sent.filter(isOffices));
+          const own = sent.filter((text) => !isOffices(text));
+          if (own.length) giveBack(own, true);
         };
       }
       stint.interrupt = interrupt;

@@ -96,7 +96,10 @@ export function createAgents(given: AgentsDeps): Agents {
     const told = channel === "agent-event" ? [asShown(records.all(), args[0] as AgentEvent)] : args;
     given.push(channel, ...(told as typeof args));
   };
-  const roster = createRoster(records, () => push("agents"));
+  const roster = createRoster(records, () => {
+    push("agents");
+    attention.refresh();
+  });
   for (const record of records.all()) given.chats.follow(record, false);
 
   const withAgent = <T>(id: string, use: (agent: Agent) => T): T | undefined => {

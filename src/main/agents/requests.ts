@@ -3,7 +3,6 @@ import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
-import { isOffices } from "../../shared/workflows/workflowMessage";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
 import type { Agent } from "./agent";
@@ -131,11 +130,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       const agent = roster.byId(id);
       const text = textOr(restore);
       if (!agent || !text) return agent && control.interrupt(agent);
-      const toBox = (texts: readonly string[]) => {
-        const own = texts.filter((one) => !isOffices(one));
-        if (own.length) giveBack(asker, agent)(own, "stop");
-      };
-      control.interrupt(agent, toBox, text);
+      control.interrupt(agent, (texts) => giveBack(asker, agent)(texts, "stop"), text);
     },
     "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);

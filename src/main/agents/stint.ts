@@ -52,6 +52,8 @@ export interface Stint {
   submittedAt: number;
   /** The newest texts that it submitted, oldest first. */
   submitted: string[];
+  /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
+  readonly unsaid: string[];
   remoteLink?: string;
   /** It has had the time to print one. */
   remoteSilent?: true;
@@ -234,6 +236,7 @@ export function startStint(
     draft: false,
     submittedAt: 0,
     submitted: [],
+    unsaid: [],
     tail: "",
     prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),

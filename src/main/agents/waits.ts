@@ -8,7 +8,7 @@ import type { AgentsParts } from "./deps";
 import { shownTo, topOf } from "./family";
 import type { Roster } from "./roster";
 
-interface Asked extends Pick<Wait, "kind" | "run"> {
+interface Asked extends Omit<Wait, "agentId"> {
   /** What a notification says. */
   says: string;
   /** Tells it from others of its kind. */
@@ -34,12 +34,15 @@ export function createWaits({ services, held }: WaitsDeps, roster: Roster): () =
   function byProgram({ record, stint }: Agent): Asked[] {
     const { trust, plan, question } = stint?.prompts ?? {};
     const asked: Asked[] = [];
-    const add = (kind: WaitKind, says: string, id?: string) => asked.push({ kind, says, id });
+    const add = (kind: WaitKind, says: string, more?: Partial<Asked>) => asked.push({ kind, says, ...more });
     if (trust !== undefined) add("trust", "Needs you to trust its workspace before it can start.");
     for (const card of held()) {
       if (card.agentId !== record.id) continue;
       const { title, tool, detail } = shownTo(records(), card);
-      add(card.kind === "site" ? "site" : "permission", title ?? `Wants to use ${tool}: ${detail}`, card.id);
+      add(card.kind === "site" ? "site" : "permission", title ?? `Wants to use ${tool}: ${detail}`, {
+        id: card.id,
+        subagentId: card.subagentId,
+      });
     }
     if (plan) add("plan", "Has a plan ready for your review.");
     if (question) add("question", "Has a question for you.");
@@ -60,7 +63,10 @@ export function createWaits({ services, held }: WaitsDeps, roster: Roster): () =
       if (asked.length === 0) return [];
       const { id } = agent.record;
       const agentId = topOf(records(), agent.record).id;
-      const subagentId = agentId === id ? undefined : id;
-      return asked.map((one) => ({ ...one, agentId, subagentId, key: `${id} ${one.kind} ${one.id}` }));
+      const self = agentId === id ? undefined : id;
+      return asked.map((one) => ({
+        ...{ ...one, agentId, subagentId: self ?? one.subagentId },
+        key: `${id} ${one.kind} ${one.id}`,
+      }));
     });
 }

@@ -1,11 +1,12 @@
-import { rm, stat } from "node:fs/promises";
+import { lstat, rm, stat, utimes } from "node:fs/promises";
 import { uptime } from "node:os";
-import { join, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { isRecord } from "../../shared/clean";
 import { readJson, writeJson } from "../base/files";
 import { run } from "../base/run";
+import type { Stop } from "../base/timers";
 import { git, gitOk } from "./git";
-import { incoming } from "./incoming";
+import { differences, incoming } from "./incoming";
 import { besides, forgetMerge, gitDirOf, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 // A merge that the app begins is noted in the repository until it is over: when the app ends in its midst, git may die
@@ -24,31 +25,39 @@ export const NOTE = "quillmoor-merge.json";
 /** The file that holds the note. */
 export const noteIn = async (top: string): Promise<string> => join(await gitDirOf(top), NOTE);
 
-export const noteBegun = (note: string, begun: Begun): void => writeJson(note, begun);
+const BEAT_MS = 1_000;
+/** On a busy computer the note comes late. */
+const LATE_MS = 5_000;
+
+/** Until it is stopped, the note's time follows the clock: later that tells until when the merge was under way. */
+export function noteBegun(note: string, begun: Begun): Stop {
+  writeJson(note, begun);
+  const timer = setInterval(() => void utimes(note, new Date(), new Date()).catch(() => {}), BEAT_MS);
+  return () => clearInterval(timer);
+}
 
 export const forgetBegun = (note: string): Promise<void> => rm(note, { force: true });
 
-/** Cleans up after a merge that the app began and didn't end. Where somebody has worked on since, it is theirs. */
-export async function settleBegun(top: string, note: string): Promise<void> {
+/**
+ * Cleans up after a merge that the app began and didn't end. Where somebody has worked on since, it is theirs. Gives the
+ * stash that keeps what a hook or a person wrote into its files while it was under way; null when it still is.
+ */
+export async function settleBegun(top: string, note: string): Promise<string | null> {
   const begun = readJson(note, () => {}) as Begun | undefined;
-  if (!isRecord(begun)) return;
-  if (await isUnderWay(begun)) return;
+  if (!isRecord(begun)) return "";
+  if (await isUnderWay(begun)) return null;
   await dropLocks(top);
   const [head, merging] = await Promise.all(
     ["HEAD", "MERGE_HEAD"].map((name) => git(top, "rev-parse", "--verify", "--quiet", name).catch(() => "")),
   );
   const isIts = !merging || merging === begun.from;
-  if (isIts && head === begun.onto) await takeBack(top, begun);
+  let edits = "";
+  if (isIts && head === begun.onto) edits = await takeBack(top, begun, note);
   // Git forgets the merge last, after the person's own hook.
   else if (merging && isIts && (await gitOk(top, "merge-base", "--is-ancestor", begun.from, "HEAD")))
     await forgetMerge(top);
   await forgetBegun(note);
-}
-
-/** The same for the repository that a folder lies in. */
-export async function settleIn(folder: string): Promise<void> {
-  const top = await git(folder, "rev-parse", "--show-toplevel");
-  await settleBegun(top, await noteIn(top));
+  return edits;
 }
 
 /** Git may have outlived the app. */
@@ -68,16 +77,31 @@ async function dropLocks(top: string): Promise<void> {
   }
 }
 
-async function takeBack(top: string, { from }: Begun): Promise<void> {
+async function takeBack(top: string, { from }: Begun, note: string): Promise<string> {
   const merge = await incoming(top, from);
   const staged = await stagedIn(top);
+  let edits = "";
   if (staged.length) {
-    if (await besides(top, merge, staged)) return;
-    await unstageMerge(top, merge);
+    const others = await besides(top, merge, staged);
+    if (others && (await isEditedSince(top, merge.tree, others.there, note))) return "";
+    edits = await unstageMerge(top, merge);
   } else {
     const { byMerge, edited } = await writtenBy(merge, top);
-    if (edited.length) return;
+    if (edited.length) return "";
     await rewrite(top, byMerge);
   }
   await forgetMerge(top);
+  return edits;
+}
+
+/** Whether a file that isn't as the merge left it was written after that. When a hook refuses, git notes the merge anew. */
+async function isEditedSince(top: string, merged: string, there: string, note: string): Promise<boolean> {
+  const timeOf = (file: string, time: "mtimeMs" | "ctimeMs") =>
+    lstat(file).then(
+      (entry) => entry[time],
+      () => 0,
+    );
+  const ends = await Promise.all([note, join(dirname(note), "MERGE_HEAD")].map((file) => timeOf(file, "mtimeMs")));
+  const edited = (await differences(top, merged, there)).map(({ path }) => timeOf(join(top, path), "ctimeMs"));
+  return Math.max(...(await Promise.all(edited))) > Math.max(...ends) + LATE_MS;
 }

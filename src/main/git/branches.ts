@@ -49,8 +49,9 @@ export async function reposIn(folder: string): Promise<ChildRepo[]> {
   return Promise.all(
     (await repoNames(folder)).map(async (name) => {
       const path = join(folder, name);
-      const entries = notWork(path).then((others) => shortStatus(path, [".", ...others]));
-      return { name, branch: await checkedOutBranch(path), dirty: (await entries.catch(() => [])).length };
+      const work = async () => shortStatus(path, [".", ...(await notWork(path))]);
+      const entries = work().catch(() => []);
+      return { name, branch: await checkedOutBranch(path), dirty: (await entries).length };
     }),
   );
 }

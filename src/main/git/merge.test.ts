@@ -12,7 +12,6 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { noteBegun, noteIn, settleIn } from "./begun";
 import { changes } from "./changes";
 import { commitAll } from "./commit";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
@@ -154,64 +153,6 @@ it("a merge that would write files anew which git can't write any more doesn't b
   const refusal = /^The merge did not go through, and main is unchanged: .*no-such-program/;
   await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(refusal);
   expect([readFileSync(join(repo.dir, "large"), "utf8"), existsSync(join(repo.dir, "a"))]).toEqual(["content", false]);
-});
-
-describe("a merge in whose midst the app ended", () => {
-  const merge = (...how: string[]) => {
-    try {
-      repo.git("merge", "-q", ...how, repo.git("rev-parse", "qm/scout").trim());
-    } catch {
-      // A conflict.
-    }
-  };
-  const cases: [string, () => void][] = [
-    ["while a hook ran", () => merge("--no-ff", "--no-commit")],
-    ["before the squashed commit", () => merge("--squash")],
-    ["while git wrote the files", () => void [repo.write("a ü", "thei"), repo.write("new", "ne")]],
-  ];
-  const begun = async () => {
-    const [from, onto] = ["qm/scout", "main"].map((name) => repo.git("rev-parse", name).trim()) as [string, string];
-    noteBegun(await noteIn(repo.dir), { from, onto, command: "no such command" });
-  };
-
-  it.each(cases)("is taken back before the next one: %s", async (_, leave) => {
-    await begun();
-    leave();
-    await mergeInto(repo.dir, "qm/scout", "main");
-    expect(repo.git("status", "--porcelain")).toBe("");
-    expect(repo.git("log", "-1", "--format=%s")).toBe("Merge branch 'qm/scout'\n");
-  });
-
-  it("is left alone where somebody worked on since", async () => {
-    await begun();
-    merge("--no-ff", "--no-commit");
-    repo.write("new", "mine\n");
-    const before = state();
-    await expect(mergeInto(repo.dir, "qm/scout", "main")).rejects.toThrow("has uncommitted changes");
-    expect(state()).toEqual(before);
-  });
-
-  it("is taken back with its conflicts, and forgotten where only the end was missing", async () => {
-    repo.git("checkout", "-q", "qm/scout");
-    repo.commit("in a folder", { "new.d/one": "1\n" });
-    repo.git("checkout", "-q", "main");
-    repo.commit("mine", { "a ü": "mine\n", "new.d": "a file\n" });
-    const before = state();
-    await begun();
-    merge();
-    expect(repo.git("status", "--porcelain")).toContain("UU");
-    expect(readdirSync(repo.dir)).toContain("new.d~HEAD");
-    await settleIn(repo.dir);
-    expect(state()).toEqual(before);
-    expect(readFileSync(join(repo.dir, "new.d"), "utf8")).toBe("a file\n");
-
-    await begun();
-    merge("-s", "ours");
-    const from = repo.git("rev-parse", "qm/scout");
-    repo.write(".git/MERGE_HEAD", from);
-    await settleIn(repo.dir);
-    expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
-  });
 });
 
 describe("a refused merge leaves the checkout as it was", () => {

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { setTimeout as pause } from "node:timers/promises";
 import type { FinishReadiness } from "../../shared/code";
 import { type InTurn, inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
@@ -91,17 +92,24 @@ const merges = new Map<string, InTurn>();
 /** Settles when no merge is under way. */
 export const mergesOver = () => Promise.all([...merges.values()].map((line) => line.rest()));
 
-/** Merges the branch into its base in the person's checkout, one merge at a time, or leaves that as it was. Gives what it merged. */
-export async function mergeInto(
-  repo: string,
-  branch: string,
-  base: string,
-  options: MergeOptions = {},
-): Promise<string> {
-  const top = (await raw(repo, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
+/** In each checkout one after the other. */
+async function inLine<T>(folder: string, job: (top: string) => Promise<T>): Promise<T> {
+  const top = (await raw(folder, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
   const line = merges.get(top) ?? inTurn();
   merges.set(top, line);
-  return line(() => mergeNow(repo, top, branch, base, options));
+  return line(() => job(top));
+}
+
+/** Merges the branch into its base in the person's checkout, or leaves that as it was. Gives what it merged. */
+export const mergeInto = (repo: string, branch: string, base: string, options: MergeOptions = {}): Promise<string> =>
+  inLine(repo, (top) => mergeNow(repo, top, branch, base, options));
+
+/** Takes back what the app's end cut short, once git is through with it. Gives the stash of what was edited meanwhile. */
+export async function settleIn(folder: string): Promise<string> {
+  const edits = await inLine(folder, async (top) => settleBegun(top, await noteIn(top)));
+  if (edits !== null) return edits;
+  await pause(1_000, undefined, { ref: false });
+  return settleIn(folder);
 }
 
 async function mergeNow(
@@ -202,13 +210,13 @@ async function attempt(
   const step = async (args: string[], config: string[] = []) => {
     // By this setting, which means nothing to git, its command is known again.
     const command = `quillmoor.merge=${randomUUID()}`;
-    noteBegun(note, { from, onto, command });
+    const stop = noteBegun(note, { from, onto, command });
     await gitRun(top, ["-c", command, ...config, ...args], {
       async undo(failure) {
         await undo(failure);
         if (edits || edited.length) throw failure;
       },
-    });
+    }).finally(stop);
   };
 
   try {

@@ -2,11 +2,10 @@
 import { chmodSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, expect, test } from "vitest";
-import { settleIn } from "./begun";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { useGit as runGit } from "./git";
 import { differences, tryMerge } from "./incoming";
-import { mergeInto } from "./merge";
+import { mergeInto, settleIn } from "./merge";
 import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./randomWork";
 
 afterAll(removeTempFolders);
@@ -64,20 +63,26 @@ async function round(seed: number): Promise<string> {
     chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
   }
   const before = state(repo);
-  const death = chance(0.4) ? pick(["both", "app"]) : "";
+  const death = chance(0.5) ? pick(["both", "app", "app between two commands"]) : "";
+  const isOld = chance(0.2);
   const dead = join(tempFolder(), "dead");
-  if (death) {
+  if (death || isOld) {
     const bin = join(dirname(dead), "git");
     const wait = (below(30) / 100).toFixed(2);
     const script = [
       "#!/bin/bash",
-      `[ -e '${dead}' ] && exit 1`,
-      `case " $* " in *" merge --"*|*" commit -m"*) ;; *) exec git "$@";; esac`,
-      `setsid git "$@" & git=$!`,
-      `sleep ${wait}; kill -0 $git 2>/dev/null || { wait $git; exit; }`,
-      `touch '${dead}'`,
-      death === "both" ? "kill -9 -- -$git; wait $git" : "wait $git",
-      "exit 137",
+      isOld ? '[ "$1" = merge-tree ] && exit 129' : "",
+      death ? `[ -e '${dead}' ] && exit 1` : 'exec git "$@"',
+      ...(death.endsWith("commands")
+        ? [`echo >> '${dead}.calls'; [ $(wc -l < '${dead}.calls') -lt ${5 + below(45)} ] && exec git "$@"`]
+        : [
+            `case " $* " in *" merge --"*|*" commit -m"*) ;; *) exec git "$@";; esac`,
+            `setsid git "$@" & git=$!`,
+            `sleep ${wait}; kill -0 $git 2>/dev/null || { wait $git; exit; }`,
+            `touch '${dead}'`,
+            death === "both" ? "kill -9 -- -$git; wait $git" : "wait $git",
+          ]),
+      `touch '${dead}'; exit 137`,
     ];
     writeFileSync(bin, script.join("\n"), { mode: 0o755 });
     runGit({ source: "system", bin, env: {}, pathDirs: [] });
@@ -97,11 +102,8 @@ async function round(seed: number): Promise<string> {
 
   const after = state(repo);
   const story = `seed ${seed}: ${squash ? "squash " : ""}${died ? `${death} died ` : ""}${hook ? `hook ${JSON.stringify(hook)} ${refuses} ` : ""}${error}`;
-  // What a hook wrote may as well be the person's work since: it stands as it is.
-  const isTheirs = died && hook?.length && after.head === before.head && after.status !== before.status;
-  const left = isTheirs ? ", left" : "";
-  if (!left && after.head === before.head) expect(after, story).toEqual(before);
-  else if (!left) {
+  if (after.head === before.head) expect(after, story).toEqual(before);
+  else {
     expect(after.merging, story).toBe(false);
     if (!hook?.length) {
       expect(after.status, story).toBe(before.status);
@@ -111,10 +113,10 @@ async function round(seed: number): Promise<string> {
   const own = readdirSync(join(repo.dir, ".git")).filter(
     (name) => /lock|quillmoor|_MSG$/.test(name) && name !== "COMMIT_EDITMSG",
   );
-  expect(own, story).toEqual(left ? expect.anything() : []);
+  expect(own, story).toEqual([]);
   rmSync(repo.dir, { recursive: true });
   rmSync(worktree, { recursive: true });
-  return died ? `${death} died${left}` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
+  return died ? `${death} died` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
 }
 
 test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 60_000 }, async (seed) => {

@@ -5,9 +5,9 @@ import { appFolder } from "../app/home";
 import type { Frame } from "../app/start";
 import { isFile } from "../base/files";
 import { listFolderFiles } from "../base/folderFiles";
-import { NOTE, settleIn } from "./begun";
+import { NOTE } from "./begun";
 import { useGit } from "./git";
-import { mergesOver } from "./merge";
+import { mergesOver, settleIn } from "./merge";
 import { chooseGit } from "./program";
 import { createGitRequests, type GitRequestsDeps } from "./requests";
 import { unsavedEdits } from "./unsavedEdits";
@@ -23,11 +23,16 @@ interface CodeNeeds extends Frame {
 export const startGit = async () => useGit(await chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
-export function startCode({ home, dispatch, quit, records, workspaces, merged, services }: CodeNeeds): void {
+export function startCode({ home, desktop, dispatch, quit, records, workspaces, merged, services }: CodeNeeds): void {
   quit.onEnd(mergesOver);
   // The app may have been ended in the midst of one.
+  const settle = async (folder: string) => {
+    if (!(await settleIn(folder))) return;
+    const body = `What was edited in its files meanwhile is in git's stash in ${folder}.`;
+    await desktop.notify({ title: "A merge that was cut short is taken back", body });
+  };
   for (const folder of workspaces.all())
-    if (isFile(join(folder, ".git", NOTE))) settleIn(folder).catch((error) => console.error("merge:", error));
+    if (isFile(join(folder, ".git", NOTE))) settle(folder).catch((error) => console.error("merge:", error));
   const unsaved = unsavedEdits(join(home, "unsaved"), (id) => records.byId(id) !== undefined);
   services.on("removed", unsaved.forget);
   services.answer({ unsavedFiles: unsaved.files });

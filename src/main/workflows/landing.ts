@@ -124,17 +124,18 @@ export function createLanding(
     isAdding(run);
 
   /** What an agent that merges by itself passes by: steps that it hasn't reported, and the person, who lands its work. */
-  function unasked(run: Run): string[] {
+  function unasked(run: Run, head: string): string[] {
     const views = states(run);
     const at = views.findIndex(({ kind }) => kind === "merge");
-    if (at < 0) return [];
+    // Once it is in, whatever else the agent does there is none of this task's.
+    if (at < 0 || run.landed?.head === head) return [];
     const round = latestRound(run);
     const open = views.slice(0, at).filter(({ kind, id }) => kind === "work" && !reported(round, id));
     const added = openLane(run, core.ctx(run));
     return [
       ...open.map(({ name }) => `"${name}" has not been reported.`),
       ...(added ? [`"${added.step.name}" has not been reported for item ${added.item}.`] : []),
-      ...views.slice(at, at + 1).map(unapproved),
+      unapproved(views[at]!),
     ];
   }
 
@@ -165,7 +166,7 @@ export function createLanding(
       const check = mergeCheck(agentId, head, options);
       const held = new Set(check ? holdsOf(check) : []);
       const run = check && options?.by === "merge" && core.byId(check.run.id);
-      for (const reason of run ? unasked(run) : []) held.add(reason);
+      for (const reason of run ? unasked(run, head) : []) held.add(reason);
       return held.size > 0 ? [...held] : null;
     },
     allowLanding: (agentId, head, by) => void allowed.set(agentId, { head, by }),

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
 import { AgentIdContext } from "../ui/links";
@@ -49,7 +48,8 @@ export function ChatView(props: ChatViewProps) {
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
-  const { all, found, rows } = useRows(state, props.own, working, asleep);
+  const inTurn = working || props.activity === "permission";
+  const { all, found, rows } = useRows(state, props.own, inTurn, asleep);
   const { layout, widgets } = useChatMod();
   const hasBehind = widgets.some(({ slot }) => slot === "chat-behind");
   const search = useSearch();
@@ -128,8 +128,7 @@ export function ChatView(props: ChatViewProps) {
   );
   const stop = () => {
     const last = found.findLast((row) => (row.kind === "user" ? !row.queued : !isBeside(row)));
-    const own = last?.kind === "user" && !isOffices(last.text);
-    talk.stop(own ? last.text : undefined);
+    talk.stop(last?.kind === "user" ? last.text : undefined);
   };
 
   const [needClosed, closeNeed] = useClosedNeed(need);

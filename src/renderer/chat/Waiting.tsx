@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { BtwOverlay } from "../../shared/events";
 import { NeedPanel } from "../prompts/NeedPanel";
-import { type Need, type NeedActions, needKey, needTitle } from "../state/needs";
+import { type Need, type NeedActions, needKey, needTitle, needWord } from "../state/needs";
 import { IconButton } from "../ui/Icons";
 import { Markdown } from "./cards";
 
@@ -33,7 +33,7 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
     return (
       <div className="chat-banner ask" role="status">
         <span className="grow">
-          {agentName} is waiting for you · {needTitle(need).toLowerCase()}
+          {agentName} is waiting for you · {needWord(need)}
         </span>
         <button type="button" className="btn small" onClick={() => onClose(false)}>
           Show

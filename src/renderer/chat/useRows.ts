@@ -17,17 +17,17 @@ interface UsedRows {
 }
 
 /** The rows of a conversation, with the window's own items among them. Each step is done again only when it must. */
-export function useRows(state: TalkState, own = NONE, working: boolean, asleep: boolean): UsedRows {
+export function useRows(state: TalkState, own = NONE, inTurn: boolean, asleep: boolean): UsedRows {
   const { items, gone, cut, sent, idleAt, unheard } = state;
   const runsSince = asleep ? Number.POSITIVE_INFINITY : state.runsSince;
   const all = useMemo(
     () => toRows(mergeItems(shownItems({ items, gone, cut }), own), sent, { idleAt, unheard, runsSince }),
     [items, gone, cut, sent, own, idleAt, unheard, runsSince],
   );
-  // What only the program's queue knows is sure to wait only while it works.
+  // What only the program's queue knows is sure to wait only while a turn is under way.
   const found = useMemo(
-    () => (working ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unheard)),
-    [all, working],
+    () => (inTurn ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unheard)),
+    [all, inTurn],
   );
   const [keep] = useState(() => rowKeeper());
   const rows = useMemo(() => keep(foldRows(found)), [keep, found]);

@@ -86,11 +86,7 @@ export function GridArea({ inPanel }: { inPanel?: string }) {
           </>
         )}
       </div>
-      {layout ? (
-        <PaneGrid layout={layout} views={views} agents={agents} inPanel={inPanel} />
-      ) : (
-        <Overview inPanel={inPanel} />
-      )}
+      {layout ? <PaneGrid layout={layout} views={views} agents={agents} inPanel={inPanel} /> : <Overview />}
     </section>
   );
 }

@@ -62,7 +62,9 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
       data-needs={ask ? "" : undefined}
       aria-current={selected}
       aria-label={`${name}, ${word}`}
-      onClick={() => {
+      onClick={({ detail }) => {
+        // The panel that opens moves the tiles: the second half of a double click would meet another one.
+        if (detail > 1) return;
         select(id);
         showPanel();
       }}
@@ -81,22 +83,13 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
   );
 }
 
-/** Every agent of the project but the one in the side panel, with the last lines of its terminal. */
-export function Overview({ inPanel }: { inPanel?: string }) {
+/** Every agent of the project, with the last lines of its terminal. */
+export function Overview() {
   const agents = useAgentsHere();
-  const shown = agents.filter(({ id }) => id !== inPanel);
-  const lines = useLines(shown.map(({ id }) => id).join());
-  if (!shown.length) {
-    const name = agents.find(({ id }) => id === inPanel)?.name;
-    return (
-      <p className="grid-hint">
-        {name} is open in the side panel, so there is nobody else to show. It is back here when the panel closes.
-      </p>
-    );
-  }
+  const lines = useLines(agents.map(({ id }) => id).join());
   return (
     <ul className="overview" aria-label="All agents">
-      {shown.map((agent) => (
+      {agents.map((agent) => (
         <li key={agent.id}>
           <Glance agent={agent} lines={lines[agent.id]} />
         </li>

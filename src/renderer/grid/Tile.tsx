@@ -133,7 +133,7 @@ function pick(id: string): void {
 
 export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onName }: AgentTileProps) {
   const { id, name } = agent;
-  const { word, activity, ask } = useStanding(id);
+  const { word, activity } = useStanding(id);
   const onTerminal = useCallback(() => showTerminalOf(id, true), [id]);
   return (
     <div className="tile-body" onPointerDownCapture={() => pick(id)} onFocusCapture={() => pick(id)}>
@@ -148,7 +148,7 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onNa
         >
           {name}
         </button>
-        {!ask && <span className="doing">{word}</span>}
+        <span className="doing">{word}</span>
         <Mode agentId={id} />
         {terminal && <span className="tag">terminal</span>}
         <Waits agentId={id} />

@@ -39,7 +39,7 @@ function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardPr
     <form className="web-card" aria-label={label} onSubmit={submit} {...useReadFirst(label)} {...rest}>
       <strong>{label}</strong>
       {children}
-      <div className="choices">
+      <div className="choices answers">
         {no && (
           <button type="button" className="btn" onClick={onNo}>
             {no}

@@ -1,5 +1,6 @@
 import type { ListedAgent } from "../../shared/agents";
 import type { View } from "../state/views";
+import { useWaits } from "../state/waits";
 import { late } from "../ui/late";
 import { onPreview } from "../ui/links";
 import { groupBrowser } from "./cards/runs";
@@ -17,9 +18,7 @@ const PreviewSettings = late(() => import("./PreviewSettings").then((file) => fi
 
 function useFace({ id }: ListedAgent) {
   const serves = usePages(({ servers }) => servers[id]?.some(({ alive }) => alive));
-  const asks = usePages(({ states }) =>
-    states[id]?.questions.some(({ kind }) => kind === "site" || kind === "certificate"),
-  );
+  const asks = useWaits((waits) => waits.some((one) => one.agentId === id && one.kind === "site" && !one.subagentId));
   const dot = asks ? "asks" : serves ? "live" : undefined;
   return { label: "Preview", about: "The page this agent is serving", dot };
 }

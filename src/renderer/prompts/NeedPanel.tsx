@@ -44,7 +44,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
 
   if (need.kind === "question")
     return (
-      <section className="need-panel" aria-label={needTitle(need)} {...readFirst}>
+      <section className="need-panel" aria-label={needTitle(need)} tabIndex={-1} {...readFirst}>
         <Questions
           key={words}
           questions={need.questions}
@@ -59,7 +59,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
     );
 
   return (
-    <section className="need-panel" aria-label={needTitle(need)} {...readFirst}>
+    <section className="need-panel" aria-label={needTitle(need)} tabIndex={-1} {...readFirst}>
       {need.kind === "trust" && <Trust path={need.path} onAnswer={actions.trust} />}
       {need.kind === "permission" && <Permission req={need.request} onDecide={actions.decide} />}
       {need.kind === "plan" && (

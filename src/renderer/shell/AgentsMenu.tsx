@@ -83,13 +83,17 @@ const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ".
 
 type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 
-/** Says that an agent nobody looks at waits for the person, and opens the menu on the first that does. */
+/** Says that an agent nobody looks at waits for the person, and opens the menu on the next that does. */
 export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
   const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
   if (!waiting) return null;
   const onClick = () => {
     if (!pinned) menu.click();
-    requestAnimationFrame(() => wrap.current?.querySelector<HTMLElement>("[data-waits]")?.focus());
+    requestAnimationFrame(() => {
+      const cells = [...wrap.current!.querySelectorAll<HTMLElement>("[data-waits], [aria-current]")];
+      const at = cells.findIndex((cell) => cell.ariaCurrent);
+      (cells[at + 1] ?? cells[0])?.focus();
+    });
   };
   return (
     <button

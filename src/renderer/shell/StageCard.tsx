@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 import { create } from "zustand";
 import { type CardLayout, cardLayout, cardMaxHeight, type OverlayForm } from "../profile/place";
 import { useCurrent } from "../state/agents";
+import { useAsk } from "../state/attention";
 import { close, useOpen } from "../state/open";
 import { startClock, whileShown } from "../ui/clock";
 import { late } from "../ui/late";
@@ -82,9 +83,10 @@ export function DockedCard() {
   const agent = useCurrent();
   const opened = useOpen("card");
   const docked = useDocked((place) => place.docked);
+  const ask = useAsk(agent?.id);
   if (!opened || !agent || !docked) return null;
   return (
-    <div className="docked-card">
+    <div className="docked-card" data-asks={ask && ""}>
       <ProfileCard key={opened.n} agent={agent} variant="docked" onClose={closeCard} />
     </div>
   );

@@ -6,6 +6,7 @@ import type {
   QuestionAnswer,
   TerminalMenu,
 } from "../../shared/events";
+import { waitWord } from "../../shared/waits";
 
 interface Sheet {
   /** Stands for this opening of the program's prompt: what the person began to answer is kept by it. */
@@ -38,6 +39,11 @@ export function needKey(need: Need): string {
   return need.kind === "permission" ? `permission ${need.request.id}` : need.kind;
 }
 
+/** The word that all lists have for it. */
+export const needWord = (need: Need): string =>
+  waitWord(need.kind === "permission" && need.request.kind === "site" ? "site" : need.kind);
+
+/** What stands on its card. */
 export function needTitle(need: Need): string {
   switch (need.kind) {
     case "trust":

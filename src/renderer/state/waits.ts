@@ -1,7 +1,7 @@
 // What waits for the person, as the main process tells it to all windows.
 import { useMemo } from "react";
 import { create } from "zustand";
-import type { Wait } from "../../shared/waits";
+import { type Wait, waitWord } from "../../shared/waits";
 import { qm } from "../ui/qm";
 import { follow } from "./follow";
 
@@ -16,6 +16,15 @@ export const waitOf = (agentId: string): Wait | undefined =>
 export function useWaitingRuns(): ReadonlySet<string | undefined> {
   const waits = useWaits();
   return useMemo(() => new Set(waits.map(({ run }) => run)), [waits]);
+}
+
+/** What subagents wait for, in a word, by their ids. */
+export function useSubagentAsks(): ReadonlyMap<string, string> {
+  const waits = useWaits();
+  return useMemo(
+    () => new Map(waits.flatMap(({ subagentId, kind }) => (subagentId ? [[subagentId, waitWord(kind)]] : []))),
+    [waits],
+  );
 }
 
 /** Keeps it true; what it returns stops that and forgets it. */

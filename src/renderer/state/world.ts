@@ -1,6 +1,5 @@
 // What every agent does, folded from the agents' events.
 import { create } from "zustand";
-import { useShallow } from "zustand/react/shallow";
 import type { AgentActivity, ListedAgent } from "../../shared/agents";
 import type { AgentEvent, StatusReading } from "../../shared/events";
 import { createBatcher } from "../ui/batch";
@@ -88,13 +87,3 @@ export function activityOf(id: string): AgentActivity {
 export function useActivity(id: string): AgentActivity {
   return useWorld(({ world }) => world.get(id)?.activity ?? "asleep");
 }
-
-/** The subagents, of all agents, that wait for the person to allow something. */
-export const useWaitingSubagents = (): readonly string[] =>
-  useWorld(
-    useShallow(({ world }) =>
-      [...world.values()].flatMap(({ interns }) =>
-        [...interns].flatMap(([id, { activity }]) => (activity === "permission" ? id : [])),
-      ),
-    ),
-  );

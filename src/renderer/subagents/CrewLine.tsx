@@ -5,14 +5,14 @@ import type { Here } from "../chat/parts";
 import { Strip } from "../chat/Strip";
 import { useClock } from "../chat/useClock";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
-import { useWaitingSubagents } from "../state/world";
+import { useSubagentAsks } from "../state/waits";
 import { Popup } from "../ui/Popup";
 import { CrewPanel } from "./CrewPanel";
 
 /** How many subagents of the agent work, in the row above its message box. */
 export function CrewLine({ agentId, agentName }: Here) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
-  const waiting = useWaitingSubagents();
+  const asks = useSubagentAsks();
   const [opened, setOpen] = useState(false);
   useSubagentPoll(agentId, true);
   const at = Date.now();
@@ -21,7 +21,7 @@ export function CrewLine({ agentId, agentName }: Here) {
   const now = useClock(open);
   if (!working) return null;
 
-  const needs = infos.filter((info) => waiting.includes(info.agentId)).length;
+  const needs = infos.filter((info) => asks.has(info.agentId)).length;
   return (
     <Strip
       label={`${counted(working, "subagent")} working`}
@@ -35,13 +35,17 @@ export function CrewLine({ agentId, agentName }: Here) {
             name={agentName}
             infos={infos}
             now={Math.max(now, at)}
-            waiting={waiting}
+            asks={asks}
             onLeave={() => setOpen(false)}
           />
         </Popup>
       )}
     >
-      {needs > 0 && <span className="tag ask">{needs} need you</span>}
+      {needs > 0 && (
+        <span className="tag ask">
+          {needs} {needs === 1 ? "needs" : "need"} you
+        </span>
+      )}
     </Strip>
   );
 }

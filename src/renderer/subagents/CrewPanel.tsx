@@ -52,14 +52,14 @@ export interface CrewPanelProps {
   name: string;
   infos: readonly SubagentInfo[];
   now: number;
-  /** Those that wait for the person to allow something. */
-  waiting: readonly string[];
+  /** What those that wait for the person wait for. */
+  asks: ReadonlyMap<string, string>;
   /** Before something is shown in the agent's chat or beside it. */
   onLeave?(): void;
 }
 
 /** All subagents of one agent, with what the person can do to each. */
-export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewPanelProps) {
+export function CrewPanel({ agentId, name, infos, now, asks, onLeave }: CrewPanelProps) {
   const [said, say] = useState("");
   const [opened, setOpened] = useState(false);
   const { active, finished } = splitCrew(crewRows(infos), now);
@@ -93,7 +93,7 @@ export function CrewPanel({ agentId, name, infos, now, waiting, onLeave }: CrewP
         state={state}
         now={now}
         level={level}
-        needsYou={waiting.includes(info.agentId)}
+        ask={asks.get(info.agentId)}
         onOpen={show}
         actions={
           <>

@@ -3,7 +3,7 @@ import { useClock } from "../chat/useClock";
 import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { useAllSubagents } from "../state/subagentRecords";
-import { useWaitingSubagents } from "../state/world";
+import { useSubagentAsks } from "../state/waits";
 import { Empty, Room } from "../ui/Room";
 import { CrewPanel } from "./CrewPanel";
 import { crewCounts } from "./crew";
@@ -15,18 +15,18 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
   const agents = useAgentsHere();
   const ids = agents.map(({ id }) => id);
   const all = useAllSubagents(ids);
-  const waiting = useWaitingSubagents();
+  const asks = useSubagentAsks();
   const now = useClock(true);
   const groups = agents
     .map((agent, i) => {
       const infos = all[i]!;
-      const mine = infos.flatMap(({ agentId }) => (waiting.includes(agentId) ? agentId : []));
-      return { agent, infos, waiting: mine, counts: crewCounts(infos, now) };
+      const waits = infos.some(({ agentId }) => asks.has(agentId));
+      return { agent, infos, waits, counts: crewCounts(infos, now) };
     })
     .filter(({ infos }) => infos.length > 0)
     .sort(
       (a, b) =>
-        Number(b.waiting.length > 0) - Number(a.waiting.length > 0) ||
+        Number(b.waits) - Number(a.waits) ||
         b.counts.working - a.counts.working ||
         a.agent.name.localeCompare(b.agent.name),
     );
@@ -55,14 +55,14 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
             No agent has started subagents in this session yet.
           </Empty>
         )}
-        {groups.map(({ agent: { id, name }, infos, waiting }) => {
+        {groups.map(({ agent: { id, name }, infos }) => {
           const show = () => {
             select(id);
             onClose();
           };
           return (
             <div key={id} className="crew-group">
-              <CrewPanel agentId={id} name={name} infos={infos} now={now} waiting={waiting} onLeave={show} />
+              <CrewPanel agentId={id} name={name} infos={infos} now={now} asks={asks} onLeave={show} />
               <button type="button" className="btn small" onClick={show}>
                 Open {name}
               </button>

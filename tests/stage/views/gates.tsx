@@ -20,7 +20,7 @@ const LONG =
     6,
   );
 
-const plan: PlanReadback = {
+export const plan: PlanReadback = {
   goal: "A gift card pays for an order in full or in part.",
   assumptions: [
     { kind: "given", text: "Codes have 16 characters and come from the `accounting` export." },

@@ -4,12 +4,16 @@ import { App } from "../../../src/renderer/shell/App";
 import { setSelected } from "../../../src/renderer/state/agents";
 import { showPanel } from "../../../src/renderer/state/layout";
 import { fillBlocks } from "../../../src/renderer/text/markdown/blocks";
+import type { Wait } from "../../../src/shared/waits";
+import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
+import { flow, runOf, submitted } from "../../../src/shared/workflows/fixture";
 import { crew, FOLDER, stir, TALK } from "../crew";
 import { looksState, WARM } from "../looks";
 import type { Answers, Scene, Stage } from "../stage";
 import { talker } from "../talk";
 import { rowsOf } from "./chat";
 import { ASKS } from "./forms";
+import { plan } from "./gates";
 import { NEEDS, QUESTIONS } from "./needs";
 import { shells } from "./terminal";
 
@@ -121,7 +125,23 @@ const asking = (tiles: number, more: Answers = {}) =>
     },
   });
 
+/** Six tasks in a row that wait: for a Run, for a plan's approval, for commands. */
+const gates = (): Scene => {
+  const run = flow({ id: "try", kind: "work", name: "Try it out", start: "run", brief: "Pay with two cards." });
+  const tested = { ...flow({ id: "a", kind: "check", name: "Tests", run: "npm test" }), scope: "project", hash: "0" };
+  const waiting = [run, toRunWorkflow(STANDARD), tested as RunWorkflow];
+  const runs = agents(6).map((agent, i) =>
+    runOf(waiting[i % 3], i % 3 === 1 ? [submitted(plan)] : [], { run: agent, agent, project: FOLDER }),
+  );
+  const summary = { version: "1", runs, open: 6, spend: {}, unapproved: ["agent-2", "agent-5"] };
+  const kinds = ["run", "plan", "check"] as const;
+  const waits = runs.map(({ agent, id }, i): Wait => ({ agentId: agent, kind: kinds[i % 3]!, run: id }));
+  const told = { "workflows:summary": () => summary, "agents:waits": () => waits };
+  return scene(6, even(agents(6)), { answers: { ...answers(6), ...told } });
+};
+
 export const scenes: Record<string, Scene> = {
+  gates: gates(),
   tiles: scene(6, two),
   /** One of them in the side panel, another with its terminal. */
   panel: scene(6, two, {

@@ -1,13 +1,17 @@
 import { App } from "../../../src/renderer/shell/App";
 import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
 import { remove } from "../../../src/renderer/state/agentActions";
-import { toggleBars } from "../../../src/renderer/state/layout";
+import { setFileTab, showPanel, showView, toggleBars } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
+import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
+import { runOf, submitted } from "../../../src/shared/workflows/fixture";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
 import { shells } from "./terminal";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
+
+const TASK = runOf(toRunWorkflow(STANDARD), [submitted()], { agent: "agent-1", project: FOLDER });
 
 const app = (scene: Partial<Scene>): Scene => ({ view: () => <App />, ...scene });
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
@@ -54,6 +58,39 @@ export const scenes: Record<string, Scene> = {
     answers: crew({ count: 20 }),
     memory: { ...selected, "qm.officeHidden": "1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
     play: (stage) => stir(stage, 20),
+  }),
+  /** The profile card of one that asks. */
+  "card-asks": app({
+    answers: crew({ count: 6 }),
+    memory: { "qm.selected": "agent-1" },
+    play(stage) {
+      stir(stage, 6);
+      setTimeout(showPanel, 300);
+      setTimeout(() => open("card", { n: 1 }), 600);
+    },
+  }),
+  "card-asks-terminals": app({
+    answers: { ...crew({ count: 6 }), ...shells() },
+    memory: { "qm.selected": "agent-1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
+    play(stage) {
+      stir(stage, 6);
+      setTimeout(showPanel, 300);
+      setTimeout(() => open("card", { n: 1 }), 600);
+    },
+  }),
+  /** An agent with all tabs there are, which asks while its Preview is looked at. */
+  tabs: app({
+    answers: {
+      ...crew({ count: 6 }),
+      "workflows:summary": () => ({ version: "1", runs: [TASK], open: 1, spend: {}, unapproved: [] }),
+      "library:uses": (agentId) => ({ from: 0, uses: [{ t: 1, agentId, how: "fetched", id: "money" }] as never }),
+    },
+    memory: { "qm.selected": "agent-1" },
+    play(stage) {
+      stir(stage, 6);
+      setFileTab("agent-1", "/home/kim/shop/notes.txt");
+      setTimeout(() => showView("preview"), 300);
+    },
   }),
   terminals: app({
     answers: { ...crew(), ...shells() },

@@ -108,7 +108,8 @@ export function createHeldRequests(told: Told): HeldRequests {
         settle,
         tell() {
           tell({ ...about, activity: "permission", tool, detail });
-          told.onPermission({ id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) });
+          const card = { id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) };
+          told.onPermission({ ...card, ...(subagentId && { subagentId }) });
         },
       };
     },

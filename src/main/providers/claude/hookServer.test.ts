@@ -18,7 +18,7 @@ beforeEach(async () => {
   cards = [];
   const word = (event: AgentEvent) => (event.type === "activity" ? event.activity : event.type);
   hooks = await startHookServer({
-    agentForToken: (token) => ({ "token-a": "a", "token-b": "b" })[token] ?? null,
+    agentForToken: (token) => ({ "token-a": "a", "token-b": "b", "token-a2": "a" })[token] ?? null,
     permissionTimeoutMs: HOLD_MS,
     onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),
     onPermission: (card) => void cards.push(card),
@@ -255,6 +255,11 @@ describe("the end of a turn", () => {
     for (const [operation, content] of changes) appendFileSync(transcript_path, change(operation!, content));
     await ended;
     expect(seen).toEqual(["a thinking", `a ${activity}`]);
+    // The next program begins with an empty queue.
+    const next = { authorization: "Bearer token-a2" };
+    for (const name of ["UserPromptSubmit", "Stop"])
+      await post("/hook", hook(name, { transcript_path, prompt_id: "p2" }), next);
+    expect(seen.at(-1)).toBe("a idle");
   });
 });
 

@@ -73,7 +73,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     const behind = sessions.behind(agentId, token, payload);
     if (!behind) {
       noteTranscript(agentId, payload);
-      queues.follow(agentId, payload);
+      queues.follow(agentId, token, payload);
     }
     if (path === "/status") {
       const reading = parseStatus(payload);

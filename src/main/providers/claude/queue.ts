@@ -13,6 +13,8 @@ export const LATE_MS = 250;
 const COMMAND = /^\/[\w:-]+(?:\s|$)/;
 
 interface Talk {
+  /** Of the program's launch: its queue ends with it. */
+  token: string;
   sessionId: string;
   file: GrowingFile;
   /** What its program queued before that is nobody's any more. */
@@ -27,7 +29,7 @@ interface Talk {
 
 export interface Queues {
   /** Each report of an agent's own session tells where its conversation stands. */
-  follow(agentId: string, payload: Json): void;
+  follow(agentId: string, token: string, payload: Json): void;
   /** A prompt comes, and is on its way into the queue until `done`; `waits` when it stands behind a running turn. */
   comes(agentId: string, payload: Json): { waits: boolean; done(): void };
   /** A turn ends, and its program waits for the answer: whether another one follows at once. */
@@ -37,11 +39,11 @@ export interface Queues {
 export function createQueues(): Queues {
   const talks = new Map<string, Talk>();
 
-  function open(sessionId: string, path: string): Talk {
+  function open(token: string, sessionId: string, path: string): Talk {
     const file = new GrowingFile(path);
     file.look();
     file.offset = file.size;
-    return { sessionId, file, since: Date.now(), queue: [], coming: 0, toldAt: Number.NEGATIVE_INFINITY };
+    return { token, sessionId, file, since: Date.now(), queue: [], coming: 0, toldAt: Number.NEGATIVE_INFINITY };
   }
 
   async function read({ file, queue, since }: Talk) {
@@ -57,12 +59,13 @@ export function createQueues(): Queues {
   }
 
   return {
-    follow(agentId, payload) {
+    follow(agentId, token, payload) {
       const sessionId = wordOf(payload.session_id);
       const path = wordOf(payload.transcript_path);
       if (!sessionId || !path) return;
       const known = talks.get(agentId);
-      const talk = known?.sessionId === sessionId ? known : open(sessionId, path);
+      const isKnown = known?.token === token && known.sessionId === sessionId;
+      const talk = isKnown ? known : open(token, sessionId, path);
       talks.set(agentId, talk);
       if (talk.file.path !== path) {
         // The conversation moved along with its agent, and is read from its beginning there.

@@ -265,4 +265,7 @@ test("an agent merges its work only once its steps are reported and the person l
   engine.allowLanding("fox", head(), "merge");
   expect([await type(merge), head("main")]).toEqual(["", head()]);
   expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
+  // It is in: what the agent is asked to do there afterwards is none of that task's.
+  expect(await type(`cd ${project.dir} && ${commit("note")}`)).toBe("");
+  expect(await type(`${commit("more")} && ${merge}`)).toMatch(/held\. Not yet: 'Land' has not been approved\./);
 });

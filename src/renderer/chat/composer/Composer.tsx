@@ -336,11 +336,12 @@ function Awake(props: AwakeProps) {
   );
 }
 
-const questionsAbove = (editor: EditorHandle | null) =>
-  [...document.querySelectorAll(".chat-foot")]
-    .filter((foot) => editor?.isIn(foot))
-    .flatMap((foot) => findAll(foot, ".questions"))
-    .at(0);
+/** What asks the person above the box, or above the line in its place. Questions have keys of their own. */
+function askedAbove(box: { isIn(element: Element): boolean }): HTMLElement | undefined {
+  const foot = [...document.querySelectorAll(".chat-foot")].find((one) => box.isIn(one));
+  const card = foot && findAll(foot, ".need-panel, .gate")[0];
+  return card && (findAll(card, ".questions")[0] ?? card);
+}
 
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
@@ -362,8 +363,12 @@ export function Composer(props: ComposerProps) {
       if (picked && !wanted && inUse && editor.current?.isIn(inUse)) return;
       if (inUse?.dataset.agent === agentId && !editor.current?.isIn(inUse)) return;
       const { words, quotes, attachments } = box.parts();
-      // Questions that wait above an empty box have keys of their own.
-      const asked = !words && !quotes.length && !attachments.length && questionsAbove(editor.current);
+      // From there Tab leads to the answers, and what is typed goes into the box all the same.
+      const asked =
+        !words &&
+        !quotes.length &&
+        !attachments.length &&
+        askedAbove(editor.current ?? { isIn: (foot) => foot.contains(line.current) });
       if (asked) asked.contains(focusedElement()) || asked.focus({ preventScroll: true });
       else (editor.current ?? line.current)?.focus();
     });

@@ -2,6 +2,8 @@ import { useEffect } from "react";
 import type { ListedAgent } from "../../../shared/agents";
 import { counted } from "../../../shared/words";
 import { windingDown } from "../../../shared/workflows/prefs";
+import { useTeam } from "../../state/agents";
+import { useAttention } from "../../state/attention";
 import { OpenButton } from "../../state/OpenButton";
 import type { Openable } from "../../state/open";
 import { useFolder, useProjects } from "../../state/projects";
@@ -32,13 +34,16 @@ function WorkflowsButton() {
   const { ending, open } = useEnding();
   const folder = useFolder();
   const waiting = useWaitingRuns();
-  const waits = useWorkflows(
-    ({ runs }) => runs.filter(({ id, project }) => waiting.has(id) && (!folder || project === folder)).length,
-  );
+  const isHere = (project: string) => !folder || project === folder;
+  const tasks = useWorkflows(({ runs }) => runs.filter(({ id, project }) => waiting.has(id) && isHere(project)).length);
+  // No list of agents has them.
+  const builders = useTeam((team) => team.builders);
+  const asks = useAttention((attention) => attention.asks);
+  const waits = tasks + builders.filter(({ id, repoPath }) => asks[id] && isHere(repoPath)).length;
   if (!shown) return null;
   const tip =
     waits > 0
-      ? `${counted(waits, "task")} waiting for you`
+      ? `${counted(waits, "thing")} waiting for you`
       : ending
         ? `Winding down: ${counted(open, "run")} still open`
         : "Runs and stats of the agents' workflows";

@@ -77,27 +77,28 @@ export interface SubagentRowProps extends TrailProps {
   description: string;
   /** How deep it stands below the others. */
   level?: number;
-  needsYou?: boolean;
+  /** What it waits for from the person, in a word. */
+  ask?: string;
   /** Shown under the opened row. */
   actions?: ReactNode;
   /** What a click does instead of opening the row in place. */
   onOpen?(): void;
 }
 
-function nowLine({ info, state, needsYou }: SubagentRowProps): string {
-  if (needsYou) return "needs you: answer its permission request";
+function nowLine({ info, state, ask }: SubagentRowProps): string {
+  if (ask) return `needs you: ${ask}`;
   const last = state === "working" && info?.calls.at(-1);
   return last ? `${last.name} ${last.detail}`.trim() : state;
 }
 
 /** One subagent: what it does, how far it has got, and opened, its calls and its answer. */
 export function SubagentRowView(props: SubagentRowProps) {
-  const { info, state, now, level = 0, needsYou = false, actions, onOpen } = props;
+  const { info, state, now, level = 0, ask, actions, onOpen } = props;
   const [open, setOpen] = useState(false);
   const toggle = () => setOpen(!open);
   const took = info && elapsedLabel((state === "working" ? now : info.updatedAt) - info.startedAt);
   return (
-    <div className={`sub ${state}`} data-needs-you={needsYou || undefined} style={{ marginLeft: level * 18 }}>
+    <div className={`sub ${state}`} data-needs-you={ask && ""} style={{ marginLeft: level * 18 }}>
       <div className="sub-line">
         <button
           type="button"
