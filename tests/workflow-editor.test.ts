@@ -120,3 +120,10 @@ test("what still waits is sent when the editor goes away", async () => {
   await page.getByRole("button", { name: "← All workflows" }).click();
   await expect.poll(async () => (await sent()).at(-1)?.steps[1]?.name).toBe("Last words");
 });
+
+test("from the builder one comes back to the workflow that it was opened on", async () => {
+  page = await stage.open("workflow-editor/draft");
+  page.setDefaultTimeout(10_000);
+  await page.getByRole("button", { name: "← All workflows" }).click();
+  await page.getByRole("heading", { name: "Billing" }).waitFor();
+});

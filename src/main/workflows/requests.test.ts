@@ -91,6 +91,7 @@ test("a decision reaches the agent; a push is told once the branch may go", asyn
   await expect(ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not")).rejects.toThrow(
     "Nothing is waiting",
   );
+  expect(engine.currentStep("ann")).toMatchObject({ id: "pr", waits: true });
   engine.turnOver("ann", () => false);
   expect(engine.waitingStep("ann")).toBeUndefined();
   engine.turnOver("ann", () => true);

@@ -175,7 +175,7 @@ function stepReminder(step: StepNow, states?: SkillStates): string {
   const of = item === undefined ? "" : ` of item ${item} ("${title}")`;
   const report = item === undefined ? "step_done" : `step_done("${id}", item: ${item})`;
   if (step.waits) {
-    return `The next step, "${name}", waits for the person: do nothing for it until you are told that they let it begin.`;
+    return `The step "${name}" waits for the person: do not begin it before you are told that they let it.`;
   }
   const about = brief ? ` Its brief: ${brief}` : skills?.length ? " Its skills" : "";
   return (

@@ -251,8 +251,7 @@ export const asksForWord = ({ state, toRun, awaiting, kind }: StepView): boolean
   state === "waiting" && !toRun && (!!awaiting || kind === "approve" || kind === "work");
 
 /** Nothing of it may begin before the person's word: a Run, or their yes to the push. */
-export const waitsToBegin = ({ kind, toRun, awaiting }: StepView): boolean =>
-  !!toRun || (isLanding(kind) && !!awaiting);
+export const waitsToBegin = ({ toRun, gated }: StepView): boolean => !!toRun || !!gated;
 
 const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
 

@@ -55,6 +55,9 @@ test("the reminder names the step, and the work that it belongs to", () => {
     'You are on the step "Build" of item 2 ("Window"): do only its work, and when it is finished report it with step_done("build", item: 2) and wait',
   );
   expect(workflowRemind({ ...on, step })).toMatch(/ Its skills \(skill: doors\)$/);
+  expect(workflowRemind({ ...on, step: { id: "pr", name: "Pull request", waits: true } })).toMatch(
+    /The step "Pull request" waits for the person: do not begin it/,
+  );
   expect(workflowRemind({ ...on, builder: true })).toBe("");
   expect(planInstruction("economy")).toContain("Otherwise: before changing anything,");
 });

@@ -18,6 +18,7 @@ import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, u
 import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
 import { whoOf } from "../../../shared/workflows/stepEdit";
+import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
 import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./steps";
@@ -65,7 +66,7 @@ const RESIZE_STEP = 40;
 
 function StepNode({ data: { step, index, states, mark }, selected }: NodeProps<Card>) {
   const doer = whoOf(step.kind);
-  const text = step.kind === "check" ? step.run : step.brief;
+  const text = step.kind === "check" ? step.run : gistOf(step.brief);
   return (
     <section className={`flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
       <Handle id="top" type="target" position={Position.Top} />
