@@ -153,12 +153,14 @@ test("a merge that is held leaves the project's folder as it was, with the perso
     "cherry-pick main..qm/fox",
     "reset --keep qm/fox",
     "checkout -B main qm/fox",
+    "rebase --autostash qm/fox",
+    "rebase --autostash --onto qm/fox main",
   ]) {
     expect(await type(`git -C ${project.dir} ${command}`), command).toMatch(
       /^Quillmoor: .* is held\. Not yet: 'Your look' has not/,
     );
     expect(state(), command).toEqual(before);
-    expect(project.git("status"), command).not.toContain("cherry-pick");
+    expect(project.git("status"), command).not.toMatch(/cherry-pick|rebas/);
   }
   engine.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
