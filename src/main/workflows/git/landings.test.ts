@@ -119,6 +119,10 @@ test("the base takes no work of the agent's before the person lets it", async ()
   ).toBe("");
   expect(await type(`cd ${project.dir} && git pull -q --ff-only origin main`)).toBe("");
   expect(head("main")).not.toBe(before);
+  project.git("reset", "-q", "--hard", before);
+  project.commit("The person's", { "own.ts": "1\n" });
+  expect(await type(`git -C ${project.dir} pull -q --rebase origin main`)).toBe("");
+  expect(project.git("log", "-2", "--format=%s")).toBe("The person's\nothers\n");
   expect(engine.byId(run)?.landed).toBeUndefined();
 
   engine.allowLanding("fox", head());
