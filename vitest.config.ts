@@ -24,7 +24,7 @@ export default defineConfig({
     sequence: { sequencer: LongestFirst },
     projects: [
       {
-        test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], environment: "node" },
+        test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], environment: "node", expect },
       },
       {
         test: {

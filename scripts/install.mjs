@@ -22,7 +22,15 @@ if (packagesFit()) process.exit(0);
 rmSync(join(root, "node_modules/.package-lock.json"), { force: true });
 const npmCli = process.env.npm_execpath?.endsWith(".js") ? [process.execPath, process.env.npm_execpath] : ["npm"];
 // Development packages too, whatever NODE_ENV says: they build the app.
-const args = [...npmCli.slice(1), "ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"];
+const args = [
+  ...npmCli.slice(1),
+  "ci",
+  "--include=dev",
+  "--include=optional",
+  "--no-audit",
+  "--no-fund",
+  "--loglevel=error",
+];
 npm = spawn(npmCli[0], args, {
   cwd: root,
   stdio: ["ignore", "ignore", "inherit"],
@@ -30,4 +38,4 @@ npm = spawn(npmCli[0], args, {
   shell: process.platform === "win32" && npmCli.length === 1,
 });
 npm.on("error", () => process.exit(1));
-npm.on("exit", (code) => process.exit(code ?? 1));
+npm.on("exit", (code) => process.exit(code === 0 && packagesFit() ? 0 : 1));

@@ -17,9 +17,10 @@ export function giveUp(sentence) {
 }
 
 export async function preparePackages() {
-  const [major, minor] = process.versions.node.split(".").map(Number);
-  if (major < 20 || (major === 20 && minor < 11)) {
-    giveUp(`Quillmoor needs Node 20.11 or newer; this is ${process.versions.node}. Get it from https://nodejs.org.`);
+  if (!runsOn(read("package.json").engines)) {
+    giveUp(
+      `Quillmoor needs Node 20.19, 22.12 or newer; this is ${process.versions.node}. Get it from https://nodejs.org.`,
+    );
   }
   if (packagesFit()) return;
   if (await runsFrom(dist)) {
@@ -35,14 +36,38 @@ export async function preparePackages() {
   if (code !== 0) giveUp("The packages could not be installed. Check the network connection, then start again.");
 }
 
+const read = (file) => JSON.parse(readFileSync(join(root, file), "utf8"));
+
+/** Whether this Node is among those that a package names: `^20.19.0 || >=22.12.0`. */
+function runsOn({ node = ">=0" } = {}) {
+  const mine = process.versions.node.split(".").map(Number);
+  return node.split("||").some((range) => {
+    const [, sign, ...from] = /([\^>]).*?(\d+)(?:\.(\d+))?(?:\.(\d+))?/.exec(range) ?? [];
+    const first = from.map((part, i) => mine[i] - Number(part ?? 0)).find((difference) => difference !== 0) ?? 0;
+    return first >= 0 && (sign === ">" || mine[0] === Number(from[0]));
+  });
+}
+
+/**
+ * Whether npm installs an optional package here: a program for this kind of machine. npm says nothing when it can't
+ * fetch one, and what needs it breaks.
+ */
+function isForHere({ os, cpu, libc, engines, hasInstallScript }) {
+  if (!os?.includes(process.platform) || !cpu?.includes(process.arch) || hasInstallScript || !runsOn(engines))
+    return false;
+  ownLibc ??= process.report.getReport().header.glibcVersionRuntime ? "glibc" : "musl";
+  return !libc || libc.includes(ownLibc);
+}
+let ownLibc;
+
 /** Whether what is installed is what the lock file names: by npm's own list, and by what really lies there. */
 export function packagesFit() {
   try {
-    const packages = (file) => JSON.parse(readFileSync(join(root, file), "utf8")).packages;
-    const installed = packages("node_modules/.package-lock.json");
+    const { packages: installed } = read("node_modules/.package-lock.json");
     return (
-      Object.entries(packages("package-lock.json")).every(
-        ([path, { version, optional }]) => !path || optional || installed[path]?.version === version,
+      Object.entries(read("package-lock.json").packages).every(
+        ([path, wanted]) =>
+          !path || installed[path]?.version === wanted.version || (wanted.optional && !isForHere(wanted)),
       ) && Object.keys(installed).every((path) => existsSync(join(root, path, "package.json")))
     );
   } catch {

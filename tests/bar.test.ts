@@ -25,6 +25,7 @@ beforeAll(async () => {
     const { id } = await qm.addAgent(folder, {}, "ann");
     localStorage.setItem("qm.selected", id);
   }, project);
+  await app.page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
 }, 60_000);
 afterAll(async () => {
   await app?.quit();

@@ -3,7 +3,7 @@ import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, writeFil
 import { dirname, join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -78,7 +78,7 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
   app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
   await app.ask((qm, folder) => qm.activateWorkspace(folder), join(home, "shop"));
   const { page } = app;
-  await page.reload();
+  await withoutOffice(page);
   const use = hand === "mouse" ? byMouse : byKeyboard(page);
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   const library = () => below("library/skills");

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { coloursIn } from "./support/picture";
 import { type Standin, type Standins, startStandins } from "./support/standins";
 
@@ -23,7 +23,7 @@ beforeAll(async () => {
   await app.ask((qm, folder) => qm.activateWorkspace(folder), join(home, "shop"));
   agent = await app.ask(async (qm, folder) => (await qm.addAgent(folder, {}, "mira")).id, join(home, "shop"));
   program = await standins.run(1);
-  await page.reload();
+  await withoutOffice(page);
   await page.getByRole("navigation", { name: "Agents" }).getByText("mira", { exact: true }).first().click();
   await page.locator(".composer .cm-content").waitFor();
 });

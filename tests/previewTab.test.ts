@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 /** It tells its server what happens on it. Everything stands at a known place. */
@@ -65,7 +65,7 @@ beforeAll(async () => {
     const { id } = await qm.addAgent(folder, {}, "ann");
     localStorage.setItem("qm.selected", id);
   }, project);
-  await page.reload();
+  await withoutOffice(page);
 }, 60_000);
 afterAll(async () => {
   await app?.quit();

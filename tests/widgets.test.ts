@@ -6,7 +6,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Series, Widget } from "../src/shared/looks/look";
-import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 const outside: string[] = [];
@@ -124,7 +124,7 @@ beforeAll(async () => {
     await qm.activateWorkspace(folder);
     await qm.addAgent(folder);
   }, folder);
-  await page.reload();
+  await withoutOffice(page);
   await page.locator("nav.roster button").first().click();
   await page.locator(".cm-content").waitFor();
 });

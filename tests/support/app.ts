@@ -86,8 +86,6 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   const { page, windows } = await Promise.race([ended, driveWindow(home)]);
   ended.catch(() => {});
   await page.waitForSelector("#root > *", { state: "attached" });
-  // From its next load on: drawn without a graphics card the office takes a processor of its own.
-  await page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
   return {
     process: child,
     page,
@@ -99,6 +97,12 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
       return exitOf(child);
     },
   };
+}
+
+/** For tests that don't look at the office: drawn without a graphics card it takes a processor of its own. */
+export async function withoutOffice(page: Page): Promise<void> {
+  await page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
+  await page.reload();
 }
 
 /** The processes that belong to the app of that home folder: itself, its browser, the agents' programs. */

@@ -28,8 +28,8 @@ test("a log keeps its order, goes over into a second file, and never fails", asy
   await log.flush();
   expect(read()).toBe("first\nsecond\nthird\n");
   log.add("later");
-  await pause(50);
-  expect([read(`${file}.1`), read()]).toEqual(["first\nsecond\nthird\n", "later\n"]);
+  await expect.poll(() => existsSync(file) && read()).toBe("later\n");
+  expect(read(`${file}.1`)).toBe("first\nsecond\nthird\n");
   log.add("at the end, long");
   log.flushSync();
   expect([read(`${file}.1`), read()]).toEqual(["later\n", "at the end, long\n"]);
