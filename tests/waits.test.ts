@@ -83,8 +83,12 @@ const rows = async (page: Page) => {
 };
 
 test("all who tell of it agree", async () => {
-  const open = (page: Page, project: string) =>
-    page.evaluate((folder) => window.qm.activateWorkspace(folder), join(home, project)).then(() => page.reload());
+  const open = async (page: Page, project: string) => {
+    await page.evaluate((folder) => window.qm.activateWorkspace(folder), join(home, project));
+    // The agent's line stands beside the office.
+    await page.evaluate(() => localStorage.removeItem("qm.officeHidden"));
+    await page.reload();
+  };
   await app.ask((qm) => qm.newWindow());
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
   await open(shop, "shop");
@@ -106,7 +110,17 @@ test("all who tell of it agree", async () => {
     [shop, "shop"],
     [moor, "moor"],
   ] as const) {
-    await soon(() => rows(page)).toEqual(Object.keys(PROJECTS[project]!).map((reason) => `${reason}: ${reason}`));
+    const reasons = Object.keys(PROJECTS[project]!);
+    await soon(() => rows(page)).toEqual(reasons.map((reason) => `${reason}: ${reason}`));
+    await page.getByRole("button", { name: "Workflows 4" }).click();
+    await page.getByText("4 wait for you").waitFor();
+    await page.keyboard.press("Escape");
+    await page.getByRole("button", { name: "Grid", exact: true }).click();
+    for (const reason of reasons) await page.getByRole("button", { name: `${reason}, ${reason}` }).waitFor();
+    await page.getByRole("button", { name: "Grid", exact: true }).click();
+    await page.locator(".projects-menu > button").click();
+    await soon(() => page.getByTitle("6 waiting for you").count()).toBe(2);
+    await page.keyboard.press("Escape");
   }
 }, 60_000);
 

@@ -216,7 +216,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!isPushed) {
       await deps.attachCommits(agent);
       // What the person hasn't let out isn't let out by a merge here.
-      if (workflows.landKind(id, head) === "pr" && workflows.landingHold(id, head)) return;
+      if (workflows.landKind(id, head) === "pr" && workflows.landingHold(id, head)) {
+        landed.mergedUnasked(id, head);
+        return;
+      }
     }
     if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
   }
