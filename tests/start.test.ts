@@ -92,6 +92,7 @@ test("one start installs at a time, an install ends with its start, and what wen
   const list = "node_modules/.package-lock.json";
   cpSync("scripts", join(home, "scripts"), { recursive: true });
   cpSync("src/desktop/lock.js", join(home, "src/desktop/lock.js"));
+  writeFileSync(join(home, "package.json"), "{}");
   writeFileSync(join(home, "package-lock.json"), '{"packages":{"node_modules/a":{"version":"1.0.0"}}}');
   // An install takes until the test says so.
   writeFileSync(
