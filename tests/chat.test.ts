@@ -5,6 +5,7 @@ import type { Unsent } from "../src/shared/unsent";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
+import { read } from "./support/window";
 
 type Held = { stage: Stage; live: LiveChat };
 
@@ -322,7 +323,7 @@ test("a message that is begun when a question has just come answers nothing", as
   });
   await page.locator(".questions:focus").waitFor();
   // Long enough to have been read.
-  await page.waitForTimeout(600);
+  await read(page);
   await page.keyboard.type("/fix it 2 ");
   await soon(box).toBe("/fix it 2 ");
   expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
@@ -412,7 +413,7 @@ test("a message that is begun after an answer, or with nothing in the keyboard's
   const need = { kind: "trust", path: "/home/kim/shop" };
   await live({ activity: "waiting", need });
   await page.locator(".need-panel").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
   await page
     .getByRole("button", { name: /^Trust|^Yes/ })
     .first()

@@ -7,6 +7,7 @@ import { type RunWorkflow, STANDARD, toRunWorkflow } from "../src/shared/workflo
 import { flow, step, submitted, type Told } from "../src/shared/workflows/fixture";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
+import { read } from "./support/window";
 
 const standard = toRunWorkflow(STANDARD);
 const approved: Told = { k: "plan", state: "approved" };
@@ -83,8 +84,12 @@ const rows = async (page: Page) => {
 };
 
 test("all who tell of it agree", async () => {
-  const open = (page: Page, project: string) =>
-    page.evaluate((folder) => window.qm.activateWorkspace(folder), join(home, project)).then(() => page.reload());
+  const open = async (page: Page, project: string) => {
+    await page.evaluate((folder) => window.qm.activateWorkspace(folder), join(home, project));
+    // The agent's line stands beside the office.
+    await page.evaluate(() => localStorage.removeItem("qm.officeHidden"));
+    await page.reload();
+  };
   await app.ask((qm) => qm.newWindow());
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
   await open(shop, "shop");
@@ -106,7 +111,17 @@ test("all who tell of it agree", async () => {
     [shop, "shop"],
     [moor, "moor"],
   ] as const) {
-    await soon(() => rows(page)).toEqual(Object.keys(PROJECTS[project]!).map((reason) => `${reason}: ${reason}`));
+    const reasons = Object.keys(PROJECTS[project]!);
+    await soon(() => rows(page)).toEqual(reasons.map((reason) => `${reason}: ${reason}`));
+    await page.getByRole("button", { name: "Workflows 4" }).click();
+    await page.getByText("4 wait for you").waitFor();
+    await page.keyboard.press("Escape");
+    await page.getByRole("button", { name: "Grid", exact: true }).click();
+    for (const reason of reasons) await page.getByRole("button", { name: `${reason}, ${reason}` }).waitFor();
+    await page.getByRole("button", { name: "Grid", exact: true }).click();
+    await page.locator(".projects-menu > button").click();
+    await soon(() => page.getByTitle("6 waiting for you").count()).toBe(2);
+    await page.keyboard.press("Escape");
   }
 }, 60_000);
 
@@ -114,12 +129,12 @@ test("they are answered in a row, without looking for the next", async () => {
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
   /** Presses the answer that comes first; a new card takes none at once. */
   const byMouse = async (answer: Locator) => {
-    await answer.page().waitForTimeout(700);
+    await read(answer.page());
     await answer.click();
   };
   const byKeys = async (answer: Locator) => {
     const { keyboard } = answer.page();
-    await answer.page().waitForTimeout(700);
+    await read(answer.page());
     for (let i = 0; i < 5 && !(await answer.evaluate((button) => button === document.activeElement)); i++)
       await keyboard.press("Tab");
     await keyboard.press("Enter");

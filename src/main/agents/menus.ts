@@ -19,7 +19,6 @@ import type { RunningAgent } from "./roster";
 import type { Stint } from "./stint";
 
 const AFTER_CANCEL_MS = 300;
-const PANEL_PRESSES = 3;
 const NEED_WAIT_MS = 2_000;
 const NEED_LOOK_MS = 100;
 /** The option of a plan menu that goes on planning and takes words with it. */
@@ -202,12 +201,11 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         // Esc on a menu that went by itself would stop the turn.
         if (!menu || !stint.menus.isOffered(menu, read)) return;
         stint.menus.pressed();
-        const stands = () => ui.genericMenu(io.screen())?.title === menu.title;
-        // The first Esc may only leave a panel's search field.
-        for (let presses = 0; presses < (menu.options.length ? 1 : PANEL_PRESSES) && stands(); presses++) {
-          io.write(keys.cancel);
-          await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
-        }
+        io.write(keys.cancel);
+        await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
+        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not.
+        const now = menu.options.length ? null : ui.genericMenu(io.screen());
+        if (now?.title === menu.title && now.hint !== menu.hint) io.write(keys.cancel);
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },

@@ -15,6 +15,8 @@ const BACK_MS = 1_500;
 const LOOK_MS = 300;
 const GIVE_UP_MS = 600_000;
 
+type Going = NonNullable<Stint["rewind"]>;
+
 const NOT_FOUND = "Could not find that message in the rewind list (older ones may be out of range).";
 
 /** `id` is the message's item in the chat: the same words can have been said more than once. */
@@ -22,27 +24,28 @@ export type Rewind = (agent: Agent, text: string, id: string | undefined, giveBa
 
 export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
   /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
-  function awaitEnd(agent: Agent, stint: Stint, backSince = 0) {
+  function awaitEnd(agent: Agent, stint: Stint, rewind: Going, backSince = 0) {
     stint.later(LOOK_MS, () => {
-      if (!stint.rewind) return;
+      // Another one may have begun.
+      if (stint.rewind !== rewind) return;
       const { screen: ui } = providerOf(agent.record);
       const screen = stint.screen();
       const back = ui.inputReady(screen) && !ui.anyMenu(screen);
       const since = back ? backSince || steadyNow() : 0;
-      if (since && steadyNow() - since >= BACK_MS) finish(agent, stint).catch(() => {});
-      else if (steadyNow() - stint.rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, since);
+      if (since && steadyNow() - since >= BACK_MS) finish(agent, stint, rewind).catch(() => {});
+      else if (steadyNow() - rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, rewind, since);
       else stint.rewind = undefined;
     });
   }
 
-  async function finish(agent: Agent, stint: Stint) {
+  async function finish(agent: Agent, stint: Stint, rewind: Going) {
     const provider = providerOf(agent.record);
-    const { at, message } = stint.rewind!;
+    const { at, message } = rewind;
     await stint.keyboard.take(async (io) => {
       // Anything else that stands there by now is the person's own.
       if (provider.screen.holdsText?.(io.screen(), message.text)) await returnPrompt(stint, io, provider);
     });
-    stint.rewind = undefined;
+    if (stint.rewind === rewind) stint.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));
     const forked = provider.transcript.forkedSession(agent.record, onTheClock(at) - 1_000, taken);
     if (forked) turns.noteSession(agent, forked);
@@ -80,7 +83,8 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
       io.write(keys.cancel);
       throw new Refusal(NOT_FOUND);
     });
-    stint.rewind = { message, at: steadyNow(), giveBack };
-    awaitEnd(agent, stint);
+    const rewind = { message, at: steadyNow(), giveBack };
+    stint.rewind = rewind;
+    awaitEnd(agent, stint, rewind);
   };
 }

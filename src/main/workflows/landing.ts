@@ -146,13 +146,13 @@ export function createLanding(
     return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
   }
 
-  /** The branch takes the work of earlier tasks along that still wait to go the same way. */
+  /** The branch takes along what other tasks left there; a merge leaves nothing to do for those that were at theirs. */
   function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
-    const runs = mine(agent);
-    for (const run of runs.slice(runs.findIndex((each) => each.id === id) + 1)) {
-      const goes = run.status === "done" && commitsOf(run).length > 0 && (by === "merge" || endsBy(run) === by);
+    for (const run of mine(agent)) {
+      const goes = run.id !== id && run.status === "done" && (by === "merge" || endsBy(run) === by);
       const landing = goes && states(run).find(({ kind }) => isLanding(kind));
       if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
+      if (commitsOf(run).length === 0 && (by === "pr" || landing.state !== "waiting")) continue;
       record(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
     }
   }

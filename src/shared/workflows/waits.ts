@@ -92,9 +92,9 @@ function askedOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 
 /** What waits in one task. A push that may go out waits for the agent, not for the person. */
 export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
-  const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting } }): TaskWaitKind[] => {
+  const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting, toRun } }): TaskWaitKind[] => {
     if (state !== "waiting" || awaiting) return [];
-    return kind === "audit" ? ["audit"] : kind === "merge" ? ["land"] : [];
+    return kind === "audit" ? ["audit"] : kind === "merge" && !toRun ? ["land"] : [];
   });
   return [
     ...pendingPlans([run]).map(() => "plan" as const),

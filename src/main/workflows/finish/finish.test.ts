@@ -99,6 +99,18 @@ test("a task that waits for its push is over once the person merged the branch",
   expect(engine.byId(next)).toMatchObject({ status: "done", landed: { head } });
 });
 
+test("an agent that merges its branch by itself gets no push out by that", async () => {
+  const { engine, type, head, project, noticePushes } = await setUp(PUSH);
+  const run = engine.begin("fox", "Door");
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  engine.commit("fox", head(), "door");
+  engine.stepDone("fox", "build");
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  await noticePushes();
+  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
+});
+
 test("what is built after a merge waits for another one, also for one from the person's terminal", async () => {
   const { engine, land, agent, project, work, noticePushes } = await setUp(
     flow([build, { id: "merge", kind: "merge" }]),

@@ -29,7 +29,8 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
     const run = workflows.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    if (run && isMerged && workflows.atLanding(id, head) && latestRound(run).commits.some(({ sha }) => sha === head)) {
+    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.atLanding(id, head);
+    if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
     if (!byPush) return;

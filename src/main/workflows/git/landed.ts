@@ -21,6 +21,8 @@ export type Landed = ReturnType<typeof createLanded>;
 export function createLanded({ workflows, held, attachCommits, finishLinked, push }: LandedDeps) {
   /** The head of each agent's branch that its last push was let through with. */
   const letThrough = new Map<string, string>();
+  /** The head that each agent took to its base by itself, though its push still waits for the person. */
+  const unasked = new Map<string, string>();
 
   /** Nothing holds it any more; what went out by a push may still wait to be merged. */
   function settled(agentId: string, by: LandingKind = "merge"): void {
@@ -30,6 +32,9 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
   }
   return {
     settled,
+    mergedUnasked: (agentId: string, head: string) => void unasked.set(agentId, head),
+    /** That it is in the base says nothing of what the person wants. */
+    isUnasked: (agentId: string, head: string): boolean => unasked.get(agentId) === head,
     /** That head may be pushed, and nobody was passed over. */
     mayPush(agentId: string, head: string): void {
       letThrough.set(agentId, head);

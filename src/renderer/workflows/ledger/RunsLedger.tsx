@@ -48,7 +48,7 @@ function summed(
     usd: shown.reduce((sum, { id }) => sum + (spend[id]?.usd ?? 0), 0),
     groups: groupRuns(shown, ctxFor, waiting, tilesOf),
     inv: invocations(shown),
-    outcomes: dayOutcomes(shown, days, now, ctxFor, linesOf),
+    outcomes: dayOutcomes(shown, days, now, ctxFor, waiting, linesOf),
   };
 }
 

@@ -234,7 +234,10 @@ test("steps are counted where they came to an end, and the worst stand first", (
     runOf(undefined, [finish], { run: "f", auto: true }),
   ].map((run, at) => ({ ...run, startedAt: at }));
   expect(stepCounts(runs, ctxFor).find(({ name }) => name === "Review")).toMatchObject({ met: 1, skipped: 3 });
-  expect(stepSummary(stepLines(runs[3]!, ctx))).toEqual({ text: "3 of 4 met · Pull request failed", tone: "bad" });
+  expect(stepSummary(stepLines(runs[3]!, ctx))).toEqual({
+    text: "3 of 4 met · Pull request failed",
+    tone: "bad",
+  });
   const [only] = troubleByWorkflow(runs, ctxFor);
   expect(only).toMatchObject({ name: "Standard", runs: 5, met: 9, of: 13, clean: ["Plan", "Build"] });
   expect(only!.cards).toMatchObject([
@@ -244,7 +247,7 @@ test("steps are counted where they came to an end, and the worst stand first", (
   // Out of sight of the ticks, a card still leads somewhere.
   expect(troubleByWorkflow(runs, ctxFor, 2)[0]!.cards[1]).toMatchObject({ reason: "", runId: "a" });
   expect(invocations(runs)).toEqual({ byWorkflow: [{ name: "Standard", runs: 5 }], total: 5, fromCommit: 1 });
-  expect(dayOutcomes(runs, 2, 40 * DAY, ctxFor)).toEqual([
+  expect(dayOutcomes(runs, 2, 40 * DAY, ctxFor, waitingOf(runs))).toEqual([
     { ok: 0, needs: 4, failed: 1, skipped: 0 },
     { ok: 0, needs: 0, failed: 0, skipped: 0 },
   ]);

@@ -1,7 +1,7 @@
 // How the steps of many tasks went, by step, by workflow and by day.
 import { latestRound, type Run } from "../run";
 import { type StepCtx, type StepState, stepStates } from "../steps";
-import type { CtxFor, StatesOf } from "./tiles";
+import type { CtxFor, StatesOf, Waiting } from "./tiles";
 
 export interface StepLine {
   id: string;
@@ -65,7 +65,9 @@ const TICKS = 16;
 
 /** The steps of the run's latest round; none without a workflow. */
 export function stepLines(run: Run, ctx: StepCtx, statesOf: StatesOf = stepStates): StepLine[] {
-  return statesOf(run, ctx).map(({ id, name, state }) => {
+  return statesOf(run, ctx).map(({ id, name, kind, state: stands, awaiting, toRun }) => {
+    // A push that may go out waits for the agent.
+    const state = stands === "waiting" && kind === "pr" && !awaiting && !toRun ? "running" : stands;
     const missed = state === "skipped" || state === "failed";
     const note = missed && latestRound(run).steps.findLast((entry) => entry.step === id && entry.note)?.note;
     return { id, name, state, ...(note && { note }) };
@@ -185,6 +187,7 @@ export function dayOutcomes(
   days: number,
   now: number,
   ctxFor: CtxFor,
+  waiting: Waiting,
   linesOf: LinesOf = stepLines,
 ): DayOutcome[] {
   const outcomes = Array.from({ length: days }, (): DayOutcome => ({ ok: 0, needs: 0, failed: 0, skipped: 0 }));
@@ -197,7 +200,7 @@ export function dayOutcomes(
     const states = new Set(linesOf(run, ctxFor(run)).map(({ state }) => state));
     const is = states.has("failed")
       ? "failed"
-      : states.has("waiting")
+      : waiting.has(run.id)
         ? "needs"
         : states.has("skipped")
           ? "skipped"
