@@ -90,7 +90,7 @@ test("a plan is sent back, answered after a restart and approved; a push is refu
 
   ann = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
   await open();
-  await app.page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
+  await app.page.getByRole("navigation", { name: "Agents" }).locator(".roster-row", { hasText: "ann" }).click(LONG);
 
   // By keyboard alone.
   const questions = "- Before or after tax?\n  - Before tax\n  - After tax";

@@ -42,6 +42,9 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       ? []
       : states(run).filter(({ kind, state }) => state === "running" && (isLanding(kind) || kind === "audit"));
 
+  /** Where each agent's branch stood when it was last looked at, which is done before each word of the person's. */
+  const heads = new Map<string, string>();
+
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 
   return {
@@ -123,6 +126,14 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       for (const run of mine(agentId).filter(({ id }) => hasHeard(id))) {
         for (const { id } of sentBack(run)) logStep(run, id, "rerun");
       }
+    },
+
+    branchAt(agentId, head, isNew) {
+      const before = heads.get(agentId) ?? head;
+      heads.set(agentId, head);
+      const run = isNew && before !== head ? core.taskOf(agentId, "pr", head) : undefined;
+      const letOut = run && states(run).find(({ approved }) => approved);
+      if (letOut) logStep(run, letOut.id, "rerun");
     },
 
     skipRefused(runId, id) {
