@@ -36,7 +36,7 @@ export default defineConfig({
           expect,
           testTimeout: 120_000,
           hookTimeout: 60_000,
-          maxWorkers: 8,
+          maxWorkers: "100%",
         },
       },
       {
@@ -48,7 +48,7 @@ export default defineConfig({
           expect,
           testTimeout: 240_000,
           hookTimeout: 300_000,
-          maxWorkers: 4,
+          maxWorkers: "50%",
         },
       },
     ],

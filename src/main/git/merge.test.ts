@@ -209,6 +209,21 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
+  it("with a hook that refuses, where a sparse checkout leaves merged files out", async () => {
+    branch("qm/rex", () => repo.commit("both", { "in/one": "1\n", "out/one": "1\n" }));
+    await mergeInto(repo.dir, "qm/rex", "main");
+    branch("qm/ada", () => repo.commit("again", { "in/one": "2\n", "out/one": "2\n", "out/new": "1\n" }));
+    repo.git("sparse-checkout", "set", "in");
+    repo.write(".git/hooks/commit-msg", "#!/bin/sh\necho no way; exit 1\n");
+    chmodSync(join(repo.dir, ".git/hooks/commit-msg"), 0o755);
+    const before = [...state(), repo.git("ls-files", "-t")];
+    for (const squash of [false, true]) {
+      await expect(mergeInto(repo.dir, "qm/ada", "main", { squash })).rejects.toThrow("main is unchanged: no way");
+      expect([...state(), repo.git("ls-files", "-t")]).toEqual(before);
+      expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
+    }
+  });
+
   it("with uncommitted work anywhere in the repository, but not for the plan file", async () => {
     repo.write("sub/.quillmoor/plan.md", "plan");
     repo.write(".quillmoor/plan.md", "plan");

@@ -49,8 +49,11 @@ test("no push of the agent's work goes out before the person lets it, whatever i
 
   engine.stepDone("fox", "build");
   engine.approveStep(run, "pr", "approved");
-  // One more commit isn't what the person approved.
+  // Neither one more commit is what the person approved, nor one that somebody made long ago.
   expect(await type(`${commit("more")} && git push origin HEAD`)).toBe(PUSH_HELD);
+  engine.approveStep(run, "pr", "approved");
+  const old = "GIT_COMMITTER_DATE='@1000000000 +0000' git commit-tree -p HEAD -m theirs HEAD^{tree}";
+  expect(await type(`git merge -q --ff-only $(${old}) && git push origin HEAD`)).toBe(PUSH_HELD);
   engine.allowLanding("fox", head());
   expect(await type("git push -q origin HEAD:feature")).toBe("");
   expect(held.list()).toEqual([]);

@@ -1,5 +1,6 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { attachSelection, onAddSelection } from "../../ui/context";
+import { isKeyboardBeside } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 import { pasteInto } from "../../ui/pasteInto";
 import { mentionText, quotedPaths } from "../../ui/paths";
@@ -110,14 +111,19 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
   }, [ptyId, seen]);
 
   const tickSeen = useRef(0);
+  const before = useRef(focusTick);
   useEffect(() => {
+    // The keyboard came into its tile and so picked it: there it stays.
+    const picked = before.current === undefined;
+    before.current = focusTick;
     if (!widget || !visible) return;
     let settled: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
       widget.sync();
       // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
       if (focusTick !== undefined) {
-        if (focusTick !== tickSeen.current || !typingIn(document.activeElement)) widget.term.focus();
+        const stays = picked && isKeyboardBeside(host.current!);
+        if (!stays && (focusTick !== tickSeen.current || !typingIn(document.activeElement))) widget.term.focus();
         tickSeen.current = focusTick;
       }
       // What opened the view may still be moving.
