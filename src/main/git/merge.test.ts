@@ -239,28 +239,33 @@ describe("a refused merge leaves the checkout as it was", () => {
     expect(readFileSync(join(repo.dir, ".quillmoor/plan.md"), "utf8")).toBe("plan");
   });
 
-  it("with workflows that were saved to the project, once they are staged or the merge writes them", async () => {
-    const mine = ".quillmoor/workflows/mine.json";
-    const theirs = ".quillmoor/workflows/theirs.json";
-    repo.commit("workflows", { [mine]: "1\n" });
-    repo.git("checkout", "-q", "qm/scout");
-    repo.commit("a workflow of the agent's", { [theirs]: "agent's\n" });
-    repo.git("checkout", "-q", "main");
-    repo.write(mine, "2\n");
-    repo.write(theirs, "mine\n");
-    await refuses("has uncommitted changes");
-    rmSync(join(repo.dir, theirs));
-    repo.git("add", mine);
-    await refuses("has uncommitted changes");
-    expect((await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).baseReady).toBe(false);
-    repo.git("reset", "-q");
-    repo.write(".quillmoor/workflows/new.json", "new\n");
-    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({
-      ...{ baseReady: true, uncommitted: 2 },
-    });
-    await mergeInto(repo.dir, "qm/scout", "main");
-    expect(repo.git("status", "--porcelain")).toBe(` M ${mine}\n?? .quillmoor/workflows/new.json\n`);
-  });
+  it.each([
+    ["workflows", ".quillmoor/workflows/mine.json", ".quillmoor/workflows/theirs.json"],
+    ["MCP servers", ".mcp.json", ".quillmoor/workflows/theirs.json"],
+    ["more MCP servers", ".quillmoor/workflows/mine.json", ".mcp.json"],
+  ])(
+    "with %s that were saved to the project, once they are staged or the merge writes them",
+    async (_, mine, theirs) => {
+      repo.commit("saved", { [mine]: "1\n" });
+      repo.git("checkout", "-q", "qm/scout");
+      repo.commit("the agent saves, too", { [theirs]: "agent's\n" });
+      repo.git("checkout", "-q", "main");
+      repo.write(mine, "2\n");
+      repo.write(theirs, "mine\n");
+      await refuses("has uncommitted changes");
+      rmSync(join(repo.dir, theirs));
+      repo.git("add", mine);
+      await refuses("has uncommitted changes");
+      expect((await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).baseReady).toBe(false);
+      repo.git("reset", "-q");
+      repo.write(".quillmoor/workflows/new.json", "new\n");
+      expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({
+        ...{ baseReady: true, uncommitted: 2 },
+      });
+      await mergeInto(repo.dir, "qm/scout", "main");
+      expect(repo.git("status", "--porcelain")).toBe(` M ${mine}\n?? .quillmoor/workflows/new.json\n`);
+    },
+  );
 
   it("when it would write over what the person's git ignores", async () => {
     repo.git("checkout", "-q", "qm/scout");
