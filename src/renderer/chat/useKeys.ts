@@ -37,7 +37,7 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc }:
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
       // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
       if ((inside || (isPicked && isIdle(event.target))) && writes(event) && !covered(chat.current)) {
-        chat.current?.querySelector<HTMLElement>(".composer .cm-content")?.focus();
+        chat.current?.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
       }
       if (inside || !isPicked || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
       event.preventDefault();

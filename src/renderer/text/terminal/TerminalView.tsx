@@ -1,10 +1,11 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { attachSelection, onAddSelection } from "../../ui/context";
+import { mentionInTerminal } from "../../ui/handOver";
 import { OutlineIcon } from "../../ui/Icons";
-import { pasteInto } from "../../ui/pasteInto";
-import { mentionText, quotedPaths } from "../../ui/paths";
+import { quotedPaths } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 import { keysOf, typingIn } from "../../ui/shortcuts";
+import { holdKeys, holdsKeysFor, takeKeys } from "../../ui/typeAhead";
 import { FindBox } from "./FindBox";
 import { isShell } from "./names";
 import { fontReady } from "./theme";
@@ -111,15 +112,20 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
 
   const tickSeen = useRef(0);
   useEffect(() => {
-    if (!widget || !visible) return;
+    if (!visible) return;
+    // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
+    const called = focusTick !== undefined && (focusTick !== tickSeen.current || !typingIn(document.activeElement));
+    if (!widget) {
+      if (called && !holdsKeysFor(ptyId)) holdKeys(ptyId);
+      return;
+    }
+    const typed = takeKeys(ptyId);
+    tickSeen.current = focusTick ?? 0;
+    if (typed ? typed.here : called) widget.term.focus();
+    if (typed?.text) widget.term.input(typed.text.replaceAll("\n", "\r"));
     let settled: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
       widget.sync();
-      // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
-      if (focusTick !== undefined) {
-        if (focusTick !== tickSeen.current || !typingIn(document.activeElement)) widget.term.focus();
-        tickSeen.current = focusTick;
-      }
       // What opened the view may still be moving.
       settled = setTimeout(() => widget.sync(), SETTLE_MS);
     });
@@ -127,7 +133,9 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
       cancelAnimationFrame(frame);
       clearTimeout(settled);
     };
-  }, [widget, visible, focusTick]);
+  }, [widget, visible, focusTick, ptyId]);
+  // Who leaves before it was there no longer means it.
+  useEffect(() => (visible ? () => void takeKeys(ptyId) : undefined), [visible, ptyId]);
 
   useEffect(() => {
     if (!widget || !visible) return;
@@ -162,11 +170,12 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
 
   const onDrop = async (event: DragEvent) => {
     event.preventDefault();
-    const paths = await Promise.all([...event.dataTransfer.files].map((file) => qm.pathOf(file)));
-    const shell = isShell(ptyId);
-    const text = shell ? quotedPaths(paths, /win/i.test(navigator.platform)) : mentionText(paths);
-    if (text && shell) qm.ptyWrite(ptyId, text);
-    else if (text) pasteInto(ptyId, text);
+    const files = [...event.dataTransfer.files];
+    if (isShell(ptyId)) {
+      const paths = await Promise.all(files.map((file) => qm.pathOf(file)));
+      const text = quotedPaths(paths, /win/i.test(navigator.platform));
+      if (text) qm.ptyWrite(ptyId, text);
+    } else await mentionInTerminal(ptyId, files);
     widget?.term.focus();
   };
 
