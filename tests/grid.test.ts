@@ -102,24 +102,24 @@ test("an agent in the side panel isn't drawn twice; keys go to the chat that is 
 });
 
 test("the agent that was switched to is written to in its tile, also in its terminal", async () => {
-  page = await stage.open("grid/drop-side");
-  await until(async () => (await shown()).length === 4, 5000, "four tiles");
-  const focused = () => page.evaluate(() => document.activeElement?.closest<HTMLElement>(".pane")?.dataset.tile);
-  await tile("agent-2").getByRole("button", { name: "Show cleo's terminal" }).click();
+  page = await stage.open("grid/long");
+  await until(async () => (await shown()).length === 3, 5000, "three tiles");
+  await tile("agent-2").getByRole("button", { name: "Show bo's terminal" }).click();
+  const text = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
   await tile("agent-0").locator(".cm-content").click();
-  const seen = [];
-  for (let i = 0; i < 4; i++) {
+  for (let i = 0; i < 3; i++) {
     await page.keyboard.press("Control+Tab");
-    await page.keyboard.type("x");
+    await page.keyboard.type("now");
     await page.waitForTimeout(300);
-    seen.push(await focused());
   }
-  expect(seen.sort()).toEqual(["agent-0", "agent-1", "agent-2", "agent-3"]);
-  const texts = ["agent-0", "agent-1", "agent-3"].map((id) =>
-    tile(id).locator(".cm-content").getAttribute("data-text"),
-  );
-  expect(await Promise.all(texts)).toEqual(["x", "x", "x"]);
-  expect((await askedOf(page, "pty-write")).filter(([id]) => id === "agent-2")).toEqual([["agent-2", "x"]]);
+  expect([await text("agent-0"), await text("agent-1")]).toEqual(["now", "now"]);
+  const written = (await askedOf(page, "pty-write")).filter(([id]) => id === "agent-2");
+  expect(
+    written
+      .map(([, keys]) => keys)
+      .join("")
+      .replace(/\x1b\[20[01]~/g, ""),
+  ).toBe("now");
 });
 
 test("a terminal in which a command runs is closed only when the person says so", async () => {

@@ -444,6 +444,29 @@ test("what is typed after a switch belongs to the agent that was switched to, al
   await expect.poll(() => box("bob").isVisible()).toBe(true);
 });
 
+test("a file dropped on an agent in the office stands in its message box", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".stage canvas").waitFor();
+  await page.getByRole("button", { name: "Hide panel" }).click();
+  const dropped = await page.evaluate(async () => {
+    const office = document.querySelector(".stage")!;
+    const { left, top, width, height } = office.getBoundingClientRect();
+    for (let y = top + 20; y < top + height; y += 14)
+      for (let x = left + 20; x < left + width; x += 10) {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File(["1"], "prices.csv"));
+        const at = { clientX: x, clientY: y, dataTransfer, bubbles: true, cancelable: true };
+        office.dispatchEvent(new DragEvent("drop", at));
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        if (document.querySelector(".attached")) return true;
+      }
+    return false;
+  });
+  expect(dropped).toBe(true);
+  await page.getByRole("list", { name: "Attached files" }).getByText("prices.csv").first().waitFor();
+  expect(await asked("pty-write")).toEqual([]);
+});
+
 test("a program's own list is changed only once the person has read how, and a refused restart is told", async () => {
   page = await stage.open("office/strip");
   const strip = page.locator(".office-strip");

@@ -82,12 +82,14 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     pending = null;
     if (flight) become(null);
   };
-  const finish = (at = flight?.at ?? null) => {
+  const finish = (at = flight?.at ?? null, typed?: Hold) => {
     const was = flight;
     cancel();
-    if (!was || at === null || at === was.start) return;
-    if (was.kind === "agents") go.agent(at);
-    else go.space(at);
+    if (!was || at === null || at === was.start) return typed?.end();
+    if (was.kind === "projects") return go.space(at);
+    // From here on the person writes to that agent.
+    (typed ?? holdKeys()).name(at);
+    go.agent(at);
   };
 
   async function begin(kind: Flight["kind"], dir: Dir): Promise<void> {
@@ -104,12 +106,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
         ? agentOrder(agents, new Map(listed.map(({ id, activeAt = 0 }) => [id, activeAt])))
         : spaceOrder(workspaces, activityByProject(listed));
     become({ kind, ids, start, at: stepped(ids, start, mine.dirs), shown: mine.dirs.length > 1 });
-    if (mine.released) {
-      const { at } = flight!;
-      if (at === null || at === start) mine.typed?.end();
-      else mine.typed?.name(at);
-      return finish();
-    }
+    if (mine.released) return finish(undefined, mine.typed);
     timer = setTimeout(() => flight && become({ ...flight, shown: true }), SHOW_MS);
   }
 

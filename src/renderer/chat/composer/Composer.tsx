@@ -90,6 +90,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         {agentName} is asleep.{info.lastLine && ` ${info.lastLine}`}
         {waiting(text.trim() ? 1 : 0, "draft")}
         {waiting(quotes.length, "quote")}
+        {waiting(attachments.length - chips.length, "file")}
         {waiting(chips.length, "picked item")}
         {text.trim() && <q className="cut">{text}</q>}
       </p>

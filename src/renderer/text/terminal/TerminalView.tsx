@@ -122,7 +122,9 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
     const typed = takeKeys(ptyId);
     tickSeen.current = focusTick ?? 0;
     if (typed ? typed.here : called) widget.term.focus();
-    if (typed?.text) widget.term.input(typed.text.replaceAll("\n", "\r"));
+    // In an agent's terminal a key could answer what nobody has read yet.
+    if (typed?.text && isShell(ptyId)) widget.term.input(typed.text.replaceAll("\n", "\r"));
+    else if (typed?.text) widget.paste(typed.text);
     let settled: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
       widget.sync();
