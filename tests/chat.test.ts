@@ -5,6 +5,7 @@ import type { Unsent } from "../src/shared/unsent";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
+import { read } from "./support/window";
 
 type Held = { stage: Stage; live: LiveChat };
 
@@ -322,7 +323,7 @@ test("a message that is begun when a question has just come answers nothing", as
   });
   await page.locator(".questions:focus").waitFor();
   // Long enough to have been read.
-  await page.waitForTimeout(600);
+  await read(page);
   await page.keyboard.type("/fix it 2 ");
   await soon(box).toBe("/fix it 2 ");
   expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
@@ -331,6 +332,67 @@ test("a message that is begun when a question has just come answers nothing", as
   await page.locator(".chat-log").focus();
   await page.keyboard.press("Control+v");
   await soon(box).toBe("/fix it 2 ");
+});
+
+test("what the agent asks is answered by keys alone, and by none that was meant for a message", async () => {
+  const ask = (id: string) =>
+    page.evaluate((id) => {
+      const request = { id, agentId: "agent-0", sessionId: "s", tool: "Bash", detail: "make" };
+      const all = window as unknown as Held & { decided: string[] };
+      all.decided ??= [];
+      const needActions = { decide: (card: string, decision: string) => all.decided.push(`${card} ${decision}`) };
+      all.live.set({ need: { kind: "permission", request }, needActions: needActions as never });
+    }, id);
+  const decided = () => page.evaluate(() => (window as unknown as { decided: string[] }).decided);
+  const { keyboard } = page;
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await keyboard.press(key);
+  };
+  const card = page.locator(".need-panel:focus");
+
+  await ask("a");
+  await card.waitFor();
+  await press("1", "Enter");
+  expect(await decided()).toEqual([]);
+  await page.waitForTimeout(600);
+  // Each of these begins a message, whose Enter sends it.
+  for (const message of ["1. First the tests", "2 files are left", "12 more"]) {
+    await keyboard.type(message);
+    await soon(box).toBe(message);
+    await press("Enter");
+    await press("Control+j");
+    await card.waitFor();
+  }
+  expect((await asked("chat:send")).length).toBe(3);
+  expect(await decided()).toEqual([]);
+  await press("2", "1", "Enter");
+  expect(await decided()).toEqual(["a allow"]);
+
+  // Who is writing goes on, and comes back to it.
+  await press("Control+j");
+  await keyboard.type("Then");
+  await ask("b");
+  await page.locator(".need-panel").waitFor();
+  await page.waitForTimeout(600);
+  await keyboard.type(" 1 thing");
+  await press("Control+j");
+  await card.waitFor();
+  await press("Control+j");
+  await keyboard.type(" more");
+  await soon(box).toBe("Then 1 thing more");
+  await press("Control+j", "2");
+  // What a digit led to is no answer to what came since.
+  await ask("c");
+  await page.waitForTimeout(600);
+  await press("Enter");
+  expect(await decided()).toEqual(["a allow"]);
+  // Closed, the key brings it back.
+  await press("Escape");
+  await page.getByRole("button", { name: "Show" }).waitFor();
+  await press("Control+j");
+  await page.waitForTimeout(600);
+  await press("2", "Enter");
+  expect(await decided()).toEqual(["a allow", "c deny"]);
 });
 
 test("what was refused because of a prompt isn't held against the message once that is answered", async () => {
@@ -351,7 +413,7 @@ test("a message that is begun after an answer, or with nothing in the keyboard's
   const need = { kind: "trust", path: "/home/kim/shop" };
   await live({ activity: "waiting", need });
   await page.locator(".need-panel").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
   await page
     .getByRole("button", { name: /^Trust|^Yes/ })
     .first()

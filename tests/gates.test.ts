@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import type { LiveGates } from "./stage/views/gates";
+import { read } from "./support/window";
 
 let stage: OpenStage;
 let page: Page;
@@ -21,12 +22,11 @@ const refuse = (sentence: string) =>
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const asked = (channel: string) => askedOf(page, channel);
 /** Longer than a card needs to be read. */
-const read = () => page.waitForTimeout(700);
 
 test("a plan is approved once every question has its answer, and a refusal loses none of them", async () => {
   page = await stage.open("gates/live");
   await button("Approve plan").waitFor();
-  await read();
+  await read(page);
   await page.getByRole("radio", { name: "After tax" }).click();
   await page.getByRole("radio", { name: "Only one" }).click();
   await page.getByRole("textbox", { name: "How long is the rest kept?" }).fill("  ");
@@ -41,16 +41,16 @@ test("a plan is approved once every question has its answer, and a refusal loses
   await button("Approve plan").click();
   expect(await asked("workflows:decide")).toEqual([]);
 
-  await read();
+  await read(page);
   await refuse("No plan is waiting.");
   await button("Approve plan").click();
   await page.getByRole("alert").getByText("No plan is waiting.").waitFor();
-  await read();
+  await read(page);
   await refuse("");
   await button("Request changes").click();
   await page.keyboard.type("Mind the rest.");
   await button("Cancel").click();
-  await read();
+  await read(page);
   await button("Approve plan").click();
   const answers = ["After tax", "Only one", "Three years", "With an account"];
   const [, [run, state, said]] = (await asked("workflows:decide")) as [unknown, [string, string, object]];
@@ -66,7 +66,7 @@ test("what was written on a card outlasts another that pushes itself in front", 
   page = await stage.open("gates/live");
   await tell("verdict");
   await button("Something is off").waitFor();
-  await read();
+  await read(page);
   await button("Add a comment").click();
   await page.keyboard.type("The second card");
   // What they wrote already is why: they go on there.
@@ -79,7 +79,7 @@ test("what was written on a card outlasts another that pushes itself in front", 
   expect((await button("It works").count()) + (await button("Something is off").count())).toBe(0);
   await tell("kept");
   await button("Something is off").waitFor();
-  await read();
+  await read(page);
   await button("Something is off").click();
   expect(await asked("workflows:approve-step")).toEqual([["r", "try", "changes", "The second card is charged twice."]]);
 });

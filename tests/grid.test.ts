@@ -122,6 +122,25 @@ test("the agent that was switched to is written to in its tile, also in its term
   ).toBe("now");
 });
 
+test("by keyboard one comes to what an agent asks in its tile, and what is typed there is a message", async () => {
+  page = await stage.open("grid/asks", "narrow");
+  await until(async () => (await shown()).length === 4, 5000, "four tiles");
+  const { keyboard } = page;
+  for (const id of ["agent-0", "agent-2"]) {
+    const name = tile(id).locator(".tile-head .name");
+    await name.focus();
+    // Where the keyboard came by itself it stays.
+    await page.waitForTimeout(300);
+    await keyboard.press("Tab");
+    await page.waitForTimeout(300);
+    expect(await tile(id).locator(".tile-head :focus").count()).toBe(1);
+    await keyboard.press("Control+j");
+    await tile(id).locator(".need-panel:focus, .questions:focus").waitFor();
+    await keyboard.type(`to ${id}`);
+    expect(await tile(id).locator(".cm-content").getAttribute("data-text")).toBe(`to ${id}`);
+  }
+});
+
 test("a terminal in which a command runs is closed only when the person says so", async () => {
   page = await stage.open("grid/tiles");
   const closed = () => askedOf(page, "shell:close");

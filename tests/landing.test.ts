@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { read } from "./support/window";
 
 let stage: OpenStage;
 let page: Page;
@@ -20,14 +21,14 @@ const moves = () =>
   );
 /** Its answers wait until they are read. */
 const press = async (name: string) => {
-  await page.waitForTimeout(600);
+  await read(page);
   await page.getByRole("button", { name }).click();
 };
 
 test("what is unticked stays behind, and what the list doesn't show comes along", async () => {
   page = await stage.open("landing/long");
   await page.getByText("and 5 more (all are moved when ticked)").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
   for (const name of [/^a1c/, /^a2c/]) await page.getByRole("checkbox", { name }).uncheck();
   await press("Move 43 commits onto main");
   const [pick] = await moves();
@@ -47,7 +48,7 @@ test("a commit that doesn't apply is left out, or left to the agent", async () =
 
 test("a double click looks at the branch and moves nothing", async () => {
   page = await stage.open("landing/unrelated");
-  await page.waitForTimeout(600);
+  await read(page);
   await page.getByRole("button", { name: "Move onto main…" }).dblclick();
   await page.getByRole("button", { name: "Move 3 commits onto main" }).waitFor();
   expect(await moves()).toEqual([]);

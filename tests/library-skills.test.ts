@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { read } from "./support/window";
 
 let stage: OpenStage;
 beforeAll(async () => {
@@ -45,7 +46,7 @@ test("deleting what git tracks takes two answers, and a double click is one", as
   const page = await stage.open("library-skills/delete");
   await button(page, "Delete anyway…").dblclick();
   expect(await askedOf(page, "library:delete")).toEqual([]);
-  await page.waitForTimeout(600);
+  await read(page);
   await button(page, "Delete 47 KB").click();
   expect(await askedOf(page, "library:delete")).toEqual([["money", true]]);
   await page.close();
@@ -58,7 +59,7 @@ test("many skills at once: what a search hides stays, and another tick asks agai
   await page.getByLabel("Find").fill("money");
   await button(page, "Remove 1").click();
   await page.getByText("1 link is unlinked, its folder stays.").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
   await button(page, "Yes, remove 1").click();
   await page.getByText("Removed money.").waitFor();
   await page.close();

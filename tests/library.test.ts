@@ -50,13 +50,14 @@ test("a sentence that is typed keeps its caret and its last letter, whatever oth
   for (const [at, letter] of [..."before a release "].entries()) {
     await page.keyboard.type(letter);
     if (at !== 5) continue;
-    await page.evaluate((rule) => {
-      const { asked, push } = (window as unknown as { stage: Stage }).stage;
+    await page.evaluate(async (rule) => {
+      const { asked, push, line } = (window as unknown as { stage: Stage }).stage;
       const [folder, rules] = asked.findLast(({ channel }) => channel === "playbook:set")!.args as [
         string,
         PlaybookRule[],
       ];
-      push("playbook", folder, [...rules, rule]);
+      const now = await line.ask("playbook:set", [folder, [...rules, rule], rules]);
+      push("playbook", folder, now as PlaybookRule[]);
     }, theirs);
   }
   await page.keyboard.press("Enter");

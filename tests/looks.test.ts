@@ -6,6 +6,7 @@ import { EMPTY_MOD } from "../src/shared/looks/look";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import { looksState, VERSIONS } from "./stage/looks";
 import type { Stage } from "./stage/stage";
+import { read } from "./support/window";
 
 let stage: OpenStage;
 beforeAll(async () => {
@@ -156,7 +157,7 @@ test("under a look a prompt is answered as without one", async () => {
   const page = await stage.open("looks/request");
   await show(page, ".msg { color: inherit; }");
   await page.locator(".wall-host .inline-need").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
 
   // Whoever begins to write means the message, and Esc closes the prompt once.
   await page.locator("pre.detail").click();
@@ -183,7 +184,7 @@ test("under a look a prompt is answered as without one", async () => {
   await page.keyboard.press("Escape");
   await page.locator(".chat-banner").waitFor();
   await page.getByRole("button", { name: "Show", exact: true }).click();
-  await page.waitForTimeout(600);
+  await read(page);
   await page.getByRole("button", { name: "Allow", exact: true }).click();
   expect(await askedOf(page, "decide")).toEqual([["card-0", "allow"]]);
   await push(page, "permission-settled", "card-0");
@@ -201,7 +202,7 @@ test("under a look a prompt is answered as without one", async () => {
   await push(page, "agent-event", { type: "question", ...names, questions });
   await push(page, "question-menu", "agent-0", true);
   await page.locator(".questions:focus").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
   await page.keyboard.press("3");
   await page.keyboard.type("over there 2");
   expect(await own(page).inputValue()).toBe("over there 2");
@@ -254,12 +255,12 @@ test("the bar names the draft that was read, compares while held, and stays wher
   const page = await stage.open("looks/draft");
   const bar = page.locator(".mod-bar");
   const keep = bar.getByRole("button", { name: "Keep as v5" });
-  await page.waitForTimeout(600);
+  await read(page);
   await bar.getByRole("button", { name: "Load data" }).click();
   // It says something else now, and nobody has read that.
   await clickUnread(bar.getByRole("button", { name: "Keep" }), "chatmod-state", drafted(".msg { color: red; }"));
   expect([await askedOf(page, "chatmod:loadData"), await askedOf(page, "chatmod:keep")]).toEqual([[["1"]], []]);
-  await page.waitForTimeout(600);
+  await read(page);
   await bar.getByRole("button", { name: "Keep" }).click();
   expect(await askedOf(page, "chatmod:keep")).toEqual([[".msg { color: red; }"]]);
   expect(await keep.count()).toBe(0);
@@ -292,7 +293,7 @@ test("the bar names the draft that was read, compares while held, and stays wher
 test("a question for a picture has to be read, and goes once it is answered anywhere", async () => {
   const page = await stage.open("looks/shot-ask");
   const allow = page.getByRole("button", { name: "Allow once" });
-  await page.waitForTimeout(600);
+  await read(page);
   await clickUnread(allow, "shot-ask", { id: "2", agent: "bob" });
   expect(await askedOf(page, "shot:answer")).toEqual([]);
   await push(page, "shot-over", "1");

@@ -52,7 +52,8 @@ const byKeyboard = (page: Page): Use =>
         if (active === element) return "Space";
         const group = active.closest('.list, [role="tablist"]');
         const isPick = element.matches(".pick-box") && active.parentElement === element.parentElement;
-        return group?.contains(element) && !isPick ? "ArrowDown" : "Tab";
+        if (group?.contains(element) && !isPick) return "ArrowDown";
+        return active.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING ? "Shift+Tab" : "Tab";
       });
       await page.keyboard.press(key);
       if (key === "Space") return;

@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
-import { until } from "./support/window";
+import { read, until } from "./support/window";
 
 let stage: OpenStage;
 let page: Page;
@@ -217,14 +217,14 @@ test("an Enter on its way to the message box answers no prompt that just came", 
   const allow = page.getByRole("button", { name: "Allow" });
   await allow.click();
   expect(await answered()).toEqual([]);
-  await page.waitForTimeout(600);
+  await read(page);
   await allow.click();
   expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
 });
 
 test("questions are answered by keys alone, and sent again they keep what was picked", async () => {
   page = await stage.open("needs/question");
-  await page.waitForTimeout(600);
+  await read(page);
   await page.keyboard.press("2");
   await page.keyboard.press("3");
   await page.keyboard.press("1");
@@ -248,7 +248,7 @@ test("questions are answered by keys alone, and sent again they keep what was pi
 
 test("a held key and a double click answer one question, not those nobody has read", async () => {
   page = await stage.open("needs/question");
-  await page.waitForTimeout(600);
+  await read(page);
   const keys = page.keyboard;
   // Playwright repeats a key that is already down.
   for (let i = 0; i < 4; i++) await keys.down("1");
@@ -274,7 +274,7 @@ test("half-made answers wait while another prompt is answered first", async () =
     page.evaluate((need) => (window as unknown as { setNeed(name: string): void }).setNeed(need), name);
   await page.getByRole("textbox", { name: "Your own answer" }).fill("in cents");
   await show("permission");
-  await page.waitForTimeout(600);
+  await read(page);
   await page.getByRole("button", { name: "Allow" }).click();
   await show("plan");
   // The keyboard stays in the box when what had it goes.

@@ -7,6 +7,7 @@ import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
+import { read } from "./support/window";
 
 /** It tells its server what happens on it. Everything stands at a known place. */
 const PAGE = `<!doctype html><meta charset="utf-8"><title>Shop</title>
@@ -94,8 +95,6 @@ async function at(x: number, y: number): Promise<[number, number]> {
   }
 }
 const click = async (x: number, y: number) => page.mouse.click(...(await at(x, y)));
-/** Answers wait until the question can have been read. */
-const read = () => page.waitForTimeout(600);
 const soon = (what: () => unknown) => expect.poll(what, { timeout: 10_000, interval: 50 });
 
 test("a page is found, filled in, and told of to the agent", async () => {
@@ -138,13 +137,13 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await click(200, 420);
   const says = page.getByRole("form", { name: "The page says" });
   await says.waitFor();
-  await read();
+  await read(page);
   await says.getByRole("button", { name: "OK" }).click();
   await soon(() => told.asked).toBe(true);
   // The button of the page has the keyboard still, and so has its question.
   await page.keyboard.down("Enter");
   await says.waitFor();
-  await read();
+  await read(page);
   // Held, the key that made the page ask doesn't answer.
   await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
@@ -204,7 +203,7 @@ test("an address leads to a file or a site; a question goes when the person goes
   await go("shop.test/cart");
   await page.getByLabel("Address").fill("the next one");
   await question.waitFor();
-  await read();
+  await read(page);
   await question.getByRole("button", { name: "Don't open" }).click();
   await page.getByText("You don't want shop.test to be opened").waitFor();
   expect(await page.getByLabel("Address").inputValue()).toBe("the next one");
@@ -235,7 +234,7 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   const away = own!.goto("http://other.test/").catch((error: Error) => error.message);
   const card = page.getByRole("region", { name: "ann is waiting for you" });
   await card.getByText("Open other.test?").waitFor();
-  await read();
+  await read(page);
   await card.getByRole("button", { name: "Don't open" }).click();
   expect(await away).toMatch("doesn't want other.test");
   await soon(() => app.ask((qm) => qm.waits())).toEqual([]);

@@ -7,6 +7,7 @@ import { type RunWorkflow, STANDARD, toRunWorkflow } from "../src/shared/workflo
 import { flow, step, submitted, type Told } from "../src/shared/workflows/fixture";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
+import { read } from "./support/window";
 
 const standard = toRunWorkflow(STANDARD);
 const approved: Told = { k: "plan", state: "approved" };
@@ -128,12 +129,12 @@ test("they are answered in a row, without looking for the next", async () => {
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
   /** Presses the answer that comes first; a new card takes none at once. */
   const byMouse = async (answer: Locator) => {
-    await answer.page().waitForTimeout(700);
+    await read(answer.page());
     await answer.click();
   };
   const byKeys = async (answer: Locator) => {
     const { keyboard } = answer.page();
-    await answer.page().waitForTimeout(700);
+    await read(answer.page());
     for (let i = 0; i < 5 && !(await answer.evaluate((button) => button === document.activeElement)); i++)
       await keyboard.press("Tab");
     await keyboard.press("Enter");

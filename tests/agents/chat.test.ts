@@ -118,9 +118,12 @@ describe("what the person says", () => {
     await office.ask("menu:answer", id, 1);
     expect(await choice).toBe(1);
 
+    // The menu is there before the Enter behind the paste does anything.
+    program.deaf(1);
     const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
     await program.until((now) => now.typed().includes("hello"));
     const sudden = program.choose(["Allow that?"], ["Yes", "No"]);
+    program.deaf(0);
     expect(await sent).toContain("Claude is showing a menu");
     await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Allow that?");
     await office.ask("menu:cancel", id);

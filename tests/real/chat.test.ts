@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { RunningApp } from "../support/app";
 import type { Model } from "../support/model";
+import { read } from "../support/window";
 import { closeShop, openChat, openShop } from "./shop";
 
 const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
@@ -64,7 +65,7 @@ test("it reads, edits and asks to run a command; the diff stands in the chat", a
   );
   await page().locator(".inline-need").waitFor({ timeout: 25_000 });
   // A card takes no answer before it could be read.
-  await page().waitForTimeout(600);
+  await read(page());
   await shoot("asks");
   await page()
     .locator(".inline-need")

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { gitIn } from "../../src/main/git/fixture";
 import { type RunningApp, startApp } from "../support/app";
 import type { Model } from "../support/model";
+import { read } from "../support/window";
 import { closeShop, openShop } from "./shop";
 
 let app: RunningApp;
@@ -51,7 +52,7 @@ const button = (name: string) => app.page.getByRole("button", { name, exact: tru
 async function card(name: string) {
   const shown = app.page.getByRole("region", { name, exact: true });
   await shown.waitFor(LONG);
-  await app.page.waitForTimeout(800);
+  await read(app.page);
   return shown;
 }
 /** The agent was told so, and is done with it: what is said now isn't added to that. */
@@ -89,7 +90,7 @@ test("a plan is sent back, answered after a restart and approved; a push is refu
 
   ann = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "acceptEdits" }, "ann"), project);
   await open();
-  await app.page.getByRole("navigation", { name: "Agents" }).getByRole("button", { name: /ann/ }).click(LONG);
+  await app.page.getByRole("navigation", { name: "Agents" }).locator(".roster-row", { hasText: "ann" }).click(LONG);
 
   // By keyboard alone.
   const questions = "- Before or after tax?\n  - Before tax\n  - After tax";
@@ -157,9 +158,9 @@ test("a push waits for Run, which the run bar leads to by keyboard, and a follow
   await (await card("Skip steps for ann")).getByRole("button", { name: "Skip it" }).click();
   await receipt("Skipped Pull request");
   await bar.getByRole("button", { name: 'What "Build" needs' }).click();
-  await app.page.waitForTimeout(800);
+  await read(app.page);
   await bar.locator("..").getByRole("button", { name: "End run…" }).click();
-  await app.page.waitForTimeout(800);
+  await read(app.page);
   await app.page.getByRole("alertdialog", { name: "End this run" }).getByRole("button", { name: "End run" }).click();
   await bar.waitFor({ state: "detached", ...LONG });
 }, 240_000);

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { RunningApp } from "../support/app";
 import type { Model } from "../support/model";
+import { read } from "../support/window";
 import { closeShop, openShop } from "./shop";
 
 let home: string;
@@ -117,7 +118,7 @@ test("the person lets an agent see its draft, keeps it, answers a request under 
     const button = page.getByRole("button", { name, exact: true });
     await button.waitFor(SOON);
     // Whatever asks has to be read first.
-    await page.waitForTimeout(700);
+    await read(page);
     await button.click();
   };
   await openChat();

@@ -14,7 +14,9 @@ let project: string;
 let start: () => Promise<RunningApp>;
 
 beforeAll(async () => {
-  const shop = await openShop();
+  // What to say next is a request of its own, which comes when it likes.
+  const env = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", DISABLE_AUTOUPDATER: "1" };
+  const shop = await openShop({ settings: { env, promptSuggestionEnabled: false } });
   ({ home, project, model, app } = shop);
   start = () => startApp(home, shop.env);
 });

@@ -1,6 +1,6 @@
 // A made-up library: what its window is shown with.
 import type { ItemKind, ListedItem, SkillFile, SkillPlace } from "../../src/shared/library/items";
-import { merge, type PlaybookRule } from "../../src/shared/library/playbook";
+import { changeAgain, merge, type PlaybookRule } from "../../src/shared/library/playbook";
 import type { SkillCandidate, SkillPlaces } from "../../src/shared/library/skills";
 import type { Holder, ItemStats, ItemUsage } from "../../src/shared/library/uses";
 import { FOLDER } from "./crew";
@@ -194,9 +194,10 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
     },
     "library:original-diff": () => ["SKILL.md", "README.md", "scripts/collect.sh", "notes.md", "old.md"],
     "playbook:get": () => rules,
-    "playbook:set": (folder, next) => {
-      rules[folder ? "workspace" : "global"] = next;
-      return next;
+    "playbook:set": (folder, next, opened = []) => {
+      const level = folder ? "workspace" : "global";
+      rules[level] = changeAgain(opened, next, rules[level]);
+      return rules[level];
     },
     "library:preview": () => {
       const merged = merge([rules.global, rules.workspace]);

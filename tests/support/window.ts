@@ -39,6 +39,16 @@ export async function driveWindow(home: string, timeoutMs = 30_000): Promise<Dri
 
 const windowNumber = (page: Page) => Number(new URL(page.url()).searchParams.get("window"));
 
+/**
+ * Waits until what has just come into sight can have been read: before that, answers take no press. By the page's own
+ * clock, which is late where its pictures are.
+ */
+export const read = (page: Page): Promise<void> =>
+  page.evaluate(
+    () =>
+      new Promise<void>((done) => requestAnimationFrame(() => requestAnimationFrame(() => void setTimeout(done, 550)))),
+  );
+
 /** Looks again until something holds; fails with what was waited for. */
 export async function until(holds: () => unknown, timeoutMs: number, what: string): Promise<void> {
   const end = Date.now() + timeoutMs;

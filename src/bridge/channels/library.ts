@@ -45,8 +45,12 @@ export const library = {
   "library:silent": ask("library.silent", type<(folder?: string) => { id: string; name: string }[]>),
 
   "playbook:get": ask("library.playbook", type<(folder?: string) => Playbooks>),
-  // The playbook of a project, or the one for all; answers the rules it now has.
-  "playbook:set": ask("library.setPlaybook", type<(folder: string | null, rules: PlaybookRule[]) => PlaybookRule[]>),
+  // The playbook of a project, or the one for all; answers the rules it now has. With the rules that a window changed
+  // (`opened`) only its changes are made, so that those of other windows stay.
+  "playbook:set": ask(
+    "library.setPlaybook",
+    type<(folder: string | null, rules: PlaybookRule[], opened?: PlaybookRule[]) => PlaybookRule[]>,
+  ),
   "library:preview": ask("library.preview", type<(folder: string, provider: string) => OpeningPreview>),
 
   // Skills that other programs keep.

@@ -108,9 +108,12 @@ export async function wouldOverwrite(
  * and then reset the checkout with all the edits that it overlooks.
  */
 async function overlooked(top: string, among: ReadonlySet<string>): Promise<string[]> {
-  const flagged = pieces(await raw(top, "ls-files", "-v", "-z")).filter((entry) => /^[a-zS] /.test(entry));
-  return flagged.map((entry) => entry.slice(2)).filter((path) => among.has(path) && existsSync(join(top, path)));
+  return (await marked(top, /^[a-zS] /)).filter((path) => among.has(path) && existsSync(join(top, path)));
 }
+
+/** The tracked files with such a letter before them: a small one says that git overlooks edits, an S that none is there. */
+export const marked = async (top: string, letters: RegExp): Promise<string[]> =>
+  pieces(await raw(top, "ls-files", "-v", "-z")).flatMap((entry) => (letters.test(entry) ? entry.slice(2) : []));
 
 /**
  * Tries whether git can write such files as the merge replaces, where a filter makes them (git-lfs, say): git deletes

@@ -3,7 +3,7 @@ import type { Stats } from "node:fs";
 import { copyFile, lstat, readFile, readlink, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { git, gitBytes, gitOk, gitRun, pieces, raw } from "./git";
-import type { Incoming, Merged } from "./incoming";
+import { type Incoming, type Merged, marked } from "./incoming";
 import { MAX_FILE } from "./paths";
 
 // Puts a checkout back as it was before a merge that didn't go through.
@@ -65,8 +65,13 @@ export async function besides(top: string, { tree, files }: Merged, changed: str
   return staged === tree && there === tree ? null : { staged, there };
 }
 
+/** The files that a sparse checkout leaves out of the folder. */
+const leftOut = async (top: string): Promise<ReadonlySet<string>> => new Set(await marked(top, /^S /i));
+
 /** The index as a tree, but with these files as they lie in the folder. */
-async function treeOf(top: string, paths: string[]): Promise<string> {
+async function treeOf(top: string, among: string[]): Promise<string> {
+  const absent = await leftOut(top);
+  const paths = among.filter((path) => !absent.has(path));
   const gitDir = await gitDirOf(top);
   const copy = join(gitDir, "quillmoor-index");
   await copyFile(join(gitDir, "index"), copy);
@@ -147,7 +152,8 @@ export async function rewrite(top: string, files: Pick<Incoming, "path" | "chang
   // First, since the disk may be full.
   for (const { path, change } of files) if (change === "A") await removeFile(top, path);
   if (!had.length) return;
-  const input = had.map(({ path }) => `${path}\0`).join("");
+  const absent = await leftOut(top);
+  const input = had.map(({ path }) => (absent.has(path) ? "" : `${path}\0`)).join("");
   await gitRun(top, ["checkout-index", "--force", "-z", "--stdin"], { input });
   await gitOk(top, "update-index", "-q", "--refresh");
 }

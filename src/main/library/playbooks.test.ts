@@ -24,6 +24,16 @@ test("a project's rules take the place of those for all, and follow them", () =>
   expect(playbooks.changedAt("/shop")).toBeGreaterThan(0);
 });
 
+test("a window's changes leave those of others, and save all it has where the file is broken by now", () => {
+  const opened = playbooks.save(undefined, [rule("a", "always"), rule("b", "always")]);
+  playbooks.save(undefined, [...opened, rule("theirs", "step")], opened);
+  const mine = [rule("a", "off"), rule("new", "step")];
+  const all = [rule("a", "off"), rule("theirs", "step"), rule("new", "step")];
+  expect(playbooks.save(undefined, mine, opened)).toEqual(all);
+  writeFileSync(join(root, "playbooks", "global.json"), "{");
+  expect(playbooks.save(undefined, [rule("a", "step"), ...all.slice(1)], all)).toHaveLength(3);
+});
+
 test.each(['{"rules": [', '{"rules": {"a": "always"}}'])(
   "what stood in %s is kept when the next letter is typed",
   (text) => {

@@ -56,9 +56,13 @@ export function libraryRequests({ library, playbooks, log, push, ...app }: Libra
       global: [...playbooks.read()],
       workspace: projectOf(folder) ? [...playbooks.read(projectOf(folder))] : [],
     }),
-    "playbook:set": (_, folder, rules) => {
+    "playbook:set": (_, folder, rules, opened) => {
       const project = projectOf(folder);
-      const kept = playbooks.save(project, Array.isArray(rules) ? rules : []);
+      const kept = playbooks.save(
+        project,
+        Array.isArray(rules) ? rules : [],
+        Array.isArray(opened) ? opened : undefined,
+      );
       push("playbook", project ?? null, kept);
       return kept;
     },

@@ -4,7 +4,7 @@ import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
+import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
 import { runOf, stepOf } from "./core";
 import type { Core, StepDecisions } from "./engine";
 import type { OwnStepReports } from "./reports";
@@ -41,6 +41,9 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     run.status === "stopped"
       ? []
       : states(run).filter(({ kind, state }) => state === "running" && (isLanding(kind) || kind === "audit"));
+
+  /** Where each agent's branch stood when it was last looked at, which is done before each word of the person's. */
+  const heads = new Map<string, string>();
 
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 
@@ -122,6 +125,17 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     turnOver(agentId, hasHeard) {
       for (const run of mine(agentId).filter(({ id }) => hasHeard(id))) {
         for (const { id } of sentBack(run)) logStep(run, id, "rerun");
+      }
+    },
+
+    branchAt(agentId, head, isNew) {
+      const before = heads.get(agentId) ?? head;
+      heads.set(agentId, head);
+      const run = head && isNew && before !== head && core.taskOf(agentId, "pr", head);
+      if (!run) return;
+      // Also one that a new plan keeps back just now.
+      for (const { id, kind, state } of states(run)) {
+        if (isLanding(kind) && state !== "passed" && approvedFor(latestRound(run), id)) logStep(run, id, "rerun");
       }
     },
 

@@ -1,10 +1,16 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
+import { open } from "../state/open";
+import { waitOf } from "../state/waits";
+import { focusedElement } from "../ui/focus";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
+import { keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
@@ -140,7 +146,17 @@ export function ChatView(props: ChatViewProps) {
     return true;
   };
   const isPicked = props.focusTick !== undefined;
-  const onKeyDown = useKeys({ chat, log, visible, isPicked, follow, search, onEsc });
+  /** Whether anything asks. What has no room here opens where it has. */
+  const toAnswer = () => {
+    const from = focusedElement();
+    if (need && needClosed) flushSync(() => closeNeed(false));
+    if (throughCards(chat.current!, from)) return true;
+    if (need) open("answer", { agentId });
+    else if (waitOf(agentId)) turnPanelTo(agentId);
+    else return false;
+    return true;
+  };
+  const onKeyDown = useKeys({ chat, log, visible, isPicked, follow, search, onEsc, toAnswer });
 
   useEffect(
     () =>
@@ -152,6 +168,8 @@ export function ChatView(props: ChatViewProps) {
       }),
     [box],
   );
+
+  useEffect(() => keepBeginnings(chat.current!, box), [box]);
 
   // Subagent cards quote through the view that holds them.
   useEffect(() => {

@@ -1,7 +1,9 @@
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useCallback, useEffect, useRef } from "react";
 import { Guarded } from "../guard/Guarded";
 import { useGuarded } from "../guard/guarded";
+import { MayTakeKeys } from "../prompts/useCardKeys";
 import { open } from "../state/open";
+import { givesWay } from "./askKeys";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -40,34 +42,39 @@ export function Foot(props: FootProps) {
   useEffect(() => {
     if (asked) return () => talk.tell("");
   }, [asked, talk]);
+  const foot = useRef<HTMLDivElement>(null);
+  const isPicked = chat.focusTick !== undefined;
+  const mayTake = useCallback(() => givesWay(foot.current!.closest(".chat")!, box, isPicked), [box, isPicked]);
   return (
-    <div className="chat-foot">
-      <Guarded>
-        {need && (
-          <NeedBox
-            agentName={agentName}
-            need={need}
-            more={chat.moreNeeds}
-            actions={chat.needActions}
-            closed={needClosed || brief === true}
-            onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
-            onTerminal={onTerminal}
-          />
-        )}
-        <div className="chat-asks">
-          <Place of="Asks" {...here} />
-        </div>
-        {error && (
-          <div className="chat-banner bad" role="alert">
-            <span className="grow">{error}</span>
-            {onTerminal && (
-              <button type="button" className="btn small" onClick={onTerminal}>
-                Open terminal
-              </button>
-            )}
+    <div ref={foot} className="chat-foot">
+      <MayTakeKeys value={mayTake}>
+        <Guarded>
+          {need && (
+            <NeedBox
+              agentName={agentName}
+              need={need}
+              more={chat.moreNeeds}
+              actions={chat.needActions}
+              closed={needClosed || brief === true}
+              onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
+              onTerminal={onTerminal}
+            />
+          )}
+          <div className="chat-asks">
+            <Place of="Asks" {...here} />
           </div>
-        )}
-      </Guarded>
+          {error && (
+            <div className="chat-banner bad" role="alert">
+              <span className="grow">{error}</span>
+              {onTerminal && (
+                <button type="button" className="btn small" onClick={onTerminal}>
+                  Open terminal
+                </button>
+              )}
+            </div>
+          )}
+        </Guarded>
+      </MayTakeKeys>
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
       {!asleep && (
         <div className="statusrow">

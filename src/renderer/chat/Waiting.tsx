@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { BtwOverlay } from "../../shared/events";
+import { CardKey } from "../prompts/CardKey";
 import { NeedPanel } from "../prompts/NeedPanel";
 import { type Need, type NeedActions, needKey, needTitle, needWord } from "../state/needs";
 import { IconButton } from "../ui/Icons";
@@ -49,6 +50,7 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
         <span className="kind">{needTitle(need)}</span>
         {need.kind === "question" && progress && <span className="note">{progress}</span>}
         <span className="grow" />
+        <CardKey />
         {more > 0 && <span className="pill ask">+{more} waiting</span>}
         <IconButton
           icon="cross"

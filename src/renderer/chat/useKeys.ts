@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
 import { jumpsToLatest, matches, typingIn, WRITES } from "../ui/shortcuts";
+import { toMessage } from "./askKeys";
 import { covered } from "./keepKeyboard";
 import type { Follow } from "./log/useFollow";
 import { fromView, lastJump, neighbour, show } from "./log/userJump";
@@ -25,23 +26,26 @@ interface Keys {
   search: Search;
   /** Closes the innermost thing; whether there was one. */
   onEsc(): boolean;
+  /** Leads to what the agent asks, and back; whether it asks anything. */
+  toAnswer(): boolean;
 }
 
 /** The keys of a chat: what it returns hears those pressed inside it. */
-export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc }: Keys) {
-  const toLatest = useRef(follow.toLatest);
-  toLatest.current = follow.toLatest;
+export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, toAnswer }: Keys) {
+  const latest = useRef({ toLatest: follow.toLatest, toAnswer });
+  latest.current = { toLatest: follow.toLatest, toAnswer };
   useEffect(() => {
     if (!visible) return;
     const onKey = (event: globalThis.KeyboardEvent) => {
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
       // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
       if ((inside || (isPicked && isIdle(event.target))) && writes(event) && !covered(chat.current)) {
-        chat.current?.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
+        toMessage(chat.current!);
       }
-      if (inside || !isPicked || event.defaultPrevented || !jumpsToLatest(event, event.target) || covered()) return;
+      if (inside || !isPicked || event.defaultPrevented || covered()) return;
+      if (jumpsToLatest(event, event.target)) latest.current.toLatest();
+      else if (!matches(event, "answer") || !latest.current.toAnswer()) return;
       event.preventDefault();
-      toLatest.current();
     };
     window.addEventListener("keydown", onKey);
     return () => window.removeEventListener("keydown", onKey);
@@ -59,7 +63,9 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc }:
     if (event.defaultPrevented) return;
     if (matches(press, "chat-find")) search.open(search.query ?? "");
     else if (jumpsToLatest(press, event.target)) follow.toLatest();
-    else if (matches(press, "jump-messages")) jumpMessages(event.key === "ArrowUp" ? -1 : 1);
+    else if (matches(press, "answer")) {
+      if (!toAnswer()) return;
+    } else if (matches(press, "jump-messages")) jumpMessages(event.key === "ArrowUp" ? -1 : 1);
     else if (event.key !== "Escape" || press.isComposing || covered() || !onEsc()) return;
     event.preventDefault();
   };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { PlaybookRule } from "../../shared/library/playbook";
+import { changeAgain, type PlaybookRule } from "../../shared/library/playbook";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
 import { addRule, changeRule, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
@@ -53,15 +53,67 @@ test("while a letter is saved the next ones wait, and the last is saved last", a
   expect([saves.length, file[0]!.when]).toEqual([2, "when"]);
 });
 
-test("what another window adds while one types here stays, here and in what is saved", async () => {
-  changeRule(null, "a", { when: "x" });
-  await saves[0]!.finish();
-  push(null, [...file, rule("theirs")]);
-  changeRule(null, "b", { when: "y" });
-  expect(saves[1]!.rules.map(({ id, when }) => id + when)).toEqual(["ax", "by", "theirs"]);
-  push(null, [rule("b"), rule("theirs"), rule("more")]);
-  expect(rulesNow(null).map(({ id, when }) => id + when)).toEqual(["by", "theirs", "more"]);
-  await saves[1]!.finish();
+test("two windows that write at once, also in one sentence, lose neither's letters nor rules", async () => {
+  let seed = 7;
+  const random = (below: number) => {
+    seed = (seed * 16807) % 2147483647;
+    return seed % below;
+  };
+  const pause = () => new Promise((resolve) => setTimeout(resolve, random(3)));
+  const hearers: (typeof push)[] = [];
+  const openWindow = async () => {
+    vi.resetModules();
+    const { connect } = await import("../ui/qm");
+    const window = await import("./playbooks");
+    // What goes to a window arrives in its order, as on the app's own line.
+    let line: Promise<unknown> = Promise.resolve();
+    const later = <T>(run: () => T) => {
+      const arrived = line.then(pause).then(run);
+      line = arrived;
+      return arrived;
+    };
+    connect({
+      async ask(channel, args) {
+        await pause();
+        const [, rules, opened] = args as [null, PlaybookRule[], PlaybookRule[]];
+        if (channel === "playbook:set") {
+          file = changeAgain(opened, rules, file);
+          for (const hearer of hearers) hearer(null, file);
+        }
+        const answer = file;
+        return later(() => (channel === "playbook:set" ? answer : { global: answer, workspace: [] }));
+      },
+      tell: () => {},
+      hear(channel, listener) {
+        if (channel === "playbook")
+          hearers.push((scope, rules) => void later(() => (listener as typeof push)(scope, rules)));
+        return () => {};
+      },
+      pathOf: async () => "",
+    });
+    window.followPlaybooks(undefined);
+    return { window, settled: () => later(() => {}) };
+  };
+  const [first, second] = [await openWindow(), await openWindow()];
+  await vi.waitFor(() => expect(second.window.rulesNow(null)).toHaveLength(2));
+  const whenOf = (id: string, rules: readonly PlaybookRule[]) => rules.find((one) => one.id === id)!.when;
+  const typeIn = async ({ window }: typeof first, letters: string) => {
+    for (const letter of letters) {
+      const id = ["a", "b"][random(2)]!;
+      const when = whenOf(id, window.rulesNow(null));
+      const at = random(when.length + 1);
+      window.changeRule(null, id, { when: when.slice(0, at) + letter + when.slice(at) });
+      if (random(3)) await pause();
+    }
+    window.addRule(null, letters);
+  };
+  const [lower, upper] = ["abcdefghijklmnopqrstuvwxyz", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
+  await Promise.all([typeIn(first, lower), typeIn(second, upper)]);
+  await vi.waitFor(() => {
+    expect([...(whenOf("a", file) + whenOf("b", file))].sort().join("")).toBe(upper + lower);
+    expect(file.map(({ id }) => id).sort()).toEqual([upper, "a", lower, "b"]);
+    for (const { window } of [first, second]) expect(window.rulesNow(null)).toEqual(file);
+  });
 });
 
 test("a change that couldn't be saved stays in sight and goes along with the next", async () => {

@@ -1,6 +1,6 @@
 // The playbooks as the person sees them: as the main process told them last, with the changes that it can't know yet.
 import { create } from "zustand";
-import type { PlaybookRule } from "../../shared/library/playbook";
+import { changeAgain, newRule, type PlaybookRule } from "../../shared/library/playbook";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -10,18 +10,13 @@ import { show } from "./showing";
 export type Scope = string | null;
 type Rules = readonly PlaybookRule[];
 
-/** A change to one rule: it can be made again on rules that another window changed meanwhile. */
-type Edit = (rules: Rules) => Rules;
-
 interface Book {
   told: Rules;
-  /** What isn't saved yet. It outlives the library window: the last letter typed there is saved, too. */
-  edits: readonly Edit[];
-  /** Both together. */
-  rules: Rules;
+  /** With what isn't saved yet. It outlives the library window: the last letter typed there is saved, too. */
+  mine?: Rules;
 }
 
-const EMPTY: Book = { told: [], edits: [], rules: [] };
+const EMPTY: Book = { told: [] };
 
 interface Books {
   books: ReadonlyMap<Scope, Book>;
@@ -32,20 +27,27 @@ interface Books {
 const useBooks = create<Books>(() => ({ books: new Map(), version: 0 }));
 
 const bookOf = (scope: Scope): Book => useBooks.getState().books.get(scope) ?? EMPTY;
+const rulesIn = ({ told, mine }: Book): Rules => mine ?? told;
 
-export const useRules = (scope: Scope): Rules => useBooks(({ books }) => (books.get(scope) ?? EMPTY).rules);
+export const useRules = (scope: Scope): Rules => useBooks(({ books }) => rulesIn(books.get(scope) ?? EMPTY));
 export const usePlaybookVersion = (): number => useBooks(({ version }) => version);
-export const rulesNow = (scope: Scope): Rules => bookOf(scope).rules;
+export const rulesNow = (scope: Scope): Rules => rulesIn(bookOf(scope));
 
-const withBook = (scope: Scope, told: Rules, edits: readonly Edit[]): Books["books"] =>
-  new Map(useBooks.getState().books).set(scope, {
-    told,
-    edits,
-    rules: edits.reduce((rules, edit) => edit(rules), told),
-  });
+const withBook = (scope: Scope, book: Book): Books["books"] => new Map(useBooks.getState().books).set(scope, book);
 
-function hear(scope: Scope, told: Rules, edits = bookOf(scope).edits): void {
-  useBooks.setState(({ version }) => ({ books: withBook(scope, told, edits), version: version + 1 }));
+/** What came while a save is on its way: its answer says all of that, and this window's changes besides. */
+const meanwhile = new Map<Scope, Rules | undefined>();
+
+function hear(scope: Scope, told: Rules): void {
+  if (meanwhile.has(scope)) meanwhile.set(scope, told);
+  else take(scope, bookOf(scope).told, told);
+}
+
+/** `known` are the rules from which `told` came to be: what the person changed since goes on top. */
+function take(scope: Scope, known: Rules, told: Rules): void {
+  const { mine } = bookOf(scope);
+  const book: Book = mine && mine !== known ? { told, mine: changeAgain(known, mine, told) } : { told };
+  useBooks.setState(({ version }) => ({ books: withBook(scope, book), version: version + 1 }));
 }
 
 const savers = new Map<Scope, () => Promise<void>>();
@@ -54,22 +56,30 @@ const savers = new Map<Scope, () => Promise<void>>();
 function save(scope: Scope): void {
   let saver = savers.get(scope);
   if (!saver) {
-    saver = oneAtATime(() =>
-      run(async () => {
-        const { edits, rules } = bookOf(scope);
-        if (edits.length === 0) return;
-        const told = await qm.library.setPlaybook(scope, [...rules]);
-        hear(scope, told, bookOf(scope).edits.slice(edits.length));
-      }),
-    );
+    saver = oneAtATime(() => run(() => send(scope)));
     savers.set(scope, saver);
   }
   void saver();
 }
 
-function edit(scope: Scope, change: Edit): void {
-  const { told, edits } = bookOf(scope);
-  useBooks.setState({ books: withBook(scope, told, [...edits, change]) });
+async function send(scope: Scope): Promise<void> {
+  const { told, mine } = bookOf(scope);
+  if (!mine) return;
+  meanwhile.set(scope, undefined);
+  try {
+    take(scope, mine, await qm.library.setPlaybook(scope, [...mine], [...told]));
+    meanwhile.delete(scope);
+  } catch (error) {
+    const heard = meanwhile.get(scope);
+    meanwhile.delete(scope);
+    if (heard) hear(scope, heard);
+    throw error;
+  }
+}
+
+function edit(scope: Scope, change: (rules: Rules) => Rules): void {
+  const book = bookOf(scope);
+  useBooks.setState({ books: withBook(scope, { ...book, mine: change(rulesIn(book)) }) });
   save(scope);
 }
 
@@ -83,10 +93,8 @@ export function removeRule(scope: Scope, id: string): void {
   edit(scope, (rules) => rules.filter((rule) => rule.id !== id));
 }
 
-/** The agent judges itself when it applies, until the person says more. */
 export function addRule(scope: Scope, id: string): void {
-  const rule: PlaybookRule = { id, mode: "on-demand", when: "", strength: "soft" };
-  edit(scope, (rules) => (rules.some((one) => one.id === id) ? rules : [...rules, rule]));
+  edit(scope, (rules) => (rules.some((one) => one.id === id) ? rules : [...rules, newRule(id)]));
 }
 
 /** A way to mend a rule that doesn't work: by its sentence, by its firmness, or by leaving it to a workflow's step. */

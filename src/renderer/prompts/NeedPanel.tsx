@@ -1,10 +1,11 @@
 import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { PermissionCard } from "../../shared/events";
-import { questionsKey } from "../../shared/prompts";
+import { listKey, questionsKey } from "../../shared/prompts";
 import { type Need, type NeedActions, needTitle } from "../state/needs";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
 import { Questions } from "./Questions";
+import { useCardKeys } from "./useCardKeys";
 import { useReadFirst } from "./useReadFirst";
 import "./prompts.css";
 
@@ -22,7 +23,7 @@ function wordsOfNeed(need: Need): string {
   if (need.kind === "question") return questionsKey(need.questions);
   // A plan may come a moment after its menu.
   if (need.kind === "plan") return (need.options ?? []).join("\n");
-  return JSON.stringify(need);
+  return need.kind === "menu" ? listKey(need) : JSON.stringify(need);
 }
 
 /** The agent's own terminal doesn't show it. */
@@ -35,6 +36,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
   // What went wrong with one prompt says nothing of the next.
   const error = failed?.words === words ? failed.error : undefined;
   const readFirst = useReadFirst(words);
+  const cardKeys = useCardKeys(words);
 
   /** Never fails: a view's busy state always ends. */
   const attempt = async (call: Promise<void>) => {
@@ -59,7 +61,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
     );
 
   return (
-    <section className="need-panel" aria-label={needTitle(need)} tabIndex={-1} {...readFirst}>
+    <section className="need-panel" aria-label={needTitle(need)} {...cardKeys} {...readFirst}>
       {need.kind === "trust" && <Trust path={need.path} onAnswer={actions.trust} />}
       {need.kind === "permission" && <Permission req={need.request} onDecide={actions.decide} />}
       {need.kind === "plan" && (

@@ -1,12 +1,12 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, useContext, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
-import { typingIn } from "../ui/shortcuts";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
 import { NotAnswered } from "./Cards";
+import { MayTakeKeys } from "./useCardKeys";
 import { useHalfMade } from "./useHalfMade";
 import { READ_MS } from "./useReadFirst";
 
@@ -150,6 +150,7 @@ export function Questions(props: QuestionsProps) {
   const [busy, setBusy] = useState(false);
   const box = useRef<HTMLDivElement>(null);
   const turnedAt = useRef(0);
+  const mayTake = useContext(MayTakeKeys);
 
   const question = questions[page];
   const draft = drafts[page];
@@ -161,10 +162,7 @@ export function Questions(props: QuestionsProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew
   useEffect(() => {
-    const focused = focusedElement();
-    // Whoever types elsewhere goes on typing there: the next Enter isn't meant for this. An empty message box gives way.
-    const typing = typingIn(focused) && !focused?.querySelector(".cm-placeholder");
-    if (!typing && !box.current?.contains(focused)) box.current?.focus({ preventScroll: true });
+    if (!box.current?.contains(focusedElement()) && mayTake()) box.current?.focus({ preventScroll: true });
   }, [page]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight

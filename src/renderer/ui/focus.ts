@@ -5,6 +5,10 @@ export function focusedElement(): Element | null {
   return focused;
 }
 
+/** Whether the keyboard is in the tile of the grid that the view stands in. */
+export const isKeyboardBeside = (view: Element): boolean =>
+  view.closest("[data-tile]")?.contains(document.activeElement) === true;
+
 /** What matches inside an element, also behind the walls in it. */
 export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => [
   ...inside.querySelectorAll<HTMLElement>(selector),

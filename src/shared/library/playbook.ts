@@ -1,5 +1,6 @@
 // A playbook says which items of the library agents are given, and how firmly.
 import { isRecord } from "../clean";
+import { bothTyped } from "./bothTyped";
 import type { LibraryText } from "./items";
 
 /** Told every time; pointed at, with a line that says when it applies; put in by a workflow's step; not at all. */
@@ -60,6 +61,33 @@ export function isRule(value: unknown): value is PlaybookRule {
   const isOneOf = (known: readonly unknown[], one: unknown) => known.includes(one);
   return typeof id === "string" && isOneOf(MODES, mode) && typeof when === "string" && isOneOf(STRENGTHS, strength);
 }
+
+/** A rule that nobody has said anything of: the agent judges itself when it applies. */
+export const newRule = (id: string): PlaybookRule => ({ id, mode: "on-demand", when: "", strength: "soft" });
+
+/** What somebody changed from `before` to `after`, made again on what others made of the rules meanwhile. */
+export function changeAgain(
+  before: readonly PlaybookRule[],
+  after: readonly PlaybookRule[],
+  now: readonly PlaybookRule[],
+): PlaybookRule[] {
+  const [old, mine] = [byId(before), byId(after)];
+  const kept = now.flatMap((theirs) => {
+    const rule = mine.get(theirs.id);
+    if (!rule) return old.has(theirs.id) ? [] : theirs;
+    const was = old.get(theirs.id) ?? newRule(theirs.id);
+    return {
+      id: theirs.id,
+      mode: rule.mode === was.mode ? theirs.mode : rule.mode,
+      when: bothTyped(was.when, rule.when, theirs.when),
+      strength: rule.strength === was.strength ? theirs.strength : rule.strength,
+    };
+  });
+  const there = byId(now);
+  return [...kept, ...after.filter(({ id }) => !old.has(id) && !there.has(id))];
+}
+
+const byId = (rules: readonly PlaybookRule[]) => new Map(rules.map((rule) => [rule.id, rule]));
 
 /** From the broadest list to the most specific: a later rule for the same item takes the place of the earlier one. */
 export function merge(levels: readonly (readonly PlaybookRule[])[]): PlaybookRule[] {

@@ -1,6 +1,7 @@
 // The Todos window over a board that changes as it is used.
 import type { ToolRun } from "../../../src/renderer/chat/row";
 import { App } from "../../../src/renderer/shell/App";
+import { useAttention } from "../../../src/renderer/state/attention";
 import { open } from "../../../src/renderer/state/open";
 import { loadTodos } from "../../../src/renderer/state/todos";
 import { Markdown } from "../../../src/renderer/text/markdown/Markdown";
@@ -122,6 +123,10 @@ export const scenes: Record<string, Scene> = {
   cards,
   board: scene(shopBoard(agents)),
   detail: scene(shopBoard(agents), { task: "1" }),
+  /** Those who are at two of the tasks wait for the person. */
+  waits: scene(shopBoard(agents), { task: "1" }, () =>
+    useAttention.setState({ asks: { "agent-0": "plan", "agent-2": "permission" } }),
+  ),
   finished: scene(shopBoard(agents), { task: "20" }),
   ask: scene(shopBoard(agents), { task: "10" }, () => press('.room-detail [role="tab"]:last-child')),
   labels: scene(shopBoard(agents), {}, async () => {

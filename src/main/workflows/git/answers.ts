@@ -129,8 +129,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const moved = baseIn(agent, moves);
     if (!moved || !base) return null;
     // Following its remote, or its own branch here, it takes nothing of the agent's.
-    const known = (await branchHead(top, base)) ?? [];
-    const work = await newWork(top, moved, (await remoteHeads(top, gitDir, base)).concat(known));
+    // What it had itself is known by the move: named here, its commits would count as new where they are rebased.
+    const [remotes, here] = await Promise.all([remoteHeads(top, gitDir, base), branchHead(top, base)]);
+    const known = here && here !== moved.from ? [...remotes, here] : remotes;
+    const work = await newWork(top, moved, known);
     if (work?.length === 0) return null;
     await deps.attachCommits(agent);
     return holdLanding(agent, head, "merge");

@@ -22,7 +22,7 @@ export function parseCommitLog(output: string): LoggedCommit[] {
   });
 }
 
-type Log = Pick<Workflows, "deps" | "mine" | "commit">;
+type Log = Pick<Workflows, "deps" | "mine" | "commit" | "branchAt">;
 
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
 export async function syncRunCommits(workflows: Log, agent: AgentRecord): Promise<void> {
@@ -38,6 +38,11 @@ export const syncOutgoing = (workflows: Log, agent: AgentRecord): Promise<void> 
 
 async function attach(workflows: Log, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
   const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
-  const output = await raw(cwd, ...log, ...range, "--").catch(() => "");
-  for (const { sha, at, subject } of parseCommitLog(output)) workflows.commit(id, sha, subject, at);
+  const output = await raw(cwd, ...log, ...range, "--").catch(() => null);
+  if (output === null) return;
+  const commits = parseCommitLog(output);
+  const head = commits.at(-1)?.sha ?? "";
+  const known = workflows.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
+  for (const { sha, at, subject } of commits) workflows.commit(id, sha, subject, at);
+  workflows.branchAt(id, head, !known.some(({ sha }) => sha === head));
 }

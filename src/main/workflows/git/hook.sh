@@ -58,6 +58,13 @@ merging() {
   for qm_to in $qm_merged; do echo "${qm_from#* } $qm_to $qm_branch"; done
 }
 
+# A rebase leaves the branch first, and moves it at its end: held only there, the folder would stay in the midst of it. In the
+# agent's own folder that is its own.
+rebasing() {
+  [ "$qm_repo" != "$QM_GIT_DIR" ] && [ -f "$qm_repo/rebase-merge/head-name" ] && read -r qm_branch <"$qm_repo/HEAD" || return
+  case $qm_branch in 'ref: '*) qm_moves="${qm_input% *} ${qm_branch#ref: }" ;; esac
+}
+
 # Leaves in $qm_reason why the office holds git back. Without an answer, git goes on.
 ask() {
   qm_reason=
@@ -106,12 +113,13 @@ case $qm_name-$1 in
     esac
     ;;
   reference-transaction-prepared)
+    qm_moves=
     case $qm_input in
       *' refs/heads/'*) qm_moves=$qm_input ;;
       # Git moves the branch after it has written the merged files, and leaves them there when that is refused. Where it
       # stands it notes before.
       *' ORIG_HEAD'*) qm_moves=$(merging) ;;
-      *) qm_moves= ;;
+      *' HEAD'*) rebasing ;;
     esac
     if [ -n "$qm_moves" ]; then
       ask git-ref "$(qm_input=$qm_moves && branches '^refs/heads/')"

@@ -49,8 +49,11 @@ test("no push of the agent's work goes out before the person lets it, whatever i
 
   engine.stepDone("fox", "build");
   engine.approveStep(run, "pr", "approved");
-  // One more commit isn't what the person approved.
+  // Neither one more commit is what the person approved, nor one that somebody made long ago.
   expect(await type(`${commit("more")} && git push origin HEAD`)).toBe(PUSH_HELD);
+  engine.approveStep(run, "pr", "approved");
+  const old = "GIT_COMMITTER_DATE='@1000000000 +0000' git commit-tree -p HEAD -m theirs HEAD^{tree}";
+  expect(await type(`git merge -q --ff-only $(${old}) && git push origin HEAD`)).toBe(PUSH_HELD);
   engine.allowLanding("fox", head());
   expect(await type("git push -q origin HEAD:feature")).toBe("");
   expect(held.list()).toEqual([]);
@@ -119,6 +122,10 @@ test("the base takes no work of the agent's before the person lets it", async ()
   ).toBe("");
   expect(await type(`cd ${project.dir} && git pull -q --ff-only origin main`)).toBe("");
   expect(head("main")).not.toBe(before);
+  project.git("reset", "-q", "--hard", before);
+  project.commit("The person's", { "own.ts": "1\n" });
+  expect(await type(`git -C ${project.dir} pull -q --rebase origin main`)).toBe("");
+  expect(project.git("log", "-2", "--format=%s")).toBe("The person's\nothers\n");
   expect(engine.byId(run)?.landed).toBeUndefined();
 
   engine.allowLanding("fox", head());
@@ -153,12 +160,14 @@ test("a merge that is held leaves the project's folder as it was, with the perso
     "cherry-pick main..qm/fox",
     "reset --keep qm/fox",
     "checkout -B main qm/fox",
+    "rebase --autostash qm/fox",
+    "rebase --autostash --onto qm/fox main",
   ]) {
     expect(await type(`git -C ${project.dir} ${command}`), command).toMatch(
       /^Quillmoor: .* is held\. Not yet: 'Your look' has not/,
     );
     expect(state(), command).toEqual(before);
-    expect(project.git("status"), command).not.toContain("cherry-pick");
+    expect(project.git("status"), command).not.toMatch(/cherry-pick|rebas/);
   }
   engine.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");

@@ -1,4 +1,7 @@
-// Git asks before it writes the files of a merge. A reset, a cherry-pick or a forced checkout it writes first.
+// Git asks before it writes the files of a merge. Those of a rebase, a reset, a cherry-pick or a forced checkout it writes
+// first.
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
 import { git, gitOk } from "../../git/git";
 import { gitDirOf, NO_SIDEWAYS } from "../../git/takeBack";
 import { real } from "./checkout";
@@ -20,4 +23,15 @@ export async function takeOut(folder: string, gitDir: string, { ref, from, to }:
   if (!(await name("for-each-ref", "--count=1", `--contains=${picked || to}`, "refs/heads"))) return;
   await git(folder, ...NO_SIDEWAYS, "read-tree", "-m", "-u", to, from);
   if (picked) await git(folder, "cherry-pick", "--quit");
+  await forgetRebase(folder, gitDir);
+}
+
+/** One that couldn't leave the branch hasn't begun, but git keeps it, with the person's unsaved work put aside in it. */
+async function forgetRebase(folder: string, gitDir: string): Promise<void> {
+  const noted = (name: string) => readFile(join(gitDir, "rebase-merge", name), "utf8").catch(() => "");
+  if (!(await noted("head-name"))) return;
+  const aside = (await noted("autostash")).trim();
+  // What doesn't fit any more git adds to its list of stashes.
+  if (aside && (await gitOk(folder, "stash", "apply", aside))) await rm(join(gitDir, "rebase-merge", "autostash"));
+  await git(folder, "rebase", "--quit");
 }

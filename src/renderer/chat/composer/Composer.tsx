@@ -9,10 +9,11 @@ import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { offerFocus } from "../agentChats";
+import { cardsIn, toCard } from "../askKeys";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
 import { attachFiles, namesOnly, serveChips } from "./attach";
-import type { Attachment, Box, Parts } from "./box";
+import { type Attachment, type Box, isEmpty, type Parts } from "./box";
 import { HelpCard } from "./HelpCard";
 import { onFirstLine, onLastLine } from "./history";
 import { type EditorHandle, MessageEditor } from "./MessageEditor";
@@ -28,7 +29,7 @@ import "./composer.css";
 import "./menus.css";
 import { counted } from "../../../shared/words";
 import { useOnTop } from "../../guard/Guarded";
-import { findAll, focusedElement } from "../../ui/focus";
+import { focusedElement, isKeyboardBeside } from "../../ui/focus";
 import { takeKeys } from "../../ui/typeAhead";
 
 export interface ComposerProps {
@@ -354,13 +355,6 @@ function Awake(props: AwakeProps) {
   );
 }
 
-/** What asks the person above the box, or above the line in its place. Questions have keys of their own. */
-function askedAbove(box: { isIn(element: Element): boolean }): HTMLElement | undefined {
-  const foot = [...document.querySelectorAll(".chat-foot")].find((one) => box.isIn(one));
-  const card = foot && findAll(foot, ".need-panel, .gate")[0];
-  return card && (findAll(card, ".questions")[0] ?? card);
-}
-
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
   const { agentId, box, asleep, visible, focusTick, onError } = props;
@@ -378,19 +372,15 @@ export function Composer(props: ComposerProps) {
       const typed = takeKeys(agentId);
       if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
       if (typed?.here === false) return;
+      const chat = (editor.current?.place() ?? line.current)?.closest(".chat");
+      // The keyboard came into its tile and so picked it: there the person steps from button to button, or reads.
+      if (!chat || (picked && !wanted && isKeyboardBeside(chat))) return;
       // Of several views of the agent the one that is in use keeps it.
       const inUse = document.activeElement?.closest<HTMLElement>(".chat");
-      // A press in the conversation picked it: there the person reads, or marks words.
-      if (picked && !wanted && inUse && editor.current?.isIn(inUse)) return;
-      if (inUse?.dataset.agent === agentId && !editor.current?.isIn(inUse)) return;
-      const { words, quotes, attachments } = box.parts();
-      // From there Tab leads to the answers, and what is typed goes into the box all the same.
-      const asked =
-        !words &&
-        !quotes.length &&
-        !attachments.length &&
-        askedAbove(editor.current ?? { isIn: (foot) => foot.contains(line.current) });
-      if (asked) asked.contains(focusedElement()) || asked.focus({ preventScroll: true });
+      if (inUse?.dataset.agent === agentId && inUse !== chat) return;
+      // There digits lead to the answers, and what is typed goes into the box all the same.
+      const asked = isEmpty(box.parts()) && cardsIn(chat)[0];
+      if (asked) asked.contains(focusedElement()) || toCard(asked);
       else (editor.current ?? line.current)?.focus();
     };
     // At once, so that no letter goes to the agent before; and again when what it asks is drawn, or a press went through.

@@ -100,7 +100,8 @@ const drawn = ViewPlugin.fromClass(
 
 export interface EditorHandle {
   focus(): void;
-  isIn(element: Element): boolean;
+  /** Where it stands. */
+  place(): Element | null;
   /** The selection's two ends. */
   selection(): { from: number; to: number };
   /** Replaces the selection, as a paste does. */
@@ -214,7 +215,7 @@ export function MessageEditor(props: MessageEditorProps) {
     props.ref,
     () => ({
       focus: () => editor.current?.focus(),
-      isIn: (element) => element.contains(place.current),
+      place: () => place.current,
       selection: () => {
         const { from = 0, to = 0 } = editor.current?.state.selection.main ?? {};
         return { from, to };

@@ -42,6 +42,8 @@ export interface BoxState {
   focus: number;
 }
 
+export const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quotes.length && !attachments.length;
+
 export function messageOf({ words, quotes, attachments }: Parts): string {
   return composeMessage({
     quotes,

@@ -1,5 +1,6 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { attachSelection, onAddSelection } from "../../ui/context";
+import { isKeyboardBeside } from "../../ui/focus";
 import { mentionInTerminal } from "../../ui/handOver";
 import { OutlineIcon } from "../../ui/Icons";
 import { quotedPaths } from "../../ui/paths";
@@ -111,23 +112,35 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
   }, [ptyId, seen]);
 
   const tickSeen = useRef(0);
+  const before = useRef(focusTick);
   useEffect(() => {
+    // The keyboard came into its tile and so picked it: there it stays.
+    const picked = before.current === undefined;
+    before.current = focusTick;
     if (!visible) return;
     // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
-    const called = focusTick !== undefined && (focusTick !== tickSeen.current || !typingIn(document.activeElement));
+    const isCalled = () =>
+      focusTick !== undefined &&
+      !(picked && isKeyboardBeside(host.current!)) &&
+      (focusTick !== tickSeen.current || !typingIn(document.activeElement));
     if (!widget) {
-      if (called && !holdsKeysFor(ptyId)) holdKeys(ptyId);
+      if (!picked && isCalled() && !holdsKeysFor(ptyId)) holdKeys(ptyId);
       return;
     }
-    const typed = takeKeys(ptyId);
-    tickSeen.current = focusTick ?? 0;
-    if (typed ? typed.here : called) widget.term.focus();
-    // In an agent's terminal a key could answer what nobody has read yet.
-    if (typed?.text && isShell(ptyId)) widget.term.input(typed.text.replaceAll("\n", "\r"));
-    else if (typed?.text) widget.paste(typed.text);
+    const call = () => {
+      const typed = takeKeys(ptyId);
+      if (typed ? typed.here : isCalled()) widget.term.focus();
+      tickSeen.current = focusTick ?? 0;
+      // In an agent's terminal a key could answer what nobody has read yet.
+      if (typed?.text && isShell(ptyId)) widget.term.input(typed.text.replaceAll("\n", "\r"));
+      else if (typed?.text) widget.paste(typed.text);
+    };
+    // At once, so that no letter goes elsewhere; a press that picked it has to go through first.
+    if (!picked) call();
     let settled: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
       widget.sync();
+      if (picked) call();
       // What opened the view may still be moving.
       settled = setTimeout(() => widget.sync(), SETTLE_MS);
     });

@@ -1,5 +1,6 @@
 import { type MouseEvent, memo, useEffect, useRef } from "react";
 import type { Todo, TodoLabel } from "../../../shared/todos/board";
+import { useAsk } from "../../state/attention";
 import { agoRounded } from "../../ui/ages";
 import { PickBox } from "../../ui/List";
 import { Doing } from "../Doing";
@@ -87,7 +88,8 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
     else onToggle(id);
   };
   const isOpen = openId === id;
-  const look = todo.needsYou && !isDone(todo) ? "needs" : todo.stale ? "unsaid" : status;
+  const asks = useAsk(todo.claimedBy?.id) !== undefined && status === "doing";
+  const look = asks || (todo.needsYou && !isDone(todo)) ? "needs" : todo.stale ? "unsaid" : status;
   return (
     <article
       ref={row}

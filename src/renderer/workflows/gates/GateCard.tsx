@@ -1,4 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
+import { CardKey } from "../../prompts/CardKey";
+import { useCardKeys } from "../../prompts/useCardKeys";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { IconButton } from "../../ui/Icons";
 import { commentOn, useDraft, useFold } from "./drafts";
@@ -77,6 +79,7 @@ interface GateCardProps extends Pick<GateProps, "id" | "about"> {
 export function GateCard(props: GateCardProps) {
   const { id, about, label, tag, warning, title, gist, answers, children, note, commentable } = props;
   const readFirst = useReadFirst(props.late ?? "");
+  const cardKeys = useCardKeys(`${about} ${props.late}`);
   const [folded, fold] = useFold(id);
   const [{ comment, commenting }, change] = useDraft(commentOn(id), about);
   const words = comment.trim();
@@ -101,7 +104,7 @@ export function GateCard(props: GateCardProps) {
     </div>
   );
   return (
-    <section tabIndex={-1} className={`gate ${isLine ? "folded" : ""}`} aria-label={label} {...readFirst}>
+    <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label} {...cardKeys} {...readFirst}>
       <header>
         <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
         <strong className={isLine ? "cut" : "grow"}>{title}</strong>
@@ -111,6 +114,7 @@ export function GateCard(props: GateCardProps) {
           </span>
         )}
         {isLine && buttons}
+        <CardKey />
         <FoldButton
           folded={isLine}
           open="Open the card"

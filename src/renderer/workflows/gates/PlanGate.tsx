@@ -4,6 +4,8 @@ import { checkText } from "../../../shared/workflows/cost";
 import type { PlanQuestion } from "../../../shared/workflows/events";
 import { answersOf, planCounts, unanswered } from "../../../shared/workflows/plan";
 import type { Round, Run } from "../../../shared/workflows/run";
+import { CardKey } from "../../prompts/CardKey";
+import { useCardKeys } from "../../prompts/useCardKeys";
 import { Markdown } from "../../text/markdown/Markdown";
 import { Segments } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
@@ -62,6 +64,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const [draft, change] = useDraft(id, `${round.n} ${plan.sentBack ?? 0} ${plan.waitedMs ?? 0}`);
   const { note, noting, asking, answers } = draft;
   const { busy, error, send } = useAnswer(id);
+  const cardKeys = useCardKeys(String(submittedAt));
 
   const open = unanswered(readback, answers);
   const given = answersOf(readback, answers);
@@ -99,12 +102,13 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
     </button>
   );
   return (
-    <section tabIndex={-1} className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`}>
+    <section className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`} {...cardKeys}>
       <header>
         <span className="pill ask">Plan gate</span>
         <strong className="grow cut" title={title}>
           {title}
         </strong>
+        <CardKey />
         <FoldButton
           folded={folded}
           open="Open the plan"

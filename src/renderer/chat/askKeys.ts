@@ -1,0 +1,69 @@
+// The keyboard's way between the message box and the cards above it, which ask the person.
+import { flushSync } from "react-dom";
+import { findAll, focusedElement } from "../ui/focus";
+import { typingIn, WRITES } from "../ui/shortcuts";
+import { type Box, isEmpty } from "./composer/box";
+import { covered } from "./keepKeyboard";
+
+const CARDS = ".need-panel, .gate";
+
+/** The cards that are in sight, what to answer first ahead. */
+export const cardsIn = (chat: Element): HTMLElement[] =>
+  [...chat.querySelectorAll(".chat-foot")]
+    .flatMap((foot) => findAll(foot, CARDS))
+    .filter((card) => card.checkVisibility());
+
+/** Questions have keys of their own. */
+export const toCard = (card: HTMLElement) => (findAll(card, ".questions")[0] ?? card).focus({ preventScroll: true });
+
+export const toMessage = (chat: Element) =>
+  chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
+
+/** Leads from `focused` through the cards and back to the message; false when there are no cards. */
+export function throughCards(chat: Element, focused = focusedElement()): boolean {
+  const cards = cardsIn(chat);
+  const next = cards[cards.findIndex((card) => card.contains(focused)) + 1];
+  if (next) toCard(next);
+  else toMessage(chat);
+  return cards.length > 0;
+}
+
+/** Whether a card that comes may take the keyboard: from the empty message box beside it, or where nobody types. */
+export function givesWay(chat: Element, box: Box, isPicked: boolean): boolean {
+  const focused = focusedElement();
+  if (!focused || covered(chat)) return false;
+  if (!chat.contains(document.activeElement)) return isPicked && focused === document.body;
+  if (focused.closest(".composer")) return isEmpty(box.parts());
+  return !typingIn(focused) && !focused.closest(CARDS);
+}
+
+const BEGIN_MS = 1000;
+
+/**
+ * A digit on a card leads to an answer. With more right behind it, as in "1. First the tests", it was the beginning of
+ * a message: it goes there, and the rest follows. What it returns ends that.
+ */
+export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
+  let begun = "";
+  let at = 0;
+  const onKey = (event: KeyboardEvent) => {
+    const { key, timeStamp, repeat } = event;
+    const before = timeStamp - at < BEGIN_MS ? begun : "";
+    begun = "";
+    const focused = focusedElement();
+    const card = focused?.closest(CARDS);
+    if (!card || card.querySelector(".questions") || typingIn(focused)) return;
+    if (event.ctrlKey || event.metaKey || event.altKey || repeat) return;
+    if (/^\d$/.test(key)) {
+      begun = before + key;
+      at = timeStamp;
+    } else if (before && (key === " " || WRITES.test(key)) && !covered(chat)) {
+      const { text, caret } = box.state.getState();
+      toMessage(chat);
+      flushSync(() => box.typed(text.slice(0, caret) + before + text.slice(caret), "type", caret + before.length));
+      event.stopPropagation();
+    }
+  };
+  chat.addEventListener("keydown", onKey, true);
+  return () => chat.removeEventListener("keydown", onKey, true);
+}

@@ -1,0 +1,43 @@
+import { createContext, type KeyboardEvent, useContext, useEffect, useRef } from "react";
+import { focusedElement } from "../ui/focus";
+import { typingIn } from "../ui/shortcuts";
+import "./card-keys.css";
+
+/** Whether a card that came into sight may take the keyboard. Whoever types goes on typing there. */
+export const MayTakeKeys = createContext<() => boolean>(() => !typingIn(focusedElement()));
+
+/**
+ * The keys of a card with answers. A digit only leads to one, which Enter then gives: it may as well begin a message.
+ * Goes on the element around the answers. `shown` changes with what the card says: what a digit led to before is not
+ * the answer to that.
+ */
+export function useCardKeys(shown: string) {
+  const ref = useRef<HTMLElement>(null);
+  const mayTake = useContext(MayTakeKeys);
+  const led = useRef<Element>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words ask anew
+  useEffect(() => {
+    const card = ref.current;
+    // Questions have keys of their own.
+    if (!card) return;
+    const focused = focusedElement();
+    if (card.contains(focused) ? focused?.closest(".answers") : mayTake()) card.focus({ preventScroll: true });
+  }, [shown]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, target } = event;
+    if (event.ctrlKey || event.metaKey || event.altKey || typingIn(target)) return;
+    const before = led.current;
+    led.current = undefined;
+    if (/^[1-9]$/.test(key)) {
+      const answer = ref.current!.querySelectorAll<HTMLButtonElement>(".answers .btn")[Number(key) - 1];
+      led.current = answer;
+      (answer && !answer.disabled ? answer : ref.current!).focus();
+    } else if (key === " " && before && target === before) {
+      // As in "2 files are left".
+      led.current = before;
+    } else return;
+    event.preventDefault();
+  };
+  return { ref, tabIndex: -1, onKeyDown };
+}
