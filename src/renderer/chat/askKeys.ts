@@ -16,7 +16,8 @@ export const cardsIn = (chat: Element): HTMLElement[] =>
 /** Questions have keys of their own. */
 export const toCard = (card: HTMLElement) => (findAll(card, ".questions")[0] ?? card).focus({ preventScroll: true });
 
-export const toMessage = (chat: Element) => chat.querySelector<HTMLElement>(".composer .cm-content")?.focus();
+export const toMessage = (chat: Element) =>
+  chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
 
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {
