@@ -9,7 +9,7 @@ const expect = { poll: { timeout: 20_000 } };
 
 /** These take longest, so they begin first: one that begins last keeps everybody waiting while all others are done. */
 const LONGEST =
-  /tests\/(real\/)?(window|panels|code|looks|chat|grid|morning|preview|gates|agents|office|todos|waits|workflow-editor)\.test/;
+  /tests\/(real\/)?(window|panels|code|looks|chat|grid|morning|preview|gates|agents|office|todos|waits|workflow-editor|settings|claude)\.test/;
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
@@ -36,7 +36,7 @@ export default defineConfig({
           expect,
           testTimeout: 120_000,
           hookTimeout: 60_000,
-          maxWorkers: 8,
+          maxWorkers: "100%",
         },
       },
       {
@@ -48,7 +48,7 @@ export default defineConfig({
           expect,
           testTimeout: 240_000,
           hookTimeout: 300_000,
-          maxWorkers: 4,
+          maxWorkers: "50%",
         },
       },
     ],

@@ -64,7 +64,13 @@ async function stallWhileUsed(): Promise<Figure> {
   }
   const actors = createActors(() => records);
   const finished = { recordWork() {} };
-  const todos = createAgentsTodos({ boards, actors, messages: { last: () => undefined }, finished, maxLists: () => 0 });
+  const todos = createAgentsTodos({
+    boards,
+    actors,
+    messages: { last: () => undefined, saidWith: async () => undefined },
+    finished,
+    maxLists: () => 0,
+  });
   const tools = todoTools(todos);
   const call = (agent: string, name: string, args: Record<string, unknown>) =>
     tools.find((tool) => tool.name === `todo_${name}`)!.run(agent, args);

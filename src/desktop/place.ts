@@ -1,9 +1,13 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { Emitter } from "./emitter";
 import type { Connection } from "./protocol";
 import type { Bounds, Size, WindowEvents } from "./types";
 
 /** A window told of every step on its way to a new place would tell the app of each. */
 const ARRIVED_MS = 200;
+/** So long a desktop may take to do what a window was asked for; some never do it. */
+const CHANGE_MS = 1_000;
+const AGAIN_MS = 25;
 const SIZE = { width: 1440, height: 900 };
 
 type State = "normal" | "minimized" | "maximized" | "fullscreen";
@@ -35,6 +39,8 @@ export function createPlace(
 ): Place {
   let wish: Wish = SIZE;
   let state: State = "normal";
+  /** What the browser was asked for and hasn't done yet: whoever asks next means that. */
+  let asked: State | undefined;
   let arriving: NodeJS.Timeout | undefined;
   let looking = 0;
   let least: Size = { width: 0, height: 0 };
@@ -77,7 +83,7 @@ export function createPlace(
     get wish() {
       return wish;
     },
-    state: () => state,
+    state: () => asked ?? state,
     want(next) {
       wish = { ...wish, ...next };
     },
@@ -100,8 +106,17 @@ export function createPlace(
     read,
     async set(next) {
       if (rests) return;
-      await change({ windowState: next });
-      await read();
+      asked = next;
+      try {
+        await change({ windowState: next });
+        await read();
+        for (let left = CHANGE_MS; left > 0 && asked === next && state !== next; left -= AGAIN_MS) {
+          await pause(AGAIN_MS);
+          await read();
+        }
+      } finally {
+        if (asked === next) asked = undefined;
+      }
     },
     moved() {
       clearTimeout(arriving);

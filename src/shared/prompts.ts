@@ -5,6 +5,15 @@ import type { AskQuestion, TerminalMenu } from "./events";
 export const menuKey = ({ title, context, options }: TerminalMenu): string =>
   JSON.stringify([title, options.length ? context : "", options]);
 
+const TICK = /^\[[✔ ]\] /;
+export const withoutTick = (option: string): string => option.replace(TICK, "");
+
+/** An option as it stands once it was chosen: a tick in it changes, all else stays. */
+export const chosen = (option: string): string => option.replace(TICK, (tick) => (tick === "[ ] " ? "[✔] " : "[ ] "));
+
+/** The same for a list in which something was ticked: it need not be read again. */
+export const listKey = (menu: TerminalMenu): string => menuKey({ ...menu, options: menu.options.map(withoutTick) });
+
 /** The same questions sent again keep their answers; changed ones don't. */
 export const questionsKey = (questions: readonly AskQuestion[]): string =>
   JSON.stringify(

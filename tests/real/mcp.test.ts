@@ -90,7 +90,10 @@ test("what a project ships starts only once the person said so in the window", a
   const several = await projectWith("several", ["shelf-b", "shelf-c"]);
   const list = await offers(several, ["[✔] shelf-b", "[✔] shelf-c", "Enable selected"]);
   await choose(several, list, "shelf-b");
-  await choose(several, await offers(several, ["[ ] shelf-b", "[✔] shelf-c", "Enable selected"]), "Enable");
+  // Once the answer is through, the window has it as it stands now.
+  const now = await menuOf(several);
+  expect(now?.options).toEqual(["[ ] shelf-b", "[✔] shelf-c", "Enable selected"]);
+  await choose(several, now!, "Enable");
   await expect.poll(() => existsSync(join(home, "shelf-c")), { timeout: 20_000 }).toBe(true);
   expect(["shelf-a", "shelf-b"].filter((name) => existsSync(join(home, name)))).toEqual([]);
 });

@@ -86,6 +86,7 @@ test.each([
 
 test("vim's modes and less motion: a long turn goes on, is stopped, and a command keeps its words", async () => {
   await hire({ settings: { editorMode: "vim", prefersReducedMotion: true } });
+  await send("!echo from the shell");
   await say("say one");
   await send("wait 60000");
   await hears("wait 60000");

@@ -45,10 +45,14 @@ test("one agent writes down how a task was done, and another is pointed to it an
   const added = { title: "Cache the allowance readings", list: "Readings", labels: ["feature"] };
   const answers = await does(
     fox.id,
-    office("todo_add", added),
+    `say I write it down.\n${office("todo_add", added)}`,
     office("todo_claim", { id: "1" }),
-    office("todo_done", { id: "1", note: "They are cached", how: "A map that forgets after a minute" }),
+    `say They are cached now.\n${office("todo_done", { id: "1", note: "They are cached", how: "A map that forgets after a minute" })}`,
   );
+  expect((await tasks())[0]).toMatchObject({
+    createdLink: { excerpt: "I write it down." },
+    doneLink: { excerpt: "They are cached now." },
+  });
   expect(answers).toMatch(/Added todo#1 to Readings\.\n+You are on todo#1: .*\n+Marked todo#1 done\./);
   const { body } = model.requests[0]!;
   expect(body).toContain("This project keeps a todo board the person watches. When something is put off");

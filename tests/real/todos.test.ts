@@ -17,7 +17,7 @@ let cwd: string;
 const SOON = { timeout: 60_000 };
 /** What the small model was asked, and what it says to that. */
 const asked: string[] = [];
-let says: (question: string) => object = () => ({});
+let says: (question: string) => object | Promise<object> = () => ({});
 
 const board = async () => {
   const answer = await app.ask((qm, folder) => qm.todos.get(folder), folder);
@@ -33,10 +33,10 @@ const untilTold = (turn: string) => shell(`until [ -e ${join(home, turn)} ]; do 
 const goOn = (turn: string) => writeFileSync(join(home, turn), "");
 
 beforeAll(async () => {
-  const answer = (question: string) => {
+  const answer = async (question: string) => {
     if (!question.includes("todo board")) return undefined;
     asked.push(question);
-    return `Here it is: ${JSON.stringify(says(question))}`;
+    return `Here it is: ${JSON.stringify(await says(question))}`;
   };
   const settings = { permissions: { allow: ["Bash", "Write"] } };
   ({ home, project: folder, model, app } = await openShop({ settings, answer }));
@@ -46,17 +46,22 @@ beforeAll(async () => {
 });
 afterAll(() => closeShop({ app, model, home }));
 
+/** The small model thinks until then. */
+const until = (what: () => boolean | Promise<boolean>) => expect.poll(what, SOON).toBe(true);
+
 test("a request becomes a task, and is named for what was done; a follow-up goes under it", async () => {
-  says = (question) =>
-    question.includes("You file finished work")
-      ? { title: "Built the gift card page", list: "Pages" }
-      : { action: "new", title: "Build a gift card page", list: "Pages", label: "feature" };
+  const isCommitted = () => model.requests.length > 2;
+  says = async (question) => {
+    if (question.includes("You file finished work")) return { title: "Built the gift card page", list: "Pages" };
+    await until(isCommitted);
+    return { action: "new", title: "Build a gift card page", list: "Pages", label: "feature" };
+  };
   const commit = shell("git add cart; git commit -qm 'Gift cards have a page'");
   await tell(
     [
       `please build a page for gift cards\n${write("cart/gifts.ts")}`,
-      untilTold("first"),
       commit,
+      untilTold("first"),
       "say There it is.",
     ].join("\nthen\n"),
   );
@@ -89,6 +94,23 @@ test("a request becomes a task, and is named for what was done; a follow-up goes
   // Nothing came of it.
   await expect.poll(() => task("2"), SOON).toBeUndefined();
   expect((await task("1"))?.status).toBe("done");
+});
+
+test("a request that was done before the small model had read it keeps its work", async () => {
+  const isIdle = () => app.ask(async (qm) => (await qm.listAgents())[0]?.activity === "idle");
+  says = async (question) => {
+    if (question.includes("You file finished work")) return { title: "Hung a door" };
+    await until(isIdle);
+    return { action: "new", title: "Hang a door" };
+  };
+  const commit = shell("git add door2.ts; git commit -qm 'There is a door'");
+  await tell([`please hang another door\n${write("door2.ts")}`, commit, "say It hangs."].join("\nthen\n"));
+  await expect
+    .poll(() => task("3"), SOON)
+    .toMatchObject({
+      ...{ title: "Hung a door", status: "done", closedBy: "stopped" },
+      ...{ doneFiles: ["door2.ts"], doneCommits: [{ subject: "There is a door" }] },
+    });
 });
 
 test("a board is read, tidied and put back", async () => {

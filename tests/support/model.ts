@@ -125,7 +125,7 @@ function* events(message: object, output: Output[], stopReason: string) {
  * where the message holds none, by what the tools answered.
  */
 export async function startModel(
-  aside?: (question: string) => string | undefined,
+  aside?: (question: string) => string | undefined | Promise<string | undefined>,
   think?: (request: ModelRequest) => string | undefined | Promise<string | undefined>,
 ): Promise<Model> {
   const requests: ModelRequest[] = [];
@@ -165,7 +165,7 @@ export async function startModel(
 
     const output = outputOf(step, results, id);
     if (guesses) output.push({ type: "text", text: "run the tests" });
-    const said = talk || guesses ? undefined : aside?.(lastPrompt(ask.messages).prompt);
+    const said = talk || guesses ? undefined : await aside?.(lastPrompt(ask.messages).prompt);
     if (said) output.push({ type: "text", text: said });
     if (!output.length) {
       output.push({ type: "text", text: answers ? "Done." : `Answer ${id} from the stand-in model.` });

@@ -15,6 +15,8 @@ export interface MenuTracker {
   pressed(): void;
   /** The answer was taken: a second click must not answer the next menu, which may read the same. */
   answered(): void;
+  /** The answer only changed a mark in it, and it is offered like this. */
+  changed(menu: ScreenMenu): void;
   /** Every open menu is offered again, to a window that missed it. */
   again(): void;
   /** What was just offered was read on a larger screen than its terminal has: it is answered there, too. */
@@ -59,6 +61,12 @@ export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
     pressed: again,
     answered() {
       answered = true;
+    },
+    changed(menu) {
+      sent = menuKey(menu);
+      seen = { key: sent, since: now() };
+      offered = sent;
+      answered = false;
     },
     again,
     readWhole(menu) {

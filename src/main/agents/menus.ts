@@ -3,7 +3,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { QuestionAnswer, TerminalMenu } from "../../shared/events";
-import { menuKey, questionsKey } from "../../shared/prompts";
+import { listKey, menuKey, questionsKey } from "../../shared/prompts";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
 import { steadyNow } from "../base/clock";
@@ -186,6 +186,11 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         if (!(option in menu.options)) return false;
         const answered = await ui.answerMenu(io, detect, option);
         if (answered) stint.menus.answered();
+        const now = answered && !stint.menus.isWhole() && ui.genericMenu(io.screen());
+        if (now && listKey(now) === listKey(menu)) {
+          stint.menus.changed(now);
+          offer(agent, now);
+        }
         if (answered && stint.rewind) await leaveRewindList(io, provider, NEED_WAIT_MS);
         return answered;
       };

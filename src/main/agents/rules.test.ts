@@ -58,6 +58,15 @@ describe("a menu is offered", () => {
     now += 1_000;
     expect([tracker.update(menu("d")), tracker.isOffered(menu("d"))]).toEqual(["offer", true]);
   });
+
+  test("at once when the answer only changed a mark in it", () => {
+    const ticked = { ...menu("e"), options: ["[ ] one", "[✔] two"] };
+    tracker.pressed();
+    tracker.answered();
+    tracker.changed(ticked);
+    now += 5_000;
+    expect([tracker.update(ticked), tracker.isOffered(ticked)]).toEqual([null, true]);
+  });
 });
 
 describe("subagents", () => {

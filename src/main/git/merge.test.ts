@@ -201,7 +201,7 @@ describe("a refused merge leaves the checkout as it was", () => {
       }
       const before = state();
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
-        /^The merge did not go through, and main is unchanged: no way.*\. What was edited in the merged files meanwhile is in git's stash\.$/,
+        /^The merge did not go through, and main is unchanged: no way\. What was edited in the merged files meanwhile is in git's stash\.$/,
       );
       expect(state().slice(0, 2)).toEqual(before.slice(0, 2));
       // It may as well have been the person, while the hook ran.
@@ -209,11 +209,16 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
-  it("with a hook that refuses, where a sparse checkout leaves merged files out", async () => {
+  it("with a hook that refuses or a conflict, where a sparse checkout leaves merged files out", async () => {
     branch("qm/rex", () => repo.commit("both", { "in/one": "1\n", "out/one": "1\n" }));
     await mergeInto(repo.dir, "qm/rex", "main");
     branch("qm/ada", () => repo.commit("again", { "in/one": "2\n", "out/one": "2\n", "out/new": "1\n" }));
+    branch("qm/eve", () => repo.commit("theirs", { "out/two": "1\n" }));
+    repo.commit("ours", { "out/two": "2\n" });
     repo.git("sparse-checkout", "set", "in");
+    useGit(gitBehind(`case "$*" in merge-tree*) exit 129;; esac`));
+    await expect(mergeInto(repo.dir, "qm/eve", "main")).rejects.toThrow("Merge conflict in out/two; the merge was");
+    useGit(null);
     repo.write(".git/hooks/commit-msg", "#!/bin/sh\necho no way; exit 1\n");
     chmodSync(join(repo.dir, ".git/hooks/commit-msg"), 0o755);
     const before = [...state(), repo.git("ls-files", "-t")];
@@ -239,28 +244,33 @@ describe("a refused merge leaves the checkout as it was", () => {
     expect(readFileSync(join(repo.dir, ".quillmoor/plan.md"), "utf8")).toBe("plan");
   });
 
-  it("with workflows that were saved to the project, once they are staged or the merge writes them", async () => {
-    const mine = ".quillmoor/workflows/mine.json";
-    const theirs = ".quillmoor/workflows/theirs.json";
-    repo.commit("workflows", { [mine]: "1\n" });
-    repo.git("checkout", "-q", "qm/scout");
-    repo.commit("a workflow of the agent's", { [theirs]: "agent's\n" });
-    repo.git("checkout", "-q", "main");
-    repo.write(mine, "2\n");
-    repo.write(theirs, "mine\n");
-    await refuses("has uncommitted changes");
-    rmSync(join(repo.dir, theirs));
-    repo.git("add", mine);
-    await refuses("has uncommitted changes");
-    expect((await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).baseReady).toBe(false);
-    repo.git("reset", "-q");
-    repo.write(".quillmoor/workflows/new.json", "new\n");
-    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({
-      ...{ baseReady: true, uncommitted: 2 },
-    });
-    await mergeInto(repo.dir, "qm/scout", "main");
-    expect(repo.git("status", "--porcelain")).toBe(` M ${mine}\n?? .quillmoor/workflows/new.json\n`);
-  });
+  it.each([
+    ["workflows", ".quillmoor/workflows/mine.json", ".quillmoor/workflows/theirs.json"],
+    ["MCP servers", ".mcp.json", ".quillmoor/workflows/theirs.json"],
+    ["more MCP servers", ".quillmoor/workflows/mine.json", ".mcp.json"],
+  ])(
+    "with %s that were saved to the project, once they are staged or the merge writes them",
+    async (_, mine, theirs) => {
+      repo.commit("saved", { [mine]: "1\n" });
+      repo.git("checkout", "-q", "qm/scout");
+      repo.commit("the agent saves, too", { [theirs]: "agent's\n" });
+      repo.git("checkout", "-q", "main");
+      repo.write(mine, "2\n");
+      repo.write(theirs, "mine\n");
+      await refuses("has uncommitted changes");
+      rmSync(join(repo.dir, theirs));
+      repo.git("add", mine);
+      await refuses("has uncommitted changes");
+      expect((await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).baseReady).toBe(false);
+      repo.git("reset", "-q");
+      repo.write(".quillmoor/workflows/new.json", "new\n");
+      expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({
+        ...{ baseReady: true, uncommitted: 2 },
+      });
+      await mergeInto(repo.dir, "qm/scout", "main");
+      expect(repo.git("status", "--porcelain")).toBe(` M ${mine}\n?? .quillmoor/workflows/new.json\n`);
+    },
+  );
 
   it("when it would write over what the person's git ignores", async () => {
     repo.git("checkout", "-q", "qm/scout");

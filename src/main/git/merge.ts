@@ -57,25 +57,25 @@ const whole = async (repo: string) => [":(top)", ...(await notWork(repo)), ":(to
  */
 export const uncommittedIn = async (repo: string) => shortStatus(repo, await whole(repo), "--ignore-submodules=all");
 
-/** Where the person keeps workflows, and those stay theirs: an agent commits what it writes there. */
-const SAVED_WORKFLOWS = ".quillmoor/workflows/";
+/** What the app saves to a project for the person, workflows and MCP servers. An agent commits what it writes there. */
+const SAVED = [".quillmoor/workflows/", ".mcp.json"];
+const isSaved = (path: string) => /(?:^|\/)(?:\.quillmoor\/workflows\/|\.mcp\.json$)/.test(path);
 
 /**
- * Nothing in the person's checkout stands in a merge's way. Workflows that were saved to the project don't, until they
- * are staged: else each would hold up all agents until somebody commits it by hand.
+ * Nothing in the person's checkout stands in a merge's way. What the app saved to the project doesn't, until it is
+ * staged: else each change of it would hold up all agents until somebody commits it by hand.
  */
 async function takesMerges(repo: string): Promise<boolean> {
-  const work = [...(await whole(repo)), `:(exclude)${SAVED_WORKFLOWS}`, `:(top,exclude)${SAVED_WORKFLOWS}`];
+  const saved = SAVED.flatMap((path) => [`:(exclude)${path}`, `:(top,exclude)${path}`]);
+  const work = [...(await whole(repo)), ...saved];
   // What is staged or half merged is the person's, even the plan file: backing out would take it along.
   const found = await Promise.all([shortStatus(repo, work, "--ignore-submodules=all"), stagedIn(repo)]);
   return found.flat().length === 0 && !(await isMerging(repo));
 }
 
-/** Whether the merge would write one of those workflows, which isn't committed as it stands there. */
-async function meetsWorkflows(top: string, { files }: Merged): Promise<boolean> {
-  const paths = files.flatMap(({ path }) =>
-    `/${path}`.includes(`/${SAVED_WORKFLOWS}`) ? `:(top,literal)${path}` : [],
-  );
+/** Whether the merge would write one of those files, which isn't committed as it stands there. */
+async function meetsSaved(top: string, { files }: Merged): Promise<boolean> {
+  const paths = files.flatMap(({ path }) => (isSaved(path) ? `:(top,literal)${path}` : []));
   return paths.length > 0 && (await shortStatus(top, paths)).length > 0;
 }
 
@@ -141,7 +141,7 @@ async function mergeNow(
   if (!(await takesMerges(repo))) throw uncommitted;
   const merged = await incoming(top, from);
   if (merged.conflicts.length) throw new Refusal(inConflict(merged.conflicts, base));
-  if (await meetsWorkflows(top, merged)) throw uncommitted;
+  if (await meetsSaved(top, merged)) throw uncommitted;
   const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
     throw new Refusal(

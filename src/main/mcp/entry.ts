@@ -22,6 +22,10 @@ export function prepareEntry(text: string): McpServerEntry {
   if (entry.url !== undefined || addressOf(entry) !== undefined) {
     if (command !== undefined) throw new Refusal("An entry has a command or a url, not both.");
     checkAddress(addressOf(entry));
+  } else if (command === undefined && Object.entries(entry).some(isAround)) {
+    throw new Refusal(
+      "Only the inner part is wanted here: what stands behind the server's name, from its { to its }. The name has a field of its own.",
+    );
   } else if (typeof command !== "string" || !command.trim() || command.trim().startsWith("-")) {
     throw new Refusal("An entry needs a command (what starts the server) or a url.");
   }
@@ -39,6 +43,10 @@ export function prepareEntry(text: string): McpServerEntry {
   }
   return entry;
 }
+
+/** Programs print an entry with its name, and often with the whole list, around it. */
+const isAround = ([key, value]: [string, unknown]): boolean =>
+  isRecord(value) && (key === "mcpServers" || value.command !== undefined || addressOf(value) !== undefined);
 
 function checkAddress(address: string | undefined): void {
   const parsed = address !== undefined && URL.canParse(address) && new URL(address);

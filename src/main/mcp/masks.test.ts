@@ -35,6 +35,9 @@ test.each([
   ['{"url":"file:///etc/passwd"}', "url must start with http:// or https://."],
   ['{"url":3}', "url is not an address."],
   ['{"command":" -x"}', "An entry needs a command (what starts the server) or a url."],
+  ['{"mcpServers":{"a":{"command":"x"}}}', "Only the inner part is wanted here"],
+  ['{"a":{"url":"https://h"}}', "Only the inner part is wanted here"],
+  ['{"env":{}}', "An entry needs a command (what starts the server) or a url."],
   ['{"command":"a","args":"b"}', "args is a list of text."],
   ['{"command":"a","env":{"A":1}}', "env is names with text values."],
 ])("%s is refused", (text, sentence) => {

@@ -45,10 +45,11 @@ export function mcpRequests({ servers, policy, log, probe, agentName }: McpReque
   }
 
   return {
-    "library:mcp": async () => {
-      const { rows } = await servers.look();
-      return { servers: rows, ...policy.get(), probes: Object.fromEntries(probes) };
-    },
+    "library:mcp": async () => ({
+      servers: await servers.list(),
+      ...policy.get(),
+      probes: Object.fromEntries(probes),
+    }),
     "library:mcp-connect": async (_asker, id, digest) => {
       const { row, entry } = await found(id);
       if (!entry) throw new Refusal(NO_ENTRY);

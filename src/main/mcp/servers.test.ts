@@ -45,6 +45,19 @@ test("servers are listed without their values, the office's own entries only onc
   expect(await servers.ownOff()).toEqual(["docs"]);
 });
 
+test("what a project's own file lists is marked until it is committed as it stands", async () => {
+  const marked = async () => (await servers.list()).flatMap(({ name, uncommitted }) => (uncommitted ? name : []));
+  await servers.save({ target: "project", folder: shop(), name: "db", json: '{"command":"a","args":[]}' });
+  expect(await marked()).toEqual([]);
+  const repo = newRepo(shop());
+  repo.commit("the shop", { ".mcp.json": JSON.stringify({ mcpServers: { db: { args: [], command: "a" } } }) });
+  await servers.save({ target: "project", folder: shop(), name: "docs", json: '{"command":"b"}' });
+  expect(await marked()).toEqual(["docs"]);
+  write(own(), { mcpServers: { docs: { command: "b" } } });
+  repo.commit("docs");
+  expect(await marked()).toEqual([]);
+});
+
 test("an entry changes alone: all else in the file, its masked values and the text from before stay", async () => {
   write(own(), { userID: "u", mcpServers: { db: DB, docs: { url: "https://docs.test" } }, last: [1, 2] });
   const before = readFileSync(own(), "utf8");

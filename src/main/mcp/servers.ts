@@ -1,11 +1,14 @@
 // The servers on this computer, and every change of their files.
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { type EntryToSave, type McpRemovalPlan, REMOVALS, type Removal } from "../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../shared/mcp/servers";
 import { Refusal } from "../../shared/refusal";
 import { readPlainFile } from "../base/files";
+import { raw } from "../git/git";
+import { hasCommits } from "../git/repository";
 import { changeConfig } from "./configFile";
 import { type EntryEdit, editFile, enableEntry, entryIn, type ListPlace, placeIn } from "./configText";
+import { digestOf } from "./describe";
 import { prepareEntry } from "./entry";
 import { type McpServerEntry, unmaskEntry } from "./masks";
 import { planRemoval, sameSteps } from "./removal";
@@ -83,9 +86,28 @@ export function createServers({ userHome, claudeFolders, projects }: ServersDeps
     return { plan, rows, byId, entryOf };
   }
 
+  /** Whether the project's last commit has the entry as its file has it now. */
+  async function isCommitted(row: McpServerRow, entry: McpServerEntry | undefined): Promise<boolean> {
+    const { project = "", path } = row;
+    if (!(await hasCommits(project))) return true;
+    const text = await raw(project, "show", `HEAD:./${basename(path)}`).catch(() => "");
+    const committed = entryIn(text, row);
+    return committed !== undefined && digestOf(committed, undefined) === digestOf(entry ?? {}, undefined);
+  }
+
   return {
     look,
     typed,
+
+    /** For the window: with what agents don't get yet, since a project's own file isn't committed as it stands. */
+    async list(): Promise<McpServerRow[]> {
+      const { rows, entryOf } = await look();
+      const marked = rows.map(async (row) => {
+        const reaches = !needsConfirm(row) || (await isCommitted(row, entryOf(row)));
+        return reaches ? row : { ...row, uncommitted: true as const };
+      });
+      return Promise.all(marked);
+    },
 
     /** Gives the id of the saved row. */
     async save(sent: EntryToSave): Promise<string> {

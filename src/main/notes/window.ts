@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { Bounds, Desktop, DesktopWindow } from "../../desktop";
 import { isRecord } from "../../shared/clean";
 import type { PanelSide } from "../../shared/notes/notes";
@@ -5,6 +6,8 @@ import { readJson, writeWhole } from "../base/files";
 import { type Growth, growBounds, LEAST, placeFor, screenOf, shrinkBounds } from "./place";
 
 const SAVE_MS = 300;
+/** So long the keyboard may take to come to the window; some desktops keep it where it is. */
+const FOCUS_MS = 500;
 
 /** Without the room that a side panel takes. */
 interface NotesWindowState extends Partial<Bounds> {
@@ -50,6 +53,8 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
   let growth: Growth | undefined;
   let saving: NodeJS.Timeout | undefined;
   let quitting = false;
+  /** The last press of the shortcut, or change of its kind: the next one finds the window as that left it. */
+  let last: Promise<void> = Promise.resolve();
   const pinned = () => state.pinned !== false;
 
   function save(change: NotesWindowState) {
@@ -83,7 +88,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
 
   /** All who ask while it opens get the same one. */
   async function ensure(): Promise<DesktopWindow> {
-    if (current) return current;
+    if (current && !current.destroyed) return current;
     opening ??= open().finally(() => {
       opening = undefined;
     });
@@ -96,6 +101,25 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     if (!hidden) await window.focus();
   }
 
+  function inTurn(step: () => Promise<void>): Promise<void> {
+    const done = last.then(step);
+    last = done.catch(() => {});
+    return done;
+  }
+
+  async function toggle() {
+    if (current?.isFocused() && !current.isMinimized()) return current.minimize();
+    await show();
+    const window = current;
+    if (!window || window.isFocused() || hidden) return;
+    let off = () => {};
+    const came = new Promise<void>((resolve) => {
+      off = window.on("focus", () => resolve());
+    });
+    await Promise.race([came, pause(FOCUS_MS)]);
+    off();
+  }
+
   async function giveBack(window: DesktopWindow) {
     if (!growth) return;
     const before = shrinkBounds(await window.bounds(), growth);
@@ -105,7 +129,9 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
   }
 
   /** Opens it as the kind of window that it is to be now. */
-  async function replace(window: DesktopWindow) {
+  async function replace() {
+    const window = opening ? await ensure() : current;
+    if (!window) return;
     await giveBack(window);
     const { x, y, width, height } = await window.bounds();
     save({ x, y, width, height });
@@ -117,7 +143,8 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
   return {
     show,
     hide: async () => current?.minimize(),
-    toggle: async () => (current?.isFocused() && !current.isMinimized() ? current.minimize() : show()),
+    // Who presses again while it opens wants it to come.
+    toggle: () => (opening ? show() : inTurn(toggle)),
     async side(width) {
       const window = current;
       if (!window) return null;
@@ -135,7 +162,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     pin(on) {
       if (on === pinned()) return on;
       save({ pinned: on });
-      if (current && !hidden) replace(current).catch((error) => console.error("notes:", error));
+      if ((current || opening) && !hidden) inTurn(replace).catch((error) => console.error("notes:", error));
       return on;
     },
     quit() {

@@ -40,6 +40,9 @@ export function mcpAnswers(options: McpServerOptions) {
   };
 }
 
+/** Where an agent's program says which call of its conversation it makes. */
+const CALL_ID = "claudecode/toolUseId";
+
 function register(server: McpServer, callerId: string, tool: OfficeTool): void {
   const { name, description, input, alwaysLoad, readOnly } = tool;
   const marks = {
@@ -48,10 +51,12 @@ function register(server: McpServer, callerId: string, tool: OfficeTool): void {
   };
   const answer = async (
     args: Record<string, unknown>,
-    { signal }: { signal: AbortSignal },
+    { signal, _meta: about }: { signal: AbortSignal; _meta?: Record<string, unknown> },
   ): Promise<CallToolResult> => {
     try {
-      return { content: [contentOf(await tool.run(callerId, args, signal))] };
+      const callId = about?.[CALL_ID];
+      const said = await tool.run(callerId, args, signal, typeof callId === "string" ? callId : undefined);
+      return { content: [contentOf(said)] };
     } catch (error) {
       const text = error instanceof Error ? error.message : String(error);
       return { isError: true, content: [{ type: "text", text }] };

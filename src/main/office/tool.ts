@@ -20,9 +20,9 @@ export interface OfficeTool<Input extends ZodObject = ZodObject> {
   readOnly?: boolean;
   /**
    * What it throws is the agent's answer, too, marked as an error: a sentence that says what to do next. `left` tells
-   * that the agent doesn't wait for the answer any more.
+   * that the agent doesn't wait for the answer any more, `callId` which call of its conversation this is.
    */
-  run(callerId: string, args: output<Input>, left?: AbortSignal): ToolAnswer | Promise<ToolAnswer>;
+  run(callerId: string, args: output<Input>, left?: AbortSignal, callId?: string): ToolAnswer | Promise<ToolAnswer>;
 }
 
 /** Lets `run` know its arguments by the fields of `input`. */

@@ -90,10 +90,10 @@ const todoAdd = (todos: AgentsTodos) =>
           "Required: the kind of work (feature, bug, research, design, chore, test or release), and any other label that fits. Use one the board has when one fits; a label it does not have is made.",
         ),
     }),
-    async run(callerId, { needs_you: needsYou, ...asked }) {
+    async run(callerId, { needs_you: needsYou, ...asked }, _left, callId) {
       if (!asked.labels?.length) throw new Refusal(labelsWanted(await todos.labelsOf(callerId)));
       const alike = asked.parent ? [] : await todos.similarOpen(callerId, asked.title);
-      const { id, list } = await todos.addByAgent(callerId, { ...asked, needsYou });
+      const { id, list } = await todos.addByAgent(callerId, { ...asked, needsYou }, callId);
       const added =
         list === INBOX
           ? `Added todo#${id} to Inbox. Name it and sort it into a list by area with todo_update (title, list).`
@@ -148,8 +148,8 @@ const todoDone = (todos: AgentsTodos) =>
           "The number of the larger task this was a part of (a push, a pull request or a fix to the review of a task on the board belongs under that task)",
         ),
     }),
-    async run(callerId, { id, note = "", ...extra }) {
-      await todos.doneByAgent(callerId, id, note, extra);
+    async run(callerId, { id, note = "", ...extra }, _left, callId) {
+      await todos.doneByAgent(callerId, id, note, extra, callId);
       return `Marked todo#${id} done.`;
     },
   });

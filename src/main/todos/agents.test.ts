@@ -48,6 +48,22 @@ test("agents add, find, take and finish tasks by their tools", async () => {
   expect((await boards.board(FOLDER)).todos.map(({ status }) => status)).toEqual(["done", "done"]);
 });
 
+test("a task points to what its agent said with the call, though that is read only after the call came", async () => {
+  const { items, addByAgent, doneByAgent } = testTodos();
+  const says = (id: string, callId: string) => {
+    items.push({ kind: "assistant", id, at: 1, text: `Said ${id}` });
+    items.push({ kind: "tool", id: callId, toolUseId: callId, at: 1, name: "todo", input: {} });
+  };
+  says("before", "c0");
+  const adding = addByAgent("rue", { title: "Door" }, "c1");
+  says("adds", "c1");
+  says("later", "c2");
+  expect((await adding).createdLink).toMatchObject({ itemId: "adds", excerpt: "Said adds" });
+  const ending = doneByAgent("rue", "1", "", {}, "c3");
+  says("ends", "c3");
+  expect((await ending).doneLink?.itemId).toBe("ends");
+});
+
 test("agents' lists are areas, and as many as the person wants", async () => {
   const { call, office, addList } = tools();
   for (const list of ["Chat", "Library", "Settings"]) await addList(FOLDER, list);

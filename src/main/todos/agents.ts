@@ -42,7 +42,7 @@ export interface TodoFilter {
 export interface AgentsTodosDeps {
   boards: Pick<Boards, "board" | "boardNow" | "change">;
   actors: Actors;
-  messages: Pick<Messages, "last">;
+  messages: Pick<Messages, "last" | "saidWith">;
   finished: Pick<Finished, "recordWork">;
   /** So many lists may agents make; 0 is no limit. */
   maxLists(): number;
@@ -76,11 +76,12 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
 
     listsOf: async (agentId: string): Promise<string[]> => areaLists(await boardOf(agentId)),
 
-    async addByAgent(agentId: string, asked: NewTodo): Promise<Todo> {
+    async addByAgent(agentId: string, asked: NewTodo, callId?: string): Promise<Todo> {
       const { actor, folder } = actors.known(agentId);
+      const link = await messages.saidWith(agentId, callId);
       const { todo } = await boards.change(folder, (board) => {
         const list = listIn(board, asked.list) ?? INBOX;
-        return addTodo(board, { ...asked, list }, actor, Date.now(), messages.last(agentId));
+        return addTodo(board, { ...asked, list }, actor, Date.now(), link);
       });
       return todo;
     },
@@ -113,17 +114,19 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
       id: string,
       note: string,
       { title, list, parent, ...extra }: DoneExtra & Pick<TodoPatch, "title" | "list" | "parent"> = {},
+      callId?: string,
     ): Promise<Todo> {
       const { actor, folder } = actors.known(agentId);
+      const link = await messages.saidWith(agentId, callId);
       const { board } = await boards.change(folder, (board) => {
         const at = Date.now();
         const patch = { title, list: listIn(board, list), parent: parent?.trim() || undefined };
         const sorted = [title, list, parent].some((given) => given?.trim())
           ? patchTodo(board, id, patch, actor, at)
           : board;
-        return { board: doneTodo(sorted, id, actor, note, at, messages.last(agentId), extra) };
+        return { board: doneTodo(sorted, id, actor, note, at, link, extra) };
       });
-      finished.recordWork(actor, folder, [id]);
+      finished.recordWork(actor, folder, [id], callId ? "known" : undefined);
       return findTodo(board, id);
     },
 

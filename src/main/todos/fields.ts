@@ -14,7 +14,7 @@ const FIELDS: Tests<Todo> = {
   ...NEEDED,
   ...{ parent: text, notes: text, status, needsYou: flag, auto: flag, named: flag, order: number },
   ...{ createdAt: number, createdBy: actor, createdLink: link, updatedAt: number, updatedBy: actor },
-  ...{ labels: listOf(text), claimedBy: actor, blockedWhy: text },
+  ...{ labels: listOf(text), claimedBy: actor, since: number, blockedWhy: text },
   ...{ doneAt: number, doneBy: actor, doneNote: text, doneLink: link, doneHow: text, doneFiles: listOf(text) },
   ...{ stale: flag, closedAtTurnEnd: flag, closedBy: text },
   history: listOf(recordOf({ at: number, by: actor, what: text })),

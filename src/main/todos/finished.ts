@@ -2,7 +2,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { changeTodo } from "../../shared/todos/find";
-import { attachWork, knowledgeLine, type TaskWork, takenAt } from "../../shared/todos/progress";
+import { attachWork, knowledgeLine, type TaskWork, workedSince } from "../../shared/todos/progress";
 import { removeTodo } from "../../shared/todos/tasks";
 import type { Boards } from "./boards";
 import type { Messages } from "./messages";
@@ -24,8 +24,8 @@ export interface FinishedDeps {
 }
 
 export interface Finished {
-  /** Goes on in the background. */
-  recordWork(agent: { id: string; name: string }, folder: string, ids: readonly string[]): void;
+  /** Goes on in the background. `reply` tells that the tasks point to what the agent said already. */
+  recordWork(agent: { id: string; name: string }, folder: string, ids: readonly string[], reply?: "known"): void;
   /** Nothing of it goes on any more. */
   settled(): Promise<void>;
 }
@@ -62,15 +62,20 @@ export function createFinished({
 }: FinishedDeps): Finished {
   const jobs = new Set<Promise<void>>();
 
-  async function record(agent: { id: string; name: string }, folder: string, id: string): Promise<void> {
+  async function record(
+    agent: { id: string; name: string },
+    folder: string,
+    id: string,
+    reply?: "known",
+  ): Promise<void> {
     const todo = find(await boards.board(folder), id);
     if (!todo) return;
-    if (todo.closedBy === "turn") {
+    if (!reply && todo.closedBy !== "stopped") {
       await pause(REPLY_MS);
-      const reply = messages.last(agent.id, todo.doneAt);
-      await boards.change(folder, (board) => ({ board: withReply(board, id, todo.doneAt, reply) }));
+      const last = messages.last(agent.id, todo.doneAt);
+      await boards.change(folder, (board) => ({ board: withReply(board, id, todo.doneAt, last) }));
     }
-    const look = () => workSince(agent.id, takenAt(todo)).catch((): TaskWork => ({ commits: [], files: [] }));
+    const look = () => workSince(agent.id, workedSince(todo)).catch((): TaskWork => ({ commits: [], files: [] }));
     let work = await look();
     if (isEmpty(work) && isUnclaimed(todo)) {
       await pause(LATE_MS);
@@ -80,7 +85,8 @@ export function createFinished({
       const now = find(board, id);
       if (!now) return { board, isKept: false };
       if (!isEmpty(work)) return { board: attachWork(board, id, work), isKept: true };
-      const isKept = !isUnclaimed(now) || hasWork(now);
+      // One that was noticed only after its turn has been looked at by the small model, and stays.
+      const isKept = !isUnclaimed(now) || now.closedBy !== "turn" || hasWork(now);
       return { board: isKept ? board : removeTodo(board, id), isKept };
     });
     if (!isKept) return;
@@ -91,9 +97,9 @@ export function createFinished({
   }
 
   return {
-    recordWork(agent, folder, ids) {
+    recordWork(agent, folder, ids, reply) {
       for (const id of ids) {
-        const job = record(agent, folder, id)
+        const job = record(agent, folder, id, reply)
           .catch((error) => console.error("todos:", error))
           .finally(() => jobs.delete(job));
         jobs.add(job);

@@ -26,7 +26,8 @@ export function testTodos(names = ["rue", "fen"]) {
   const tidied: string[] = [];
   const items: ChatItem[] = [];
   const turns = new Map<string, Pick<TurnNow, "activity" | "since" | "background">>();
-  const office = { work: { commits: [], files: [] } as TaskWork, maxLists: 0, hasSteps: false, meanwhile: () => {} };
+  const none: TaskWork = { commits: [], files: [] };
+  const office = { work: none, workedAt: Number.POSITIVE_INFINITY, maxLists: 0, hasSteps: false, meanwhile: () => {} };
   const records = names.map((name) => ({ id: name, name, repoPath: FOLDER }) as AgentRecord);
 
   const boards = createBoards({ dir, projectKey: (folder) => folder.slice(1), onChange: (key) => pushed.push(key) });
@@ -34,7 +35,7 @@ export function testTodos(names = ["rue", "fen"]) {
   const messages = createMessages(() => items);
   const finished = createFinished({
     ...{ boards, messages },
-    workSince: async () => office.work,
+    workSince: async (_, since) => (since <= office.workedAt ? office.work : none),
     tidyOne: async (_, id) => tidied.push(id) > 0,
     remember: (_, text) => noted.push(text),
     pause: async () => office.meanwhile(),

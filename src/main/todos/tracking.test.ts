@@ -42,6 +42,52 @@ test("the end of a turn closes its request and keeps its work", async () => {
   expect(todos.pushed).toHaveLength(told);
 });
 
+test.each<[string, (todos: ReturnType<typeof testTodos>, toldAt: number) => Promise<unknown>]>([
+  [
+    "before the app knew of the task",
+    async (todos, toldAt) => {
+      await todos.trackRequest("rue", ASKED, {}, toldAt);
+      await todos.turnEnded("rue", { interrupted: false });
+    },
+  ],
+  [
+    "before its agent said that it is on it",
+    async (todos, toldAt) => {
+      await todos.trackRequest("rue", ASKED, {}, toldAt);
+      await todos.claimByAgent("rue", "1");
+      await todos.turnEnded("rue", { interrupted: false });
+    },
+  ],
+  [
+    "before the app knew, when the turn was over by then",
+    async (todos, toldAt) => {
+      const made = await todos.trackRequest("rue", ASKED, {}, toldAt);
+      todos.does("rue", "idle");
+      await todos.closeLate("rue", made!.id, toldAt);
+    },
+  ],
+])("work that was done %s belongs to it", async (_, go) => {
+  const todos = testTodos();
+  todos.office.work = { commits: [{ sha: "abc", subject: "Mend it" }], files: ["src/login.ts"] };
+  todos.office.workedAt = Date.now() - 1_000;
+  await go(todos, todos.office.workedAt - 1_000);
+  await todos.finished.settled();
+  expect(await taskOf(todos)).toMatchObject({
+    status: "done",
+    doneFiles: ["src/login.ts"],
+    doneCommits: [{ sha: "abc" }],
+  });
+});
+
+test("a request that came to need the person isn't finished by the end of the turn", async () => {
+  const todos = testTodos();
+  await todos.trackRequest("rue", ASKED);
+  await todos.updateByAgent("rue", "1", { needsYou: true });
+  await todos.turnEnded("rue", { interrupted: false });
+  await todos.finished.settled();
+  expect(await taskOf(todos)).toMatchObject({ status: "open", needsYou: true });
+});
+
 test("a task points to the turn's last reply, though that is read only after the turn's end", async () => {
   const todos = testTodos();
   await todos.trackRequest("rue", ASKED);

@@ -43,8 +43,8 @@ export interface Tracking {
   isBusy(agentId: string): boolean;
   /** Something is said to the agent now. */
   told(agentId: string): void;
-  /** Makes the task of a request, or finds the one that it has; undefined for what is no request. */
-  trackRequest(agentId: string, prompt: string, decided?: TrackDecision): Promise<Todo | undefined>;
+  /** Makes the task of a request, which came at that time, or finds the one that it has; undefined for what is none. */
+  trackRequest(agentId: string, prompt: string, decided?: TrackDecision, toldAt?: number): Promise<Todo | undefined>;
   /** Closes a task that was made when the turn of its request, which came at that time, had ended already. */
   closeLate(agentId: string, id: string, toldAt: number): Promise<void>;
   turnEnded(agentId: string, turn: { interrupted: boolean }): Promise<void>;
@@ -101,7 +101,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
     isBusy,
     told: (agentId) => void toldAt.set(agentId, Date.now()),
 
-    async trackRequest(agentId, prompt, decided = {}) {
+    async trackRequest(agentId, prompt, decided = {}, toldAt = Date.now()) {
       const { actor, folder } = actors.known(agentId);
       const request = requestText(prompt);
       if (!request) return undefined;
@@ -115,7 +115,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
         const isKnown = (todo: Todo) => todo.auto && isUnfinished(todo) && todo.claimedBy?.id === agentId;
         const known = board.todos.find((todo) => isKnown(todo) && todo.title === title);
         // What was cut off is taken up again.
-        if (known) return known.stale ? claimed(board, known.id, actor, at) : { board, todo: known };
+        if (known) return known.stale ? claimed(board, known.id, actor, at, toldAt) : { board, todo: known };
         const asked = {
           title,
           list: listIfAllowed(board, decided.list, maxLists()) ?? INBOX,
@@ -125,7 +125,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
           auto: true,
         };
         const made = addTodo(board, asked, by, at, link);
-        return claimed(made.board, made.todo.id, actor, at);
+        return claimed(made.board, made.todo.id, actor, at, toldAt);
       });
       return todo;
     },
@@ -139,6 +139,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
           ? markStale(board, agentId, (todo) => todo.id === id)
           : closed(board, id, actor, LATE_NOTE, "stopped"),
       }));
+      if (!isCutOff) finished.recordWork(actor, folder, [id]);
     },
 
     async turnEnded(agentId, { interrupted }) {
@@ -201,15 +202,24 @@ export function createTracking(deps: TrackingDeps): Tracking {
   };
 }
 
-function claimed(board: TodoBoard, id: string, actor: Actor, at: number): { board: TodoBoard; todo: Todo } {
-  const next = claimTodo(board, id, actor, at);
+function claimed(
+  board: TodoBoard,
+  id: string,
+  actor: Actor,
+  at: number,
+  since: number,
+): { board: TodoBoard; todo: Todo } {
+  const next = claimTodo(board, id, actor, at, since);
   return { board: next, todo: findTodo(next, id) };
 }
 
 const partsFirst = (todos: readonly Todo[]): Todo[] =>
   [...todos].sort((one, other) => Number(!one.parent) - Number(!other.parent));
 
-/** The app finishes a task, since nobody did. One with unfinished parts goes back to open: they would be finished, too. */
+/**
+ * The app finishes a task, since nobody did. One that needs the person isn't finished, and one with unfinished parts would
+ * finish them, too: those go back to open.
+ */
 function closed(
   board: TodoBoard,
   id: string,
@@ -219,7 +229,10 @@ function closed(
   link?: MessageLink,
 ): TodoBoard {
   const at = Date.now();
-  if (subtasksOf(board, id).some(isUnfinished)) return updateTodo(board, id, { status: "open" }, actor, at);
+  const todo = findTodo(board, id);
+  if ((todo.needsYou && isUnfinished(todo)) || subtasksOf(board, id).some(isUnfinished)) {
+    return updateTodo(board, id, { status: "open" }, actor, at);
+  }
   // With its last part it may be finished already.
   const done = isUnfinished(findTodo(board, id)) ? doneTodo(board, id, actor, note, at, link) : board;
   return changeTodo(done, id, (todo) => ({ ...todo, closedAtTurnEnd: true, closedBy }));

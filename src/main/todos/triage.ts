@@ -56,7 +56,7 @@ export function createTriage({ boards, actors, messages, tracking, ask, runOf }:
       const { id, parent = id } = todos.find((todo) => todo.id === decision.parent)!;
       decision.parent = parent;
     }
-    const todo = await tracking.trackRequest(agentId, prompt, decision);
+    const todo = await tracking.trackRequest(agentId, prompt, decision, toldAt);
     if (todo && !tracking.isBusy(agentId)) await tracking.closeLate(agentId, todo.id, toldAt);
     return todo;
   }

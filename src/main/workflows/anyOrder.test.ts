@@ -35,6 +35,7 @@ function office(seed: number) {
   const held = createHeldMerges();
   const gates = createReplyGates({ workflows: engine, held, push() {}, askForPr() {}, isRemote: () => true });
   let head = "";
+  engine.branchAt("fox", head, false);
   const out = new Set<string>();
   const letOut = new Set<string>();
   const unasked: string[] = [];
@@ -79,6 +80,12 @@ function office(seed: number) {
     if (engine.commitBlock("fox", "/work", [])) return;
     head = `c${++made}`;
     engine.commit("fox", head, head);
+    engine.branchAt("fox", head, true);
+  };
+  /** The branch moves on to what somebody else made. */
+  const takeUp = () => {
+    head = `c${++made}`;
+    engine.branchAt("fox", head, true);
   };
   const begin = () => engine.addition("fox", "More") ?? engine.begin("fox", "Task", { workflow: String(any(6)) });
   const plan = () => engine.submitPlan("fox", "plan.md", PLAN);
@@ -88,7 +95,7 @@ function office(seed: number) {
   /** What was added to a task that is over, and never reported. */
   const unbuilt = () => engine.mine("fox").flatMap((run) => openLane(run, engine.ctx(run)) ?? []);
   const deeds = [
-    ...[begin, again, commit, steps, steps, plan, done, () => land("pr"), () => land("merge")],
+    ...[begin, again, commit, takeUp, steps, steps, plan, done, () => land("pr"), () => land("merge")],
     ...[() => answer(YES), () => answer(["changes", "decline", "keep"])],
   ];
 

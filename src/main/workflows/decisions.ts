@@ -4,7 +4,7 @@ import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
+import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
 import { runOf, stepOf } from "./core";
 import type { Core, StepDecisions } from "./engine";
 import type { OwnStepReports } from "./reports";
@@ -131,9 +131,12 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     branchAt(agentId, head, isNew) {
       const before = heads.get(agentId) ?? head;
       heads.set(agentId, head);
-      const run = isNew && before !== head ? core.taskOf(agentId, "pr", head) : undefined;
-      const letOut = run && states(run).find(({ approved }) => approved);
-      if (letOut) logStep(run, letOut.id, "rerun");
+      const run = head && isNew && before !== head && core.taskOf(agentId, "pr", head);
+      if (!run) return;
+      // Also one that a new plan keeps back just now.
+      for (const { id, kind, state } of states(run)) {
+        if (isLanding(kind) && state !== "passed" && approvedFor(latestRound(run), id)) logStep(run, id, "rerun");
+      }
     },
 
     skipRefused(runId, id) {

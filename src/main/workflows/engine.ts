@@ -116,8 +116,9 @@ export interface StepDecisions {
   /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
   turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
   /**
-   * The agent's branch stands at that commit, which is new to its tasks or not. A push that the person let out before is
-   * asked about again: a commit that was made earlier, or by somebody else, doesn't tell by its time that it came since.
+   * The agent's branch stands at that commit, which is new to its tasks or not; "" when it has none of its own. A push that
+   * the person let out before is asked about again: a commit that was made earlier, or by somebody else, doesn't tell by
+   * its time that it came since.
    */
   branchAt(agentId: string, head: string, isNew: boolean): void;
   skipRefused(runId: string, step: string): string;

@@ -19,7 +19,8 @@ export function toCard(card: HTMLElement): void {
   (questions ? rowAt(questions) : card).focus({ preventScroll: true });
 }
 
-export const toMessage = (chat: Element) => chat.querySelector<HTMLElement>(".composer .cm-content")?.focus();
+export const toMessage = (chat: Element) =>
+  chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
 
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {

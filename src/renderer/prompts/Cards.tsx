@@ -2,6 +2,7 @@
 
 import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../shared/events";
+import { chosen, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { late } from "../ui/late";
 import { fileAccess } from "./fileAccess";
@@ -198,6 +199,8 @@ interface TerminalChoiceProps {
 
 export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalChoiceProps) {
   const [busy, during] = useBusy();
+  // The program takes a moment to draw what was chosen.
+  const [picked, setPicked] = useState<{ at: number; text: string }>();
   const main = mainOf(menu.options);
   return (
     <>
@@ -211,13 +214,16 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
         )}
         {menu.options.map((option, i) => (
           <button
-            key={option}
+            key={withoutTick(option)}
             type="button"
             className={`btn ${i === main ? "primary" : ""}`}
             disabled={busy}
-            onClick={() => during(onPick(i))}
+            onClick={() => {
+              setPicked({ at: i, text: chosen(option) });
+              during(onPick(i).finally(() => setPicked(undefined)));
+            }}
           >
-            {showUnseen(option)}
+            {showUnseen(picked?.at === i ? picked.text : option)}
           </button>
         ))}
         {!(menu.terminalOnly && onTerminal) && menu.cancellable !== false && (

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { PermissionCard } from "../../shared/events";
-import { questionsKey } from "../../shared/prompts";
+import { listKey, questionsKey } from "../../shared/prompts";
 import { type Need, type NeedActions, needTitle } from "../state/needs";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
 import { Questions } from "./Questions";
@@ -23,7 +23,7 @@ function wordsOfNeed(need: Need): string {
   if (need.kind === "question") return questionsKey(need.questions);
   // A plan may come a moment after its menu.
   if (need.kind === "plan") return (need.options ?? []).join("\n");
-  return JSON.stringify(need);
+  return need.kind === "menu" ? listKey(need) : JSON.stringify(need);
 }
 
 /** The agent's own terminal doesn't show it. */

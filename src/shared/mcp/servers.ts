@@ -19,6 +19,8 @@ export interface McpServerRow {
   editable?: true;
   /** Its own program has it switched off. */
   disabled?: true;
+  /** The project's last commit doesn't have it like this: agents that work in a worktree have no such file yet. */
+  uncommitted?: true;
   /** All places of a server that is set up alike in several, this one first. */
   places?: McpServerRow[];
 }

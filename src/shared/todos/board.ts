@@ -70,6 +70,8 @@ export interface Todo {
   history: TodoHistoryEntry[];
   labels?: string[];
   claimedBy?: Actor;
+  /** From then on its agent's work belongs to it. */
+  since?: number;
   blockedWhy?: string;
   doneAt?: number;
   doneBy?: Actor;

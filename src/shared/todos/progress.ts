@@ -35,22 +35,27 @@ function isFree({ id, status, stale, claimedBy }: Todo, actor: Actor): void {
   }
 }
 
-const taken = (todo: Todo, claimedBy: Actor): Todo => ({
+/** Whoever is on it already goes on: what they did until now is part of it. */
+const taken = (todo: Todo, claimedBy: Actor, since: number): Todo => ({
   ...without(todo, "blockedWhy", ...UNDONE),
   status: "doing",
   claimedBy,
+  since: claimedBy.id && isHeldBy(todo, claimedBy.id) && !todo.stale ? workedSince(todo) : since,
 });
 
-export function claimTodo(board: TodoBoard, id: string, by: Actor, at: number): TodoBoard {
+/** The work may have begun before anybody knew that it is a task. */
+export function claimTodo(board: TodoBoard, id: string, by: Actor, at: number, since = at): TodoBoard {
   isFree(findTodo(board, id), by);
-  const next = changeTodo(board, id, (todo) => stamped(taken(todo, by), "claimed", by, at));
+  const next = changeTodo(board, id, (todo) => stamped(taken(todo, by, since), "claimed", by, at));
   return reopenAbove(next, id, by, at);
 }
 
 /** The person puts an agent on it. */
 export function assignTodo(board: TodoBoard, id: string, agent: Actor, by: Actor, at: number): TodoBoard {
   isFree(findTodo(board, id), agent);
-  const next = changeTodo(board, id, (todo) => stamped(taken(todo, agent), "assigned", by, at, { note: agent.name }));
+  const next = changeTodo(board, id, (todo) =>
+    stamped(taken(todo, agent, at), "assigned", by, at, { note: agent.name }),
+  );
   return reopenAbove(next, id, by, at);
 }
 
@@ -66,7 +71,7 @@ export function askedTodo(
   return changeTodo(board, id, (todo) => stamped(todo, "asked", by, at, { note }));
 }
 
-/** An umbrella is finished with its parts, and with the last of them. */
+/** An umbrella is finished with its parts, and with the last of them unless something else holds it up. */
 export function doneTodo(
   board: TodoBoard,
   id: string,
@@ -96,7 +101,8 @@ export function doneTodo(
   for (const part of unfinished) next = doneTodo(next, part.id, by, "Its umbrella is done.", at);
   if (unfinished.length > 0 || !done.parent) return next;
   const umbrella = findTodo(next, done.parent);
-  if (!isUnfinished(umbrella) || subtasksOf(next, umbrella.id).some(isUnfinished)) return next;
+  const waits = umbrella.status === "blocked" || umbrella.needsYou;
+  if (!isUnfinished(umbrella) || waits || subtasksOf(next, umbrella.id).some(isUnfinished)) return next;
   return doneTodo(next, umbrella.id, by, "Its last subtask is done.", at);
 }
 
@@ -134,6 +140,9 @@ export const isHeldBy = ({ status, claimedBy }: Todo, agentId: string): boolean 
 /** When a task was last taken, or given to an agent. */
 export const takenAt = ({ history, createdAt }: Todo): number =>
   history.findLast(({ what }) => what === "claimed" || what === "assigned")?.at ?? createdAt;
+
+/** From when on its agent's work belongs to a task. */
+export const workedSince = (todo: Todo): number => todo.since ?? takenAt(todo);
 
 /** The agent's turn was cut off: of what the app made of requests, nothing that was in hand is in work any more. */
 export function markStale(

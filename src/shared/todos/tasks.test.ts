@@ -111,6 +111,16 @@ test("an umbrella is finished with its parts, and with the last of them", () => 
 });
 
 test.each([
+  ["is blocked", { status: "blocked", blockedWhy: "No key" }],
+  ["needs the person", { needsYou: true }],
+] as const)("an umbrella that %s stays as it is when its last part ends", (_, patch) => {
+  const board = updateTodo(boardOf("whole", "one<1"), "1", patch, rue, 2);
+  const next = doneTodo(board, "2", rue, "", 3);
+  expect(findTodo(next, "1")).toBe(findTodo(board, "1"));
+  expect(findTodo(doneTodo(next, "1", YOU, "", 4), "1").status).toBe("done");
+});
+
+test.each([
   ["added", (board: TodoBoard) => addTodo(board, { title: "new", parent: "1" }, fen, 5).board],
   ["put there", (board: TodoBoard) => updateTodo(board, "3", { parent: "1" }, fen, 5)],
   ["claimed there", (board: TodoBoard) => claimTodo(board, "2", fen, 5)],

@@ -83,7 +83,8 @@ export function patchTodo(board: TodoBoard, id: string, patch: TodoPatch, by: Ac
   const why = status === "blocked" ? trimmedText(patch.blockedWhy ?? todo.blockedWhy, NOTE_MAX) : "";
   todo = why ? { ...todo, blockedWhy: why } : without(todo, "blockedWhy");
   if (status !== "doing" && status !== "blocked") todo = without(todo, "claimedBy");
-  else if (status === "doing" && by.kind === "agent") todo.claimedBy ??= by;
+  else if (status === "doing" && by.kind === "agent" && !todo.claimedBy)
+    Object.assign(todo, { claimedBy: by, since: at });
 
   let next = changeTodo(board, id, () => stamped(todo, "updated", by, at));
   if (patch.labels) next = setLabels(next, id, patch.labels);

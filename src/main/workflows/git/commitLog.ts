@@ -38,10 +38,10 @@ export const syncOutgoing = (workflows: Log, agent: AgentRecord): Promise<void> 
 
 async function attach(workflows: Log, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
   const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
-  const output = await raw(cwd, ...log, ...range, "--").catch(() => "");
+  const output = await raw(cwd, ...log, ...range, "--").catch(() => null);
+  if (output === null) return;
   const commits = parseCommitLog(output);
-  const head = commits.at(-1)?.sha;
-  if (!head) return;
+  const head = commits.at(-1)?.sha ?? "";
   const known = workflows.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
   for (const { sha, at, subject } of commits) workflows.commit(id, sha, subject, at);
   workflows.branchAt(id, head, !known.some(({ sha }) => sha === head));

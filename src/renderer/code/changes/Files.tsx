@@ -14,8 +14,9 @@ import { fileName } from "../../../shared/sentCode";
 import { showUnseen } from "../../../shared/unseen";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
+import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
-import { type ChangeRow, changeRows, folderOf, sortedByName } from "../tree/rows";
+import { type ChangeRow, changeRows, sortedByName } from "../tree/rows";
 import { useLeft } from "../useLeft";
 
 export const MARK = { added: "A", modified: "M", deleted: "D" } as const;

@@ -133,6 +133,11 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
             onChange={(value) => edit({ target: value })}
           />
           {!folder && <span className="note">Open a project to keep it in its .mcp.json</span>}
+          {target === "project" && (
+            <span className="note">
+              Agents in a worktree get it once you commit that file. Merges don’t wait for that.
+            </span>
+          )}
         </div>
       )}
       <label className="labelled">

@@ -127,6 +127,8 @@ const ABOUT_CLAUDE: Partial<Record<RowState, string>> = {
   ownoff: "its own file switched it off: turning it on clears that in the file",
 };
 
+const UNCOMMITTED = "agents in a worktree get it once .mcp.json is committed, from their next start";
+
 /** Each program, and whether the server works there. */
 function Works({ row }: { row: McpServerRow }) {
   const report = useMcp((known) => known.report);
@@ -134,7 +136,8 @@ function Works({ row }: { row: McpServerRow }) {
   const listed = (where: ServerSource) =>
     row.where === where || (report?.servers.some((other) => other.where === where && other.name === row.name) ?? false);
   const isClaudes = state !== "locked" && state !== "readonly";
-  const lit = state === "on" || state === "locked";
+  const waits = state === "on" && placesOf(row).every(({ uncommitted }) => uncommitted);
+  const lit = (state === "on" && !waits) || state === "locked";
   const agy = row.where === "office" || listed("agy-cli");
   const ide = listed("agy-ide");
   return (
@@ -143,7 +146,7 @@ function Works({ row }: { row: McpServerRow }) {
       <ul className="works">
         <li className={lit ? "lit" : ""}>
           <strong>Claude Code, in the app</strong>
-          <small>{ABOUT_CLAUDE[state] ?? "agents the app runs, at each start"}</small>
+          <small>{ABOUT_CLAUDE[state] ?? (waits ? UNCOMMITTED : "agents the app runs, at each start")}</small>
           {isClaudes ? (
             <Switch
               label={`${row.name} for Claude agents`}

@@ -191,6 +191,7 @@ const expected: Record<string, object> = {
   "a subagent's view, back": {},
   "screen-reader mode: conversation": {},
   "vim: INSERT": ready("auto"),
+  "vim: a shell command": ready(undefined, { typed: "!ls" }),
   "vim: NORMAL": ready("auto"),
   "key bindings: Enter breaks the line": ready("auto", { typed: "say hi\n" }),
   survey: ready("auto"),
