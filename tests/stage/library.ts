@@ -136,6 +136,7 @@ const RULES: { global: PlaybookRule[]; workspace: PlaybookRule[] } = {
 
 const places = (items: readonly ListedItem[]): SkillPlaces => ({
   claudeOff: ["sql-review"],
+  claudeOwn: ["pdf-tools"],
   targets: [
     { id: "claude", label: "Claude (outside the app)", dir: `${HOME}/.claude/skills`, present: true },
     { id: "agy-cli", label: "Antigravity CLI", dir: `${HOME}/.gemini/antigravity-cli/skills`, present: false },

@@ -201,7 +201,7 @@ describe("a refused merge leaves the checkout as it was", () => {
       }
       const before = state();
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
-        /^The merge did not go through, and main is unchanged: no way.*\. What was edited in the merged files meanwhile is in git's stash\.$/,
+        /^The merge did not go through, and main is unchanged: no way\. What was edited in the merged files meanwhile is in git's stash\.$/,
       );
       expect(state().slice(0, 2)).toEqual(before.slice(0, 2));
       // It may as well have been the person, while the hook ran.
