@@ -218,7 +218,7 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
       return {
         core,
         coreTokens,
-        budget: 300,
+        appTokens: 0,
         indexIds: live.map(({ id }) => id),
         reminder: `Reminder: ${firm.map(({ id, when }) => `${id} (${when || "when it applies"})`).join("; ")}.`,
         hardIds: [],
