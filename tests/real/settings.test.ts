@@ -173,6 +173,17 @@ test("any number of side questions, one right after the other, holds no message 
   await say("say next");
 });
 
+test("a side question that stays open keeps nothing from beginning, and its answer stays in the window", async () => {
+  await hire();
+  await say("say one");
+  await send("wait 3000\nsay two");
+  await send("say three");
+  await send("/btw what is this");
+  await hears("say three");
+  await atRest();
+  expect(office.of("btw").at(-1)?.[1]?.answer).toBeTruthy();
+});
+
 test.each([
   ["/cost", "Total cost|Estimated cost"],
   ["/config", "Auto-compact"],

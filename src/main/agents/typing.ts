@@ -46,13 +46,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
       return held === "later" && ui.inputReady(io.screen()) ? "typed" : held;
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
-    if (what.own && ui.btwOverlay(io.screen())) {
-      if (steadyNow() - stint.btw.closedAt > OVERLAY_MS) {
-        stint.btw.closedAt = steadyNow();
-        io.write(keys.cancel);
-      }
-      return "later";
-    }
+    if (what.own && closeAside(stint, io, { screen: ui, keys })) return "later";
     if (!what.own && steadyNow() - stint.typedAt < TYPING_MS) return "later";
     if (!(await ui.toMainBox(io))) return "later";
     const before = free();
@@ -73,6 +67,16 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
     return submit(stint, io, { screen: ui, keys }, what.text);
   });
+}
+
+/** Esc for the side question; false when none is open. */
+export function closeAside({ btw }: Stint, io: ScreenIo, { screen: ui, keys }: Driven): boolean {
+  if (!ui.btwOverlay(io.screen())) return false;
+  if (steadyNow() - btw.closedAt > OVERLAY_MS) {
+    btw.closedAt = steadyNow();
+    io.write(keys.cancel);
+  }
+  return true;
 }
 
 /** A side question opens a moment after its Enter, and is closed the next time. */
