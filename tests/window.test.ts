@@ -62,6 +62,11 @@ test("the bar across the top is one stop, with the arrows inside; from there one
   await page.locator(".chat-tools input:focus").waitFor();
 });
 
+test("a large window begins on its list", async () => {
+  page = await stage.open("room/side");
+  await page.locator("dialog .list-row:focus").waitFor();
+});
+
 test("who asks, and what, is told to those who hear the window", async () => {
   page = await stage.open("window/three");
   await page.evaluate(() => {
