@@ -169,7 +169,7 @@ test("a subagent that is open in the terminal gets nothing that was meant for th
 
 test("any number of side questions, one right after the other, holds no message up", async () => {
   await hire();
-  for (let asked = 0; asked < 8; asked++) await send("/btw what is this");
+  for (let asked = 0; asked < 12; asked++) await send("/btw what is this");
   await say("say next");
 });
 
