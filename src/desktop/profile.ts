@@ -1,6 +1,6 @@
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -26,7 +26,12 @@ export async function prepareProfile(folder: string, settings: Settings): Promis
   const place = join(folder, "Default");
   mkdirSync(place, { recursive: true, mode: 0o700 });
   const file = join(place, "Preferences");
-  replaceFile(file, JSON.stringify(merge(read(file), settings)));
+  try {
+    replaceFile(file, JSON.stringify(merge(read(file), settings)));
+  } catch (error) {
+    // On a full disk the browser goes by what it was told at the last start.
+    if (!existsSync(file)) throw error;
+  }
 }
 
 export type Settings = { [name: string]: unknown };

@@ -5,7 +5,7 @@ import { startAgents, startRecords, startRounds, wakeRecent } from "./agents/sta
 import { chooseHome } from "./app/home";
 import { startPerformanceLog } from "./app/performance/start";
 import { startDesktop, startSettings, startWindows } from "./app/start";
-import { startUp } from "./app/startUp";
+import { reasonOf, startUp } from "./app/startUp";
 import { startChats } from "./chat/start";
 import { startDiagrams } from "./diagrams/start";
 import { startFiles, startPages } from "./files/start";
@@ -33,7 +33,7 @@ import { startWorkflows } from "./workflows/start";
 
 const home = chooseHome();
 const lock = await lockInstance(home).catch((error) => {
-  console.error(`Quillmoor can't keep its things in ${home}: ${error.message}`);
+  console.error(`Quillmoor can't keep its things in ${home}: ${reasonOf(error)}`);
   process.exit(1);
 });
 if (!lock) {

@@ -27,11 +27,20 @@ export type UserItem = ItemBase & { kind: "user"; text: string };
 export type AssistantItem = ItemBase & { kind: "assistant"; text: string };
 export type ThinkingItem = ItemBase & { kind: "thinking" };
 export type ToolItem = ItemBase & { kind: "tool"; toolUseId: string; name: string; input: Record<string, unknown> };
+/** Why a call wasn't made. */
+export interface Denial {
+  /** The person said no; else a rule did. */
+  byPerson: boolean;
+  /** What was said with it, if anything. */
+  words: string;
+}
+
 export type ToolResultItem = ItemBase & {
   kind: "tool-result";
   toolUseId: string;
   text: string;
   isError: boolean;
+  denied?: Denial;
   images?: string[];
 };
 export type ImageItem = ItemBase & { kind: "image"; mediaType: string; src: string };

@@ -77,6 +77,8 @@ export interface PermissionCard {
   fromSubagent?: true;
   /** The subagent inside the agent's own program that asks. */
   subagentId?: string;
+  /** The call that waits, as the conversation names it. */
+  toolUseId?: string;
 }
 
 export type PermissionDecision = "allow" | "deny" | { option: number };

@@ -86,6 +86,7 @@ test.each([
 
 test("vim's modes and less motion: a long turn goes on, is stopped, and a command keeps its words", async () => {
   await hire({ settings: { editorMode: "vim", prefersReducedMotion: true } });
+  await send("!echo from the shell");
   await say("say one");
   await send("wait 60000");
   await hears("wait 60000");
@@ -164,6 +165,12 @@ test("a subagent that is open in the terminal gets nothing that was meant for th
   await office.ask("chat:interrupt", id);
   await atRest();
   expect(await office.screen(id)).toMatch(/● main\n. ◯ general-purpose/);
+});
+
+test("any number of side questions, one right after the other, holds no message up", async () => {
+  await hire();
+  for (let asked = 0; asked < 8; asked++) await send("/btw what is this");
+  await say("say next");
 });
 
 test.each([

@@ -9,6 +9,13 @@ export interface StartUp<Has> {
   run(): Promise<Has>;
 }
 
+/** Why something failed, in words for the person. */
+export function reasonOf(error: unknown): string {
+  const { code, message = String(error) } = error as NodeJS.ErrnoException;
+  const isFull = code === "ENOSPC" || code === "EDQUOT";
+  return isFull ? "The disk is full. Make some room on it, then start Quillmoor again." : message;
+}
+
 export function startUp<Has extends object>(has: Has): StartUp<Has> {
   const steps: { name: string; run(has: object): unknown }[] = [];
   const list = {
@@ -22,9 +29,7 @@ export function startUp<Has extends object>(has: Has): StartUp<Has> {
         try {
           Object.assign(all, await run(all));
         } catch (error) {
-          throw new Error(`Quillmoor could not start (${name}): ${error instanceof Error ? error.message : error}`, {
-            cause: error,
-          });
+          throw new Error(`Quillmoor could not start (${name}): ${reasonOf(error)}`, { cause: error });
         }
       }
       return all;

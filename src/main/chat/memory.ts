@@ -5,8 +5,8 @@ import type { MemoryNote } from "../../shared/chat";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
 import { isKnowledgeLine } from "../../shared/todos/progress";
-import { readJson, writeJson } from "../base/files";
-import { keepDamaged, setAside } from "../base/kept";
+import { isFile, readJson, writeJson } from "../base/files";
+import { keepDamaged } from "../base/kept";
 import { slug } from "../git/worktrees";
 
 const MAX_TEXT = 2_000;
@@ -21,15 +21,12 @@ function notesIn(stored: unknown): MemoryNote[] {
   });
 }
 
-/** All notes, oldest first. */
-export const loadMemory = (file: string): MemoryNote[] => notesIn(readJson(file, () => {}));
-
-/** Before the next write: a file that doesn't hold notes may still hold what someone wants back. */
-function loadToChange(file: string): MemoryNote[] {
-  const stored = readJson(file, setAside);
+/** All notes, oldest first. A file that holds something else may still hold what someone wants back. */
+export function loadMemory(file: string): MemoryNote[] {
+  const stored = readJson(file);
   const notes = notesIn(stored);
-  if (stored !== undefined && !Array.isArray(stored)) setAside(file);
-  else if (Array.isArray(stored) && notes.length < stored.length) keepDamaged(file);
+  const isWhole = Array.isArray(stored) ? notes.length === stored.length : !isFile(file);
+  if (!isWhole) keepDamaged(file);
   return notes;
 }
 
@@ -37,7 +34,7 @@ function loadToChange(file: string): MemoryNote[] {
 export function remember(file: string, text: string, by: string, now = Date.now()): MemoryNote {
   const words = trimmedText(text, MAX_TEXT);
   if (!words) throw new Refusal("There is nothing to remember: the text is empty.");
-  const notes = loadToChange(file);
+  const notes = loadMemory(file);
   const known = notes.find((note) => note.text === words);
   if (known) return known;
   const note: MemoryNote = { id: randomUUID(), text: words, by, at: now };
@@ -60,7 +57,7 @@ function fitting(notes: MemoryNote[]): MemoryNote[] {
 }
 
 export function forget(file: string, id: string): void {
-  const notes = loadToChange(file);
+  const notes = loadMemory(file);
   const left = notes.filter((note) => note.id !== id);
   if (left.length < notes.length) writeJson(file, left);
 }

@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { keptFiles } from "../base/kept";
 import { dropCopy, saveAttachment } from "./attachments";
 import { forget, loadMemory, recall, remember } from "./memory";
 
@@ -34,16 +35,15 @@ describe("a project's memory", () => {
   });
 
   test.each(['[{"id":"1","text":"x"', '{"notes":[]}'])(
-    "a file that reads %s is set aside before the next note",
+    "a file that reads %s is told of and kept as soon as it is read",
     (text) => {
       const file = join(home, "p.json");
       writeFileSync(file, text);
       expect(loadMemory(file)).toEqual([]);
-      expect(readdirSync(home)).toEqual(["p.json"]);
+      const { kept } = keptFiles().find((one) => one.file === file)!;
       remember(file, "new", "you");
       expect(loadMemory(file)).toHaveLength(1);
-      const aside = readdirSync(home).find((name) => name.includes("corrupt"))!;
-      expect(readFileSync(join(home, aside), "utf8")).toBe(text);
+      expect(readFileSync(kept, "utf8")).toBe(text);
     },
   );
 

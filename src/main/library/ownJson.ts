@@ -4,7 +4,7 @@ import { readJson, writeJson } from "../base/files";
 import { keepDamaged } from "../base/kept";
 
 export interface OwnJson<Value> {
-  /** What the file says now; it is read again only when it changed. */
+  /** What the file says now, or said before it was damaged; it is read again only when it changed. */
   read(): Value;
   write(content: unknown): void;
   /** When it last changed; 0 when there is none. */
@@ -19,10 +19,6 @@ export function ownJson<Value>(
 ): OwnJson<Value> {
   let seen: string | undefined;
   let value = none;
-  /** Then what it said before still holds: written anew without that, it would be lost. */
-  const unread = (_file: string, error: unknown) => {
-    if (!(error instanceof SyntaxError)) seen = undefined;
-  };
   const look = () => statSync(file, { throwIfNoEntry: false });
 
   return {
@@ -30,9 +26,14 @@ export function ownJson<Value>(
       const { mtimeMs, size, ino } = look() ?? {};
       const now = `${mtimeMs}:${size}:${ino}`;
       if (now === seen) return value;
-      seen = now;
-      const content = readJson(file, unread);
-      if (seen) value = clean(content) ?? none;
+      try {
+        const found = clean(readJson(file));
+        if (found === undefined && look()) keepDamaged(file);
+        else value = found ?? none;
+        seen = now;
+      } catch {
+        // It can't be opened this moment.
+      }
       return value;
     },
     write(content) {

@@ -1,8 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { PlaybookRule } from "../../shared/library/playbook";
+import { keptFiles } from "../base/kept";
 import { createPlaybooks, type Playbooks } from "./playbooks";
 
 let root: string;
@@ -35,14 +36,16 @@ test("a window's changes leave those of others, and save all it has where the fi
 });
 
 test.each(['{"rules": [', '{"rules": {"a": "always"}}'])(
-  "what stood in %s is kept when the next letter is typed",
+  "a playbook that reads %s is told of at once, and agents go by what it said before",
   (text) => {
     playbooks.save(undefined, [rule("a", "always")]);
-    const folder = join(root, "playbooks");
-    writeFileSync(join(folder, "global.json"), text);
-    expect(playbooks.read()).toEqual([]);
+    playbooks.read();
+    const file = join(root, "playbooks", "global.json");
+    writeFileSync(file, text);
+    expect(playbooks.read()).toEqual([rule("a", "always")]);
+    const { kept } = keptFiles().find((one) => one.file === file)!;
+    expect(createPlaybooks(root, String).read()).toEqual([]);
     expect(playbooks.save(undefined, [rule("b", "always")])).toEqual(playbooks.read());
-    const [, kept] = readdirSync(folder).sort();
-    expect(readFileSync(join(folder, kept!), "utf8")).toBe(text);
+    expect(readFileSync(kept, "utf8")).toBe(text);
   },
 );

@@ -1,10 +1,9 @@
 // What the person lets the app's agents use: servers that are off, and tools that are allowed, asked about or denied.
-import { existsSync } from "node:fs";
 import { entriesOf, isRecord } from "../../shared/clean";
 import { mcpKey, OFFICE_SERVER, POLICIES, type Policy, type ToolRules } from "../../shared/mcp/tools";
 import { Refusal } from "../../shared/refusal";
-import { readJson, writeWhole } from "../base/files";
-import { setAside } from "../base/kept";
+import { isFile, readJson, writeWhole } from "../base/files";
+import { keepDamaged } from "../base/kept";
 import type { PermissionRules } from "../providers/provider";
 
 const SERVER = /^[\w.-]+$/;
@@ -21,8 +20,8 @@ export interface ToolPolicy {
 }
 
 export function createToolPolicy(file: string): ToolPolicy {
-  const stored = readJson(file, () => {});
-  let damaged = !isRecord(stored) && existsSync(file);
+  const stored = readJson(file);
+  if (!isRecord(stored) && isFile(file)) keepDamaged(file);
   const { off, policy } = isRecord(stored) ? stored : {};
   const names = Array.isArray(off) ? off.filter((name) => typeof name === "string" && SERVER.test(name)) : [];
   let rules: ToolRules = {
@@ -33,8 +32,6 @@ export function createToolPolicy(file: string): ToolPolicy {
   };
 
   function change(next: ToolRules): void {
-    if (damaged) setAside(file);
-    damaged = false;
     writeWhole(file, JSON.stringify(next), 0o600);
     rules = next;
   }

@@ -9,6 +9,7 @@ import { withChanges } from "../../shared/todos/changes";
 import { addList } from "../../shared/todos/lists";
 import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
+import { keptFiles } from "../base/kept";
 import { createBoards } from "./boards";
 
 vi.mock("node:fs/promises", async (load) => {
@@ -72,7 +73,7 @@ test("a file is written anew around what stayed, whatever changed in it meanwhil
 test.each([
   ["broken", "{"],
   ["no board", '{"lists": [], "todos": {}, "next": 1}'],
-])("a file that is %s is set aside before the first change", async (_, text) => {
+])("a file that is %s is told of and kept as soon as it is read", async (_, text) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   writeFileSync(join(dir, "p.json"), text);
   // Killed before the file followed: of a task that is lost, a change alone makes no task.
@@ -81,10 +82,10 @@ test.each([
   writeFileSync(join(dir, "p.journal.jsonl"), `${JSON.stringify({ ...lost, todos: [...lost.todos, whole] })}\n`);
   const boards = start();
   expect(titles(await boards.board("p"))).toEqual(["kept"]);
+  const { kept } = keptFiles().find(({ file }) => file === join(dir, "p.json"))!;
   await boards.change("p", add("one"));
   await boards.close();
-  const [aside] = readdirSync(dir).filter((name) => name.startsWith("p.json.corrupt-"));
-  expect(readFileSync(join(dir, aside!), "utf8")).toBe(text);
+  expect(readFileSync(kept, "utf8")).toBe(text);
   expect(titles(await start().board("p"))).toEqual(["kept", "one"]);
 });
 

@@ -1,7 +1,7 @@
 // The boards of all projects. A change is a line in a journal beside the board's file, written before anybody hears of
 // the change; the file itself follows within a second and takes the journal in.
 import { randomUUID } from "node:crypto";
-import { existsSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
 import type { BoardAnswer, BoardChanges, BoardPart, Todo, TodoBoard } from "../../shared/todos/board";
@@ -9,7 +9,7 @@ import { changesBetween, withChanges } from "../../shared/todos/changes";
 import { isUnfinished } from "../../shared/todos/find";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { holds, jsonLog, writeWhole } from "../base/files";
-import { keepDamaged, refusePassing, setAside } from "../base/kept";
+import { keepDamaged } from "../base/kept";
 import { logReader } from "../base/logReader";
 import { inPieces } from "../base/pieces";
 import { boardFile } from "./boardFile";
@@ -111,7 +111,6 @@ async function openBoard(path: string, key: string): Promise<Kept> {
   const journal = jsonLog(journalPath);
   /** What the file doesn't hold yet. */
   let unsaved = [...(await logReader(journalPath, (entry) => (isChanges(entry) ? entry : undefined)).read())];
-  let damaged = false;
   /** Tells its versions from those of another run. */
   const run = randomUUID().slice(0, 8);
   let version = 0;
@@ -135,10 +134,11 @@ async function openBoard(path: string, key: string): Promise<Kept> {
         return { board, isOld: board !== found };
       }
     } catch (error) {
-      refusePassing(error);
+      keepDamaged(path, error);
       console.error("todos:", error);
+      return { board: emptyBoard, isOld: false };
     }
-    damaged = true;
+    keepDamaged(path);
     return { board: emptyBoard, isOld: false };
   }
 
@@ -176,8 +176,6 @@ async function openBoard(path: string, key: string): Promise<Kept> {
   }
 
   async function writeNow() {
-    if (damaged && existsSync(path)) console.error(`The todo board that can't be read lies in ${setAside(path)} now.`);
-    damaged = false;
     const held = unsaved.length;
     await file.write(board, { format: FORMAT });
     unsaved = unsaved.slice(held);

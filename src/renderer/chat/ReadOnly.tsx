@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from "react";
 import type { ChatItem } from "../../shared/chat";
+import { useAskedCalls } from "../state/held";
 import { AgentIdContext } from "../ui/links";
 import { Lightbox, type PictureSet } from "./cards";
 import { rowKeeper } from "./keepRows";
@@ -36,7 +37,8 @@ export function ReadOnly({ items, label, agentId, name, busy, empty, live }: Rea
   const flow = useRef<HTMLDivElement>(null);
   const follow = useFollow(log, flow, true, () => {});
   const [{ keep, cut }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
-  const rows = useMemo(() => keep(foldRows(toRows(items, []))), [keep, items]);
+  const asked = useAskedCalls();
+  const rows = useMemo(() => keep(foldRows(toRows(items, [], undefined, asked))), [keep, items, asked]);
   const chunks = useMemo(() => cut(rows), [cut, rows]);
   const drawn = useMemo(() => newest(chunks, shown), [chunks, shown]);
   const hidden = rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0);

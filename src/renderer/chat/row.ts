@@ -1,6 +1,6 @@
 // What the chat draws: one row for a message, a call with its result, a burst of small events.
 import type { ComponentType } from "react";
-import type { ChatItem, HookReport, NoteEvent } from "../../shared/chat";
+import type { ChatItem, Denial, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
 import type { Pack } from "../../shared/looks/arrange";
 import type { SubagentResult } from "../../shared/subagents";
@@ -39,7 +39,9 @@ export interface ToolRun {
   name: string;
   input: Record<string, unknown>;
   /** Absent while none has come. */
-  result?: { text: string; isError: boolean };
+  result?: { text: string; isError: boolean; denied?: Denial };
+  /** It waits until the person has allowed it. */
+  asks?: true;
   /** The result's pictures, when there is one; an empty entry is too large to show. */
   images?: string[];
   /** Whole seconds from the call to its result, from 1. */

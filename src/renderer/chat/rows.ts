@@ -35,7 +35,8 @@ function delegationCall(item: ToolItem, result: ToolResultItem | undefined): Del
 function runOf({ id, at, name, input }: ToolItem, result: ToolResultItem | undefined): ToolRun {
   const run: ToolRun = { id, at, name, input };
   if (!result) return run;
-  run.result = { text: result.text, isError: result.isError };
+  const { text, isError, denied } = result;
+  run.result = { text, isError, ...(denied && { denied }) };
   if (result.images?.some(Boolean)) run.images = result.images;
   const sec = Math.round((result.at - at) / 1000);
   if (sec >= 1) run.sec = sec;
@@ -288,9 +289,27 @@ function cutOff(rows: readonly ChatRow[], at: number, runsSince: number): NoteRo
   return [{ kind: "note", id: `${last.id}-cut`, at, text: "Cut off: its program ended", event: "interrupted" }];
 }
 
-/** The conversation's rows, then what waits. */
-export function toRows(items: readonly PageItem[], sent: readonly PendingSend[], waiting = NOTHING): ChatRow[] {
-  const rows = conversationRows(items, waiting.runsSince);
+/** Marks the calls that wait for the person's word. Those after one in its message haven't begun either. */
+function withAsked(rows: ChatRow[], items: readonly PageItem[], asked: ReadonlySet<string>): ChatRow[] {
+  if (!asked.size) return rows;
+  const ids = new Set(items.flatMap((item) => (item.kind === "tool" && asked.has(item.toolUseId) ? item.id : [])));
+  const first = rows.findIndex((row) => row.kind === "tool" && ids.has(row.id));
+  if (first < 0) return rows;
+  return rows.map((row, at) =>
+    at >= first && row.kind === "tool" && !row.run.result ? { ...row, run: { ...row.run, asks: true } } : row,
+  );
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
+/** The conversation's rows, then what waits. `asked` names the calls that the person is asked about. */
+export function toRows(
+  items: readonly PageItem[],
+  sent: readonly PendingSend[],
+  waiting = NOTHING,
+  asked = NONE,
+): ChatRow[] {
+  const rows = withAsked(conversationRows(items, waiting.runsSince), items, asked);
   return [...rows, ...cutOff(rows, items.at(-1)?.at ?? 0, waiting.runsSince), ...pendingRows(items, sent, waiting)];
 }
 

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { useAskedCalls } from "../state/held";
 import { rowKeeper } from "./keepRows";
 import { foldRows } from "./parts";
 import type { ChatRow, PageItem } from "./row";
@@ -19,10 +20,11 @@ interface UsedRows {
 /** The rows of a conversation, with the window's own items among them. Each step is done again only when it must. */
 export function useRows(state: TalkState, own = NONE, inTurn: boolean, asleep: boolean): UsedRows {
   const { items, gone, cut, sent, idleAt, unheard } = state;
+  const asked = useAskedCalls();
   const runsSince = asleep ? Number.POSITIVE_INFINITY : state.runsSince;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), own), sent, { idleAt, unheard, runsSince }),
-    [items, gone, cut, sent, own, idleAt, unheard, runsSince],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), own), sent, { idleAt, unheard, runsSince }, asked),
+    [items, gone, cut, sent, own, idleAt, unheard, runsSince, asked],
   );
   // What only the program's queue knows is sure to wait only while a turn is under way.
   const found = useMemo(

@@ -44,6 +44,12 @@ export function dropCard(id: string): void {
   useHeld.setState(({ cards }) => ({ cards: cards.filter((card) => card.id !== id) }));
 }
 
+/** The calls that wait for the person's word, by their names in the conversations. */
+export function useAskedCalls(): ReadonlySet<string> {
+  const ids = useHeld(useShallow(({ cards }) => cards.flatMap(({ toolUseId }) => toolUseId ?? [])));
+  return useMemo(() => new Set(ids), [ids]);
+}
+
 type ByAgent = Exclude<keyof Held, "cards" | "sheets">;
 const sheetKey = (what: ByAgent, agentId: string) => `${what} ${agentId}`;
 

@@ -86,6 +86,21 @@ const running = [
   call("Grep", { pattern: "round\\(" }),
   call("Agent", { description: "Look through the tax rules", subagent_type: "Explore" }),
 ];
+const asks = (name: string, input: ToolRun["input"]) => call(name, input, undefined, { asks: true });
+const denied = (name: string, input: ToolRun["input"], words = "") =>
+  call(name, input, undefined, { result: { text: "You said no.", isError: true, denied: { byPerson: true, words } } });
+const plan = { plan: "## Round once\n\n1. Sum the lines\n2. Add the tax\n3. Round" };
+const question = { questions: [{ question: "Round per line or per order?" }] };
+const unmade = [
+  asks("Bash", test),
+  asks("Edit", edit),
+  asks("Read", { file_path: "/etc/hosts" }),
+  denied("Bash", test),
+  denied("Edit", edit, "leave the tax alone"),
+  denied("Read", { file_path: "/etc/hosts" }),
+  denied("AskUserQuestion", question),
+  denied("ExitPlanMode", plan, "use two files"),
+];
 const others = [
   call(
     "MultiEdit",
@@ -98,8 +113,8 @@ const others = [
     },
     "ok",
   ),
-  call("AskUserQuestion", { questions: [{ question: "Round per line or per order?" }] }, "Per order"),
-  call("ExitPlanMode", { plan: "## Round once\n\n1. Sum the lines\n2. Add the tax\n3. Round" }, "Approved"),
+  call("AskUserQuestion", question, "Per order"),
+  call("ExitPlanMode", plan, "Approved"),
   call("TaskUpdate", { taskId: "4", status: "completed" }, "ok"),
   call("Screenshot", { url: "http://localhost:5173" }, "Saved.", { images: [picture("#f2c230"), ""] }),
 ];
@@ -124,6 +139,7 @@ export const scenes: Record<string, Scene> = {
   done: { view: () => <Page>{draw(done)}</Page> },
   failed: { view: () => <Page>{draw(wrong)}</Page> },
   working: { view: () => <Page>{draw(running, true)}</Page> },
+  unmade: { view: () => <Page>{draw(unmade)}</Page> },
   others: { view: () => <Page>{draw(others)}</Page> },
   steps: {
     view: () => (

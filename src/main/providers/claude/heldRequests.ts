@@ -109,7 +109,7 @@ export function createHeldRequests(told: Told): HeldRequests {
         tell() {
           tell({ ...about, activity: "permission", tool, detail });
           const card = { id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) };
-          told.onPermission({ ...card, ...(subagentId && { subagentId }) });
+          told.onPermission({ ...card, ...(subagentId && { subagentId }), ...(toolUseId && { toolUseId }) });
         },
       };
     },

@@ -45,7 +45,8 @@ export const StepGroupView = memo(function StepGroupView({
   const open = choice ?? active;
   const shown = active && !all ? steps.slice(-LATEST) : steps;
   const hidden = steps.length - shown.length;
-  const { failed, sec } = groupSummary(steps);
+  const { failed, denied, sec } = groupSummary(steps);
+  const facts = [failed > 0 && `${failed} failed`, denied > 0 && `${denied} denied`, sec > 0 && spanLabel(sec)];
   const last = steps.at(-1)!;
   const between = active && (last.kind === "thinking" || last.run.result !== undefined);
 
@@ -65,9 +66,7 @@ export const StepGroupView = memo(function StepGroupView({
             <Account steps={steps} />
           )}
         </span>
-        <span className={`act-fact ${failed ? "bad" : ""}`}>
-          {[failed > 0 && `${failed} failed`, sec > 0 && spanLabel(sec)].filter(Boolean).join(" · ")}
-        </span>
+        <span className={`act-fact ${failed ? "bad" : ""}`}>{facts.filter(Boolean).join(" · ")}</span>
       </button>
       {open && (
         <div className="steps-body">

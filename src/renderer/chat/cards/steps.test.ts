@@ -48,5 +48,17 @@ test("a group gives an account of itself", () => {
   ];
   expect(groupLabel(steps).tests).toEqual({ text: "tests 2 failed", bad: true });
   const failed = call("Bash", {}, "", { sec: 70, result: { text: "", isError: true } });
-  expect(groupSummary([failed, thought(5), thought()])).toEqual({ commands: 1, failed: 1, sec: 75 });
+  expect(groupSummary([failed, thought(5), thought()])).toEqual({ commands: 1, failed: 1, denied: 0, sec: 75 });
+});
+
+test("a group tells what wasn't done apart from what was", () => {
+  const denied = { result: { text: "", isError: true, denied: { byPerson: true, words: "" } } };
+  const steps = [
+    call("Read", { file_path: "a.ts" }, ""),
+    call("Bash", {}, "", denied),
+    call("Bash", {}, undefined, { asks: true }),
+  ];
+  expect(groupLabel(steps).text).toBe("Read 1 file · wanted to run 1 command · wants to run 1 command");
+  expect(groupLabel(steps.slice(2)).text).toBe("Wants to run 1 command");
+  expect(groupSummary(steps)).toMatchObject({ failed: 0, denied: 1 });
 });

@@ -1,7 +1,8 @@
 import { counted } from "../../../shared/words";
-import type { ChatRow, GroupRow } from "../row";
+import type { ChatRow, GroupRow, ToolRun } from "../row";
 import { textOf } from "./tools/read";
 import { type TestResult, testResult } from "./tools/testResult";
+import { toldAs, type Unmade, unmade } from "./tools/verbs";
 
 const STEP_TOOLS = new Set(["Bash", "Read", "Grep", "Glob", "WebFetch", "WebSearch", "ToolSearch"]);
 
@@ -33,6 +34,7 @@ type Step = GroupRow["steps"][number];
 export interface GroupSummary {
   commands: number;
   failed: number;
+  denied: number;
   sec: number;
 }
 
@@ -40,31 +42,43 @@ export function groupSummary(steps: readonly Step[]): GroupSummary {
   const runs = steps.flatMap((step) => (step.kind === "tool" ? [step.run] : []));
   return {
     commands: runs.length,
-    failed: runs.filter(({ result }) => result?.isError).length,
+    failed: runs.filter(({ result }) => result?.isError && !result.denied).length,
+    denied: runs.filter(({ result }) => result?.denied).length,
     sec: steps.reduce((sum, step) => sum + ((step.kind === "tool" ? step.run.sec : step.took) ?? 0), 0),
   };
 }
 
-/** What a group did in words, empty when there is no word for it, and how its last test run went. */
-export function groupLabel(steps: readonly Step[]): { text: string; tests?: TestResult } {
-  const runs = steps.flatMap((step) => (step.kind === "tool" ? [step.run] : []));
+/** Of calls that were made, or of those that weren't, in one way. */
+function account(runs: readonly ToolRun[], how: Unmade | undefined): string[] {
   const count = (...names: string[]) => runs.filter(({ name }) => names.includes(name)).length;
   const read = new Set(runs.filter(({ name }) => name === "Read").map(({ input }) => textOf(input, "file_path"))).size;
   const searched = count("Grep", "Glob");
   const lookedUp = count("WebFetch", "WebSearch");
   const ran = count("Bash");
-  const text = [
-    read && `read ${counted(read, "file")}`,
-    searched && `searched ${searched}`,
-    lookedUp && `looked up ${lookedUp} on the web`,
-    ran && `ran ${counted(ran, "command")}`,
-  ]
-    .filter(Boolean)
+  return [
+    read && `Read ${counted(read, "file")}`,
+    searched && `Searched ${searched}`,
+    lookedUp && `Looked up ${lookedUp} on the web`,
+    ran && `Ran ${counted(ran, "command")}`,
+  ].flatMap((done) => (done ? toldAs(done, how) : []));
+}
+
+/** What a group did in words, empty when there is no word for it, and how its last test run went. */
+export function groupLabel(steps: readonly Step[]): { text: string; tests?: TestResult } {
+  const runs = steps.flatMap((step) => (step.kind === "tool" ? [step.run] : []));
+  const text = ([undefined, "denied", "asks"] as const)
+    .flatMap((how) =>
+      account(
+        runs.filter((run) => unmade(run) === how),
+        how,
+      ),
+    )
+    .map((done, at) => (at ? done[0]!.toLowerCase() + done.slice(1) : done))
     .join(" · ");
   const tests = runs
     .map(({ name, input, result }) =>
       name === "Bash" && result ? testResult(textOf(input, "command"), result.text) : undefined,
     )
     .findLast(Boolean);
-  return { text: text && text[0]!.toUpperCase() + text.slice(1), ...(tests && { tests }) };
+  return { text, ...(tests && { tests }) };
 }

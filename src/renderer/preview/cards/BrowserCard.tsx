@@ -2,6 +2,7 @@ import { memo, useEffect, useMemo, useState } from "react";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { ToolCard } from "../../chat/cards";
+import { toldAs, unmade } from "../../chat/cards/tools/verbs";
 import type { CardProps } from "../../chat/row";
 import { spanLabel } from "../../chat/words";
 import { useAgent } from "../../state/agents";
@@ -9,7 +10,7 @@ import type { ShowPicture } from "../../text/pictures/pictures";
 import { OutlineIcon } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
 import { showPreview } from "../page";
-import { type BrowserStep, hostOf, isRefused, stepsOf } from "./runs";
+import { type BrowserStep, hostOf, stepsOf } from "./runs";
 import "./browser-card.css";
 
 interface ShotProps {
@@ -86,13 +87,16 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
   const isHere = useAgent(agentId)?.name === agentName;
   const steps = useMemo(() => stepsOf({ calls, refs }, live), [calls, refs, live]);
   const host = hostOf(steps);
+  const hows = calls.map(({ run }) => unmade(run));
+  // It browsed as soon as one of its commands ran.
+  const unbegun = hows.includes(undefined) ? undefined : hows.includes("asks") ? "asks" : "denied";
   const failed = steps.filter(({ state }) => state === "bad").length;
   const sec = calls.reduce((sum, { run }) => sum + (run.sec ?? 0), 0);
   const about = [
     agentName,
     live && "working",
     counted(steps.length, "step"),
-    failed > 0 && `${failed} ${calls.some(({ run }) => isRefused(run)) ? "not allowed" : "failed"}`,
+    failed > 0 && `${failed} ${hows.includes("denied") ? "not allowed" : "failed"}`,
     !live && sec > 0 && spanLabel(sec),
   ];
   return (
@@ -101,7 +105,7 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
         <OutlineIcon name="globe" size={18} />
         <div className="grow">
           <b className="browse-title">
-            {live ? "Browsing" : "Browsed"} {host}
+            {live && !unbegun ? "Browsing" : toldAs("Browsed", unbegun)} {host}
           </b>
           <small className="act-fact">{about.filter(Boolean).join(" · ")}</small>
         </div>

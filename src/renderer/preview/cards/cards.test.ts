@@ -116,11 +116,27 @@ test.each([
   expect(bad(answer)[0]).not.toHaveProperty("note");
 });
 
-test("a refused command did none of its steps", () => {
-  const steps = bad("!This command requires approval");
-  const note = "Claude Code did not allow this command. This command requires approval";
-  expect(steps).toMatchObject([{ state: "bad", note }, { state: "bad" }]);
+test.each([
+  [false, "This command requires approval", "Claude Code did not allow this command. This command requires approval"],
+  [true, "You said no.", "You said no."],
+])("a refused command did none of its steps (by the person: %s)", (byPerson, text, note) => {
+  const call = ab("open http://a.test; agent-browser click @e1", "");
+  const result = { text, isError: true, denied: { byPerson, words: "" } };
+  const steps = stepsOf({ calls: [{ ...call, run: { ...call.run, result } }] }, true);
+  expect(steps).toMatchObject([
+    { state: "bad", note, line: { verb: "Wanted to open" } },
+    { state: "bad", line: { verb: "Wanted to click" } },
+  ]);
   expect(steps[1]).not.toHaveProperty("note");
+});
+
+test("a command that the person is asked about has done nothing yet", () => {
+  const call = ab("open http://a.test; agent-browser screenshot a.png");
+  const steps = stepsOf({ calls: [{ ...call, run: { ...call.run, asks: true } }] }, true);
+  expect(steps.map(({ state, line: { verb } }) => [state, verb])).toEqual([
+    ["asks", "Wants to open"],
+    ["asks", "Wants to take a screenshot"],
+  ]);
 });
 
 test("a step goes on only while the agent works", () => {

@@ -1,13 +1,14 @@
 // Each run of calls of the agents' browser tool is one card in the chat, with a line for every step.
 import type { ComponentType } from "react";
 import { textOf } from "../../chat/cards/tools/read";
+import { toldAs, unmade } from "../../chat/cards/tools/verbs";
 import type { CardProps, CardRow, ChatRow, ThinkingRow, ToolRow, ToolRun } from "../../chat/row";
 import { browserCalls } from "./commandLine";
 import { describeCall, type Refs, refNames, type StepSentence } from "./describe";
 
 export interface BrowserStep {
   line: StepSentence;
-  state: "ok" | "now" | "bad";
+  state: "ok" | "now" | "bad" | "asks";
   /** Why the command failed. */
   note?: string;
   /** Whole seconds, at the last step of a command line. */
@@ -58,12 +59,6 @@ export function groupBrowser(rows: readonly ChatRow[], Card: ComponentType<CardP
   return out;
 }
 
-/** What Claude Code answers in place of a command that it didn't run. */
-const DENIED =
-  /permission for this action was denied|denied by the claude code|auto mode classifier|requires approval|permission to use .* has been denied/i;
-
-export const isRefused = ({ result }: ToolRun): boolean => result?.isError === true && DENIED.test(result.text);
-
 /** Stands before what the tool itself said. */
 const PREAMBLE = /^(?:Exit code \d+$|npm (?:warn|notice)\b)/i;
 
@@ -79,13 +74,17 @@ export function stepsOf({ calls, refs }: Pick<CardRow, "calls" | "refs">, workin
   const known: Record<string, string> = { ...refs };
   return calls.flatMap(({ run }) => {
     const { result, sec } = run;
-    const refused = isRefused(run);
+    const how = unmade(run);
     const steps = callsOf(run).map((call, at, all): BrowserStep => {
       const isLast = at === all.length - 1;
-      const line = describeCall(call, known, isLast ? result?.text : undefined);
+      const done = describeCall(call, known, isLast ? result?.text : undefined);
+      const line = { ...done, verb: toldAs(done.verb, how) };
       const step = { line, over: result !== undefined, ...(isLast && sec && { sec }) };
-      if (refused) {
-        const note = at === 0 && `Claude Code did not allow this command. ${reasonOf(result!.text)}`;
+      if (how === "asks") return { ...step, state: "asks" };
+      if (how === "denied") {
+        const { text, denied } = result!;
+        const note =
+          at === 0 && (denied!.byPerson ? text : `Claude Code did not allow this command. ${reasonOf(text)}`);
         return { ...step, state: "bad", ...(note && { note }) };
       }
       if (isLast && result?.isError) return { ...step, state: "bad", note: reasonOf(result.text) };

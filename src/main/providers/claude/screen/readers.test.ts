@@ -191,6 +191,7 @@ const expected: Record<string, object> = {
   "a subagent's view, back": {},
   "screen-reader mode: conversation": {},
   "vim: INSERT": ready("auto"),
+  "vim: a shell command": ready(undefined, { typed: "!ls" }),
   "vim: NORMAL": ready("auto"),
   "key bindings: Enter breaks the line": ready("auto", { typed: "say hi\n" }),
   survey: ready("auto"),
@@ -247,6 +248,10 @@ const expected: Record<string, object> = {
   "narrow: bypass warning, cut off": offered(expect.any(String), "No, exit", "Yes, I accept"),
   "narrow: rewinding": { working: true },
   "narrow: nothing to rewind, below a notice": { menu: true },
+  "many side questions": {
+    menu: true,
+    aside: { question: "what is this", answer: "Answer 30 from the stand-in model." },
+  },
   "narrow: third side question": {
     menu: true,
     aside: { question: "the third?", answer: "Answer 4 from the stand-in model." },

@@ -2,6 +2,7 @@
 import type { ChatItem, QueueItem } from "../../../../shared/chat";
 import { claudeCalls } from "../calls";
 import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
+import { readFailure } from "./denial";
 import { hookNote } from "./hookNote";
 import { parseHandback, userText } from "./userText";
 
@@ -49,7 +50,7 @@ export function itemsOf(record: Json, { subagent = false }: ParseOptions = {}): 
       return systemItems(id, at, record);
     case "user":
       if (record.isCompactSummary === true) return summary(id, at, textsOf(content).join("\n").trim());
-      return userContent(id, at, content);
+      return userContent(id, at, content, record);
     case "assistant":
       if (isFiller(recordOf(record.message))) return [];
       return blocksOf(content).flatMap((block, place) => replyBlock(`${id}:${place}`, at, block));
@@ -69,9 +70,10 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
   return isShown ? userContent(id, at, attachment.prompt) : [];
 }
 
-function userContent(id: string, at: number, content: unknown): ChatItem[] {
+/** `about` is the record that it stands in. */
+function userContent(id: string, at: number, content: unknown, about: Json = {}): ChatItem[] {
   if (typeof content === "string") return userText(id, at, content);
-  return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block));
+  return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block, about));
 }
 
 function queueItems(at: number, { operation, content }: Json): ChatItem[] {
@@ -116,7 +118,7 @@ export function compactNote(base: string, metadata: Json): string {
   return `${base} · ${thousands(before)} → ${thousands(after)} tokens${extra && ` (${extra})`}`;
 }
 
-function userBlock(id: string, at: number, block: Json): ChatItem[] {
+function userBlock(id: string, at: number, block: Json, about: Json): ChatItem[] {
   if (block.type === "text") return userText(id, at, textOf(block.text) ?? "");
   if (block.type === "image") {
     const mediaType = textOf(recordOf(block.source).media_type) || "image/png";
@@ -136,7 +138,7 @@ function userBlock(id: string, at: number, block: Json): ChatItem[] {
       id,
       at,
       toolUseId: textOf(block.tool_use_id) ?? "",
-      text: block.is_error === true ? text.replace(REFUSED, "$1") : text,
+      ...(block.is_error === true ? readFailure(about, text.replace(REFUSED, "$1")) : { text }),
       isError: block.is_error === true,
       ...(pictures.length > 0 && { images: pictures.map(pictureOf) }),
     },

@@ -10,12 +10,12 @@ import { McpCard } from "../mcp/McpCard";
 import { ToolLookupLine } from "../mcp/ToolLookupLine";
 import { MonitorCard } from "../watch/MonitorCard";
 import { ScheduleCard, UnscheduleLine } from "../watch/ScheduleCard";
-import { type Look, tell } from "./builtIn";
-import { Output } from "./pieces";
+import { type Look, output, tell } from "./builtIn";
 import { type CallState, stateOf, textOf } from "./read";
 import { toolCardFor } from "./registry";
 import { testResult } from "./testResult";
 import { bashTitle } from "./titles";
+import { unmade } from "./verbs";
 import "./tools.css";
 
 export interface ToolCardProps {
@@ -29,7 +29,9 @@ const joined = (...parts: (string | undefined | false)[]) => parts.filter(Boolea
 const timeOf = ({ sec }: ToolRun) => sec !== undefined && spanLabel(sec);
 
 /** How a call stands, at the right of its head. */
-function stateText(run: ToolRun, state: CallState): string {
+function stateText(run: ToolRun, state: CallState, denied = "denied"): string {
+  const how = unmade(run);
+  if (how) return how === "denied" ? denied : "";
   return state === "running" ? "running…" : joined(state === "failed" && "✗ failed", timeOf(run));
 }
 
@@ -45,7 +47,10 @@ interface FrameProps {
 
 function Frame({ run, state, look, bad, head, children, onImage }: FrameProps) {
   return (
-    <article className={`tc ${look ?? ""} ${bad || state === "failed" ? "failed" : state}`} data-row={run.id}>
+    <article
+      className={`tc ${look ?? ""} ${unmade(run) ?? (bad || state === "failed" ? "failed" : state)}`}
+      data-row={run.id}
+    >
       {head}
       {children && <div className="tc-sec">{children}</div>}
       {run.images?.map((src, i) => (
@@ -74,7 +79,9 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
   const tests = useMemo(() => result && testResult(command, result.text), [command, result]);
   const told = tests
     ? joined(`${tests.bad ? "✗" : "✓"} ${tests.text.replace(/^tests /, "")}`, timeOf(run))
-    : stateText(run, state);
+    : run.asks
+      ? "wants to run"
+      : stateText(run, state);
   return (
     <Frame
       run={run}
@@ -107,7 +114,7 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
       {open && (
         <>
           <Code text={command} language="shell" className="tc-cmd" prompt="$ " />
-          {result && <Output text={result.text} error={result.isError} />}
+          {output(run)}
         </>
       )}
     </Frame>
@@ -116,7 +123,7 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
 
 function BuiltIn({ run, working, onImage }: ToolCardProps) {
   const state = stateOf(run, working);
-  const { head, body, look, sheet } = useMemo(() => tell(run), [run]);
+  const { head, body, look, sheet, denied } = useMemo(() => tell(run), [run]);
   const time = timeOf(run);
   return (
     <Frame
@@ -135,7 +142,7 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
             </span>
           ) : (
             <span className="tc-state" title={state === "failed" ? run.result?.text.slice(0, 400) : undefined}>
-              {stateText(run, state)}
+              {stateText(run, state, denied)}
             </span>
           )}
         </div>

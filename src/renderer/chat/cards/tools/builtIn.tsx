@@ -5,6 +5,7 @@ import { Markdown } from "../../../text/markdown/Markdown";
 import type { ToolRun } from "../../row";
 import { Diff, File, Output } from "./pieces";
 import { listOf, textOf } from "./read";
+import { toldAs, unmade } from "./verbs";
 
 /** Which instrument a card is drawn as. */
 export type Look = "terminal" | "sheet" | "index" | "web";
@@ -15,11 +16,21 @@ export interface Telling {
   look?: Look;
   /** A sheet's file and how much of it changed. */
   sheet?: { name: string; delta: LineDelta };
+  /** Stands at its end when the person denied it. */
+  denied?: string;
 }
 
 const Quiet = ({ children }: { children: ReactNode }) => <span className="tc-quiet">{children}</span>;
 
-const output = ({ result }: ToolRun) => result?.text && <Output text={result.text} error={result.isError} />;
+/** What it did, or wants to do. */
+const did = (done: string, run: ToolRun) => toldAs(done, unmade(run));
+
+/** Of a call that the person denied, only what they said with it. */
+export function output({ result }: ToolRun) {
+  if (!result?.text) return undefined;
+  const { text, isError, denied } = result;
+  return denied?.byPerson ? denied.words && <Output text={denied.words} /> : <Output text={text} error={isError} />;
+}
 const failure = (run: ToolRun) => run.result?.isError && output(run);
 
 interface Change {
@@ -34,7 +45,8 @@ const changeOf = (edit: Record<string, unknown>): Change => ({
 
 const SHOWN_EDITS = 4;
 
-function sheet(verb: string, { input }: ToolRun, changes: readonly Change[], count?: ReactNode): Telling {
+function sheet(done: string, run: ToolRun, changes: readonly Change[], count?: ReactNode): Telling {
+  const { input } = run;
   const path = textOf(input, "file_path");
   const deltas = changes.map(({ from, to }) => lineDelta(from, to));
   const sum = (side: keyof LineDelta) => deltas.reduce((all, delta) => all + delta[side], 0);
@@ -43,24 +55,29 @@ function sheet(verb: string, { input }: ToolRun, changes: readonly Change[], cou
     sheet: { name: path.slice(path.lastIndexOf("/") + 1), delta: { added: sum("added"), removed: sum("removed") } },
     head: (
       <>
-        {verb} <File path={path} />
+        {did(done, run)} <File path={path} />
         {count}
       </>
     ),
-    body: changes.slice(0, SHOWN_EDITS).map((change, i) => (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a call's edits never move
-      <Diff key={i} {...change} />
-    )),
+    body: (
+      <>
+        {changes.slice(0, SHOWN_EDITS).map((change, i) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a call's edits never move
+          <Diff key={i} {...change} />
+        ))}
+        {run.result?.denied && output(run)}
+      </>
+    ),
   };
 }
 
-function found(verb: string, run: ToolRun): Telling {
+function found(done: string, run: ToolRun): Telling {
   const path = textOf(run.input, "path");
   return {
     look: "index",
     head: (
       <>
-        {verb} <code>{textOf(run.input, "pattern")}</code>
+        {did(done, run)} <code>{textOf(run.input, "pattern")}</code>
         {path && <Quiet> in {path}</Quiet>}
       </>
     ),
@@ -74,7 +91,7 @@ function delegated(run: ToolRun): Telling {
   return {
     head: (
       <>
-        Delegated <Quiet>{what}</Quiet>
+        {did("Delegated", run)} <Quiet>{what}</Quiet>
       </>
     ),
     body: output(run),
@@ -101,6 +118,7 @@ function asked(run: ToolRun): Telling {
   const questions = listOf(run.input, "questions");
   return {
     head: questions.length === 1 ? "Asked a question" : `Asked ${questions.length} questions`,
+    denied: "no answer",
     body: (
       <>
         <ul className="tc-questions">
@@ -115,11 +133,18 @@ function asked(run: ToolRun): Telling {
   };
 }
 
+/** What the person answered to a plan. */
+function planAnswer({ text, isError, denied }: NonNullable<ToolRun["result"]>): string {
+  if (!isError) return "You approved the plan.";
+  if (!denied?.byPerson) return text;
+  return denied.words ? `You sent the plan back: ${denied.words}` : "You rejected the plan.";
+}
+
 const TOOLS: Readonly<Record<string, (run: ToolRun) => Telling>> = {
   Read: (run) => ({
     head: (
       <>
-        Read <File path={textOf(run.input, "file_path")} />
+        {did("Read", run)} <File path={textOf(run.input, "file_path")} />
       </>
     ),
     body: failure(run),
@@ -136,16 +161,16 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => Telling>> = {
     look: "web",
     head: (
       <>
-        Fetched <code>{textOf(run.input, "url")}</code>
+        {did("Fetched", run)} <code>{textOf(run.input, "url")}</code>
       </>
     ),
     body: failure(run),
   }),
-  WebSearch: ({ input }) => ({
+  WebSearch: (run) => ({
     look: "web",
     head: (
       <>
-        Searched the web for <code>{textOf(input, "query")}</code>
+        {did("Searched the web for", run)} <code>{textOf(run.input, "query")}</code>
       </>
     ),
   }),
@@ -166,12 +191,18 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => Telling>> = {
       </>
     ),
   }),
-  ExitPlanMode: ({ input }) => ({
+  ExitPlanMode: ({ input, result }) => ({
     head: "Proposed a plan",
-    body: textOf(input, "plan") && (
-      <div className="tc-plan">
-        <Markdown text={textOf(input, "plan")} />
-      </div>
+    denied: "",
+    body: (
+      <>
+        {textOf(input, "plan") && (
+          <div className="tc-plan">
+            <Markdown text={textOf(input, "plan")} />
+          </div>
+        )}
+        {result && (textOf(input, "plan") || result.isError) && <p>{planAnswer(result)}</p>}
+      </>
     ),
   }),
   AskUserQuestion: asked,

@@ -1,0 +1,29 @@
+// How the program's conversation says that a call wasn't made: in fields of its own, in earlier versions by words alone.
+import type { Denial } from "../../../../shared/chat";
+import { type Json, textOf } from "../json";
+
+/** Meant for the model, which is told what to do now. */
+const ORDERS = /^The user doesn't want to proceed with this tool use\./;
+const BY_PERSON = /^Permission denied by hook$/;
+const SAID = /\bthe user said:\n([\s\S]+)$/;
+const BY_RULE =
+  /permission for this action was denied|denied by the claude code|auto mode classifier|requires approval|permission to use .* has been denied/i;
+
+interface Failure {
+  /** For the person to read. */
+  text: string;
+  denied?: Denial;
+}
+
+/** What a failed call's result says. */
+export function readFailure(record: Json, text: string): Failure {
+  const ordered = ORDERS.test(text);
+  // It ran already when the person stopped it.
+  if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it." };
+  if (ordered || BY_PERSON.test(text)) {
+    const words = (textOf(record.userFeedback) || SAID.exec(text)?.[1] || "").trim();
+    return { text: words ? `You said no: ${words}` : "You said no.", denied: { byPerson: true, words } };
+  }
+  const denied = textOf(record.toolDenialKind) !== undefined || BY_RULE.test(text);
+  return { text, ...(denied && { denied: { byPerson: false, words: text } }) };
+}

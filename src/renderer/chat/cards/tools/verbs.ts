@@ -1,0 +1,25 @@
+// A call that wasn't made is told as what the agent wants, or wanted, to do.
+import type { ToolRun } from "../../row";
+
+/** What regular words don't give. */
+const BASES: Readonly<Record<string, string>> = {
+  ...{ Went: "go", Read: "read", Wrote: "write", Ran: "run", Took: "take", Chose: "choose", Found: "find", Set: "set" },
+  ...{ Typed: "type", Resized: "resize", Changed: "change", Closed: "close", Updated: "update", Browsed: "browse" },
+  ...{ Dragged: "drag", Tried: "try", Delegated: "delegate" },
+};
+
+export type Unmade = "asks" | "denied";
+
+/** Whether a call waits for the person's word, or was denied. */
+export function unmade({ asks, result }: ToolRun): Unmade | undefined {
+  if (asks) return "asks";
+  return result?.denied && "denied";
+}
+
+/** "Wrote" of a call that waits for the person's word: "Wants to write". */
+export function toldAs(done: string, how: Unmade | undefined): string {
+  if (!how) return done;
+  const [verb = "", ...rest] = done.split(" ");
+  const base = BASES[verb] ?? verb.toLowerCase().replace(/ed$/, "");
+  return [how === "asks" ? "Wants to" : "Wanted to", base, ...rest].join(" ");
+}
