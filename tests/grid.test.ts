@@ -135,7 +135,7 @@ test("by keyboard one comes to what an agent asks in its tile, and what is typed
     await page.waitForTimeout(300);
     expect(await tile(id).locator(".tile-head :focus").count()).toBe(1);
     await keyboard.press("Control+j");
-    await tile(id).locator(".need-panel:focus, .questions:focus").waitFor();
+    await tile(id).locator(".need-panel:focus, .questions :focus").waitFor();
     await keyboard.type(`to ${id}`);
     expect(await tile(id).locator(".cm-content").getAttribute("data-text")).toBe(`to ${id}`);
   }

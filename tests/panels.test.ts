@@ -246,6 +246,23 @@ test("questions are answered by keys alone, and sent again they keep what was pi
   expect(await answered()).toEqual([["answer", [{ picks: [], other: "in cents" }, { picks: [0, 2] }]]]);
 });
 
+test("Tab through a question leaves what was chosen, and the keyboard is where the cursor is", async () => {
+  page = await stage.open("needs/question");
+  await page.waitForTimeout(600);
+  const keys = page.keyboard;
+  await page.locator("[role=radio]:focus").waitFor();
+  await keys.press("ArrowDown");
+  expect(await page.locator("[role=radio]:focus").innerText()).toContain("Per line");
+  await keys.press("Space");
+  await page.locator("[role=checkbox]:focus").waitFor();
+  // Once, not once for each half of the key.
+  await keys.press("Space");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  await keys.press("ArrowLeft");
+  for (let i = 0; i < 6; i++) await keys.press("Tab");
+  expect(await page.getByRole("radio", { checked: true }).innerText()).toContain("Per line");
+});
+
 test("a held key and a double click answer one question, not those nobody has read", async () => {
   page = await stage.open("needs/question");
   await read(page);

@@ -4,6 +4,7 @@ import { isWebUrl } from "../../shared/links";
 import type { FileInfo } from "../../shared/projects";
 import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
 import { qm } from "./qm";
+import { showKey } from "./shortcuts";
 import { run } from "./toasts";
 
 /** The agent in whose conversation a card is drawn; empty where there is none. */
@@ -47,7 +48,7 @@ export const onOpenFile = (open: (request: FileRequest) => unknown) => hear(OPEN
 
 export const linkHint = (url: string, agentId: string): string =>
   agentId && isWebUrl(url)
-    ? "Click: open in the Preview tab · ⌘/Ctrl-click: open in the browser"
+    ? `Click: open in the Preview tab · ${showKey("Mod+click")}: open in the browser`
     : "Opens in your browser";
 
 export function openFileEvent(agentId: string, path: string): void {

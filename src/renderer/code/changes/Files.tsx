@@ -5,6 +5,7 @@ import {
   type Ref,
   useContext,
   useEffect,
+  useImperativeHandle,
   useMemo,
   useRef,
   useState,
@@ -75,10 +76,17 @@ interface FileListProps {
  * Space stages or unstages, Delete discards.
  */
 export function FileList({ ref, label, form, children }: FileListProps) {
+  const own = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => own.current!);
+  // Whoever turned to the code by its tab begins here.
+  useEffect(() => {
+    const isAtTab = document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
+    if (isAtTab) own.current!.querySelector<HTMLElement>(".pick")?.focus({ preventScroll: true });
+  }, []);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
     <div
-      ref={ref}
+      ref={own}
       className="file-list"
       role={form === "tree" ? "tree" : "group"}
       aria-label={label}

@@ -7,6 +7,7 @@ import { IconButton } from "../../ui/Icons";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { showKey } from "../../ui/shortcuts";
 import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
@@ -290,7 +291,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
               <button
                 type="button"
                 className="btn small"
-                title="Save this file (⌘S)"
+                title={`Save this file (${showKey("Mod+S")})`}
                 disabled={!session.dirty.has(active)}
                 onClick={() => void save()}
               >
