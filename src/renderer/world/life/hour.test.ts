@@ -98,7 +98,7 @@ async function openOffice(random: () => number) {
   const lens = () => ({ scale: 1, tag: 1 });
   const life = officeLife({
     ...{ layers, people: crew.people, shouts, speed: () => SPEED, random, lens, seen: yes },
-    ...{ hurry() {}, onTap() {}, publish: (name, value) => void (told[name] = value), order },
+    ...{ hurry() {}, onTap() {}, publish: (name, value) => Object.assign(told, { [name]: value }), order },
   });
   const parts: Part[] = Object.values(life);
   const run = new LifeRun(parts, life.events);
