@@ -108,6 +108,20 @@ export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { ho
   );
 }
 
+/** The same while the office is hidden. All agents stand in the list beside it: it goes to the next by itself. */
+export function NextWaiting({ current }: { current: string }) {
+  const agents = useAgentsHere();
+  const marks = useAttention((attention) => attention.marks);
+  const at = agents.findIndex(({ id }) => id === current);
+  const next = [...agents.slice(at + 1), ...agents.slice(0, at)].find(({ id }) => marks[id] === "need");
+  if (!next) return null;
+  return (
+    <button type="button" className="pill ask" data-hint={`Go to ${next.name}`} onClick={() => select(next.id)}>
+      others waiting
+    </button>
+  );
+}
+
 /** The button with the number of agents, and the menu that leads to each. */
 export function AgentsMenu({ current, hover }: { current: string; hover: Hover }) {
   const agents = useAgentsHere();
