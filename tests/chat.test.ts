@@ -321,7 +321,7 @@ test("a message that is begun when a question has just come answers nothing", as
     const questions = [{ question: "Delete the old rows?", header: "Rows", multiSelect: false, options }];
     (window as unknown as Held).live.set({ activity: "waiting", need: { kind: "question", questions } });
   });
-  await page.locator(".questions:focus").waitFor();
+  await page.locator(".questions :focus").waitFor();
   // Long enough to have been read.
   await read(page);
   await page.keyboard.type("/fix it 2 ");

@@ -350,6 +350,7 @@ test("a slow save asks about its own file, and writes no other", async () => {
   await page.getByRole("tab", { name: "LICENSE" }).click();
   await page.getByRole("alert").getByText("total.ts changed on disk since you opened it").waitFor();
   await button("Save mine").click();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.closest(".editor-text") !== null)).toBe(true);
   await expect.poll(() => asked("code:write")).toEqual([["cart/total.ts", expect.stringMatching(/^\/\/ mine/)]]);
 });
 
@@ -407,6 +408,41 @@ test("unsaved edits outlive the view, and go only when the person says so", asyn
   await page.getByText("Pick a file to edit it").waitFor();
   // A window that ends now must not bring it back.
   expect(await kept()).toEqual(["cart/total.ts", null]);
+});
+
+test("a picture shows as one, and a text's pictures are looked for beside it", async () => {
+  page = await stage.open("code/plain");
+  await inPage(({ repo }) => {
+    repo.disk["docs/guide.md"] = "![The receipt](img/receipt.png)";
+    repo.files.push("docs/guide.md");
+  });
+  await button("Refresh the file list").click();
+  await page.getByLabel("Filter files").fill("receipt");
+  await page.getByRole("treeitem", { name: "receipt@2x.png" }).click();
+  await page.getByRole("img", { name: "receipt@2x.png" }).waitFor();
+  expect(await asked("code:read")).toEqual([]);
+  await page.getByLabel("Filter files").fill("guide");
+  await page.getByRole("treeitem", { name: "guide.md" }).click();
+  await button("Preview").click();
+  await page.getByRole("img", { name: "The receipt" }).waitFor();
+  expect(await asked("read-image")).toEqual([["docs/img/receipt.png"]]);
+});
+
+test("a half-typed commit message waits while the person is elsewhere", async () => {
+  page = await stage.open("code/pending");
+  const message = page.getByRole("textbox", { name: "Commit message" });
+  await message.fill("Round on");
+  await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  await choice(/^Uncommitted/).click();
+  expect(await message.inputValue()).toBe("Round on");
+  await message.press("End");
+  await page.keyboard.type("ce");
+  await page.keyboard.press("Enter");
+  await page.getByText("Committed", { exact: true }).waitFor();
+  await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  expect(await message.inputValue()).toBe("");
 });
 
 test("what is not text can be read but not typed into", async () => {

@@ -43,6 +43,11 @@ async function copied(html: string): Promise<string> {
 test.each([
   ["code alone", "<p>a</p><pre><code>if (x) {\n  ⟦y();\n}⟧\n</code><button>Copy</button></pre>", "y();\n}"],
   ["a whole code block", "<pre><button>Copy</button><code>a\n  b\n</code></pre>", "a\n  b"],
+  [
+    "lines of a change",
+    '<pre><span><i aria-hidden="true">-</i>⟦  a\n</span><span><i aria-hidden="true">+</i>    b⟧\n</span></pre>',
+    "  a\n    b",
+  ],
   ["words within a paragraph", "<p>One ⟦<b>bold</b>  and <code>code</code>⟧ word</p>", "bold and code"],
   [
     "paragraphs",
@@ -74,4 +79,23 @@ test("paths that exist become links, and nothing else changes", async () => {
     "<p>See {file-link: a.ts}, gone.ts and {file-link folder-link: src}.</p>" +
       '<p><code>{file-link: a.ts}</code> <a href="#">src/a.ts</a></p><pre>src/a.ts</pre>',
   );
+});
+
+test("a path that was named before its file was there becomes a link", async () => {
+  const links = await page.evaluate(async () => {
+    const reply = document.querySelector("#reply")!;
+    reply.innerHTML = "<p>I'll write notes/plan.md and later.md.</p>";
+    const named = () => [...reply.querySelectorAll(".file-link")].map((link) => link.textContent);
+    const { linkify, lookForNamed, there } = window as unknown as {
+      linkify(root: Element, agentId: string): Promise<void>;
+      lookForNamed(agentId: string): Promise<void>;
+      there: Record<string, string>;
+    };
+    await linkify(reply, "agent-0");
+    const before = named();
+    there["notes/plan.md"] = "markdown";
+    await lookForNamed("agent-0");
+    return [before, named()];
+  });
+  expect(links).toEqual([[], ["plan.md"]]);
 });

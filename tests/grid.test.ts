@@ -101,6 +101,27 @@ test("an agent in the side panel isn't drawn twice; keys go to the chat that is 
   expect((await Promise.all(texts)).map((text) => text.includes("to cleo"))).toEqual([false, true, false]);
 });
 
+test("the agent that was switched to is written to in its tile, also in its terminal", async () => {
+  page = await stage.open("grid/long");
+  await until(async () => (await shown()).length === 3, 5000, "three tiles");
+  await tile("agent-2").getByRole("button", { name: "Show bo's terminal" }).click();
+  const text = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
+  await tile("agent-0").locator(".cm-content").click();
+  for (let i = 0; i < 3; i++) {
+    await page.keyboard.press("Control+Tab");
+    await page.keyboard.type("now");
+    await page.waitForTimeout(300);
+  }
+  expect([await text("agent-0"), await text("agent-1")]).toEqual(["now", "now"]);
+  const written = (await askedOf(page, "pty-write")).filter(([id]) => id === "agent-2");
+  expect(
+    written
+      .map(([, keys]) => keys)
+      .join("")
+      .replace(/\x1b\[20[01]~/g, ""),
+  ).toBe("now");
+});
+
 test("by keyboard one comes to what an agent asks in its tile, and what is typed there is a message", async () => {
   page = await stage.open("grid/asks", "narrow");
   await until(async () => (await shown()).length === 4, 5000, "four tiles");
@@ -114,7 +135,7 @@ test("by keyboard one comes to what an agent asks in its tile, and what is typed
     await page.waitForTimeout(300);
     expect(await tile(id).locator(".tile-head :focus").count()).toBe(1);
     await keyboard.press("Control+j");
-    await tile(id).locator(".need-panel:focus, .questions:focus").waitFor();
+    await tile(id).locator(".need-panel:focus, .questions :focus").waitFor();
     await keyboard.type(`to ${id}`);
     expect(await tile(id).locator(".cm-content").getAttribute("data-text")).toBe(`to ${id}`);
   }

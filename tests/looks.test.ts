@@ -201,13 +201,13 @@ test("under a look a prompt is answered as without one", async () => {
   const questions = [ask("Where?", "Here", "There"), ask("And then?", ..."abcde")];
   await push(page, "agent-event", { type: "question", ...names, questions });
   await push(page, "question-menu", "agent-0", true);
-  await page.locator(".questions:focus").waitFor();
+  await page.locator(".questions :focus").waitFor();
   await read(page);
   await page.keyboard.press("3");
   await page.keyboard.type("over there 2");
   expect(await own(page).inputValue()).toBe("over there 2");
   await page.keyboard.press("Enter");
-  await page.getByText("And then?").waitFor();
+  await page.getByRole("heading", { name: "And then?" }).waitFor();
   await expect.poll(() => cutOff(".questions .options")).toBe(0);
   await page.close();
 });

@@ -246,6 +246,23 @@ test("questions are answered by keys alone, and sent again they keep what was pi
   expect(await answered()).toEqual([["answer", [{ picks: [], other: "in cents" }, { picks: [0, 2] }]]]);
 });
 
+test("Tab through a question leaves what was chosen, and the keyboard is where the cursor is", async () => {
+  page = await stage.open("needs/question");
+  await page.waitForTimeout(600);
+  const keys = page.keyboard;
+  await page.locator("[role=radio]:focus").waitFor();
+  await keys.press("ArrowDown");
+  expect(await page.locator("[role=radio]:focus").innerText()).toContain("Per line");
+  await keys.press("Space");
+  await page.locator("[role=checkbox]:focus").waitFor();
+  // Once, not once for each half of the key.
+  await keys.press("Space");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  await keys.press("ArrowLeft");
+  for (let i = 0; i < 6; i++) await keys.press("Tab");
+  expect(await page.getByRole("radio", { checked: true }).innerText()).toContain("Per line");
+});
+
 test("a held key and a double click answer one question, not those nobody has read", async () => {
   page = await stage.open("needs/question");
   await read(page);
@@ -391,6 +408,80 @@ test("held keys step through the agents; letting them go switches, Esc doesn't",
   // The last active comes first: cleo, bob, ann.
   await page.keyboard.press("Control+Tab");
   await chat("cleo").waitFor();
+});
+
+/** From now on the main process takes a while for this. */
+const slow = (channel: string, ms: number) =>
+  page.evaluate(
+    ([slow, ms]) => {
+      const { line } = (window as unknown as { stage: Stage }).stage;
+      const { ask } = line;
+      line.ask = async (channel, args) => {
+        if (channel === slow) await new Promise((resolve) => setTimeout(resolve, ms));
+        return ask(channel, args);
+      };
+    },
+    [channel, ms] as const,
+  );
+
+test("what is typed while a terminal opens waits for it", async () => {
+  page = await stage.open("terminal/typing");
+  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await slow("shell:open", 500);
+  await page.getByRole("button", { name: "New terminal in shop" }).press("Enter");
+  await page.keyboard.type("git log | heat");
+  await page.keyboard.press("Backspace");
+  await page.keyboard.type("d\n");
+  await until(async () => (await typed("term:3")).includes("git log | head\r"), 5000, "the command");
+  await page.keyboard.type("ls");
+  await until(async () => (await typed("term:3")).endsWith("ls"), 5000, "what follows");
+  expect(await asked("shell:open")).toHaveLength(1);
+  expect(await page.getByRole("textbox", { name: "Message ann" }).inputValue()).toBe("");
+});
+
+test("what is typed after a switch belongs to the agent that was switched to, also when the panel was hidden", async () => {
+  page = await stage.open("window/three");
+  const box = (name: string) => page.locator(`[aria-label="Chat with ${name}"] .cm-content`);
+  await box("ann").waitFor();
+  await box("ann").focus();
+  await page.keyboard.type("to ann");
+  await slow("list-agents", 300);
+  await page.keyboard.press("Control+Tab");
+  await page.keyboard.type("to cleo");
+  await expect.poll(() => box("cleo").getAttribute("data-text")).toBe("to cleo");
+  expect(await box("ann").getAttribute("data-text")).toBe("to ann");
+  const panel = page.getByRole("button", { name: "Hide panel" });
+  await panel.click();
+  await page.keyboard.press("Control+Tab");
+  await page.keyboard.type("to bob");
+  await expect.poll(() => box("bob").getAttribute("data-text")).toBe("to bob");
+  expect(await box("bob").isVisible()).toBe(true);
+  await panel.click();
+  await page.keyboard.press("Control+Alt+1");
+  await expect.poll(() => box("bob").isVisible()).toBe(true);
+});
+
+test("a file dropped on an agent in the office stands in its message box", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".stage canvas").waitFor();
+  await page.getByRole("button", { name: "Hide panel" }).click();
+  const dropped = await page.evaluate(async () => {
+    const office = document.querySelector(".stage")!;
+    const { left, top, width, height } = office.getBoundingClientRect();
+    for (let y = top + 20; y < top + height; y += 14)
+      for (let x = left + 20; x < left + width; x += 10) {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File(["1"], "prices.csv"));
+        const at = { clientX: x, clientY: y, dataTransfer, bubbles: true, cancelable: true };
+        office.dispatchEvent(new DragEvent("drop", at));
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        if (document.querySelector(".attached")) return true;
+      }
+    return false;
+  });
+  expect(dropped).toBe(true);
+  await page.getByRole("list", { name: "Attached files" }).getByText("prices.csv").first().waitFor();
+  expect(await asked("pty-write")).toEqual([]);
 });
 
 test("a program's own list is changed only once the person has read how, and a refused restart is told", async () => {

@@ -1,11 +1,13 @@
 // A picture that is pasted, drawn on and sent, in the whole app: what was blacked out reaches no agent.
-import { mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { coloursIn } from "./support/picture";
 import { type Standin, type Standins, startStandins } from "./support/standins";
+
+const PIXEL = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
 let home: string;
 let standins: Standins;
@@ -68,6 +70,48 @@ async function drag(from: [number, number], to: [number, number]) {
   await page.mouse.up();
 }
 const button = (name: string) => page.getByRole("dialog").getByRole("button", { name, exact: true });
+
+test("a picture whose name no mention can hold goes along as a copy, and one that is none doesn't go", async () => {
+  const files = { "issue #12.png": "PIXEL", "empty.png": "", "cut off.png": "\x89PNG" };
+  const paths = Object.entries(files).map(([name, text]) => {
+    const path = join(home, name);
+    writeFileSync(path, text === "PIXEL" ? Buffer.from(PIXEL, "base64") : text);
+    return path;
+  });
+  await page.locator('.composer input[type="file"]').setInputFiles(paths);
+  const attached = page.getByRole("list", { name: "Attached files" });
+  await attached.getByText("issue #12.png").waitFor();
+  await page.getByText("cut off.png can't be read, so it can't be sent.").waitFor();
+  expect(await attached.getByRole("listitem").count()).toBe(1);
+  expect(copies().map((path) => path.replace(/.*\d+-/, ""))).toEqual(["issue__12.png"]);
+  await page.getByRole("button", { name: "Remove issue #12.png" }).click();
+  rmSync(join(home, "attachments", agent), { recursive: true });
+});
+
+test("copied cells of a spreadsheet come as their text, a copied file as itself", async () => {
+  const paste = (text: string, name: string) =>
+    page.locator(".composer .cm-content").evaluate(
+      async (box, [text, name, pixel]) => {
+        const clipboardData = new DataTransfer();
+        clipboardData.setData("text/plain", text);
+        const bytes = await (await fetch(`data:image/png;base64,${pixel}`)).arrayBuffer();
+        clipboardData.items.add(new File([bytes], name, { type: "image/png" }));
+        box.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+      },
+      [text, name, PIXEL] as const,
+    );
+  await paste("Cart\t12\nMail\t3\n", "image.png");
+  await expect
+    .poll(() => page.locator(".composer .cm-content").getAttribute("data-text"))
+    .toContain("Cart\t12\nMail\t3");
+  expect(await page.getByRole("list", { name: "Attached files" }).count()).toBe(0);
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Backspace");
+  await paste("/home/kim/receipt.png", "receipt.png");
+  await page.getByRole("button", { name: "Remove receipt.png" }).click();
+  expect(await page.locator(".composer .cm-content").getAttribute("data-text")).toBe("");
+  rmSync(join(home, "attachments", agent), { recursive: true });
+});
 
 test("what was blacked out is in no file that the agent is given or could find", async () => {
   await paste();

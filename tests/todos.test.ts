@@ -59,13 +59,18 @@ async function addList(name: string, ...titles: string[]): Promise<void> {
 }
 
 async function addTasks(name: string, ...titles: string[]): Promise<void> {
-  const list = page.getByRole("listitem", { name });
+  await page.getByRole("listitem", { name }).getByRole("button", { name: "Add a task" }).click();
+  await typeTasks(...titles);
+}
+
+/** One after another, as fast as they come to mind. */
+async function typeTasks(...titles: string[]): Promise<void> {
   for (const title of titles) {
-    await list.getByRole("button", { name: "Add a task" }).click();
     await page.keyboard.type(title);
     await press("Enter");
-    await row(title).waitFor();
   }
+  for (const title of titles) await row(title).waitFor();
+  await press("Escape");
 }
 
 test("a morning on the board", async () => {
@@ -73,10 +78,7 @@ test("a morning on the board", async () => {
   await addList("Cart");
   await expect.poll(focused).toBe("Add a task");
   await press("Enter");
-  await page.keyboard.type("Gift cards");
-  await press("Enter");
-  await row("Gift cards").waitFor();
-  await addTasks("Cart", "Totals", "Vouchers");
+  await typeTasks("Gift cards", "Totals", "Vouchers");
   await addList("Mail", "Refund");
   await becomes("Cart: Gift cards, Totals, Vouchers", "Mail: Refund");
 

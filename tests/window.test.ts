@@ -46,6 +46,37 @@ test("the keyboard alone reaches every part of the window", async () => {
   expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
 });
 
+test("the bar across the top is one stop, with the arrows inside; from there one finds words in the chat, too", async () => {
+  page = await stage.open("window/three");
+  const bar = page.getByRole("toolbar", { name: "Window" });
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
+  await bar.getByRole("button", { name: "Grid" }).focus();
+  await page.keyboard.press("ArrowRight");
+  const next = await focused();
+  expect(next).not.toBe("Grid");
+  await page.keyboard.press("Tab");
+  expect(await bar.locator(":focus").count()).toBe(0);
+  await page.keyboard.press("Shift+Tab");
+  expect(await focused()).toBe(next);
+  await page.keyboard.press("Control+f");
+  await page.locator(".chat-tools input:focus").waitFor();
+});
+
+test("a large window begins on its list", async () => {
+  page = await stage.open("room/side");
+  await page.locator("dialog .list-row:focus").waitFor();
+});
+
+test("who asks, and what, is told to those who hear the window", async () => {
+  page = await stage.open("window/three");
+  await page.evaluate(() => {
+    const request = { id: "new", agentId: "agent-2", sessionId: "session-2", tool: "Bash", detail: "make clean" };
+    (window as unknown as { stage: Stage }).stage.push("permission", request);
+  });
+  const told = page.getByRole("status", { name: "Who waits for you" });
+  await told.getByText("cleo waits for you, permission: Wants to use Bash: make clean").waitFor();
+});
+
 test("the keyboard comes back from the palette to the shell that had it, else to the message", async () => {
   page = await stage.open("window/terminals");
   const palette = page.locator("dialog.palette input:focus");

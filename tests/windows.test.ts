@@ -44,6 +44,18 @@ test("a folder is chosen by its path, by keys or by pointer", async () => {
   await page.keyboard.press("Enter");
   expect(await hurried).toBe(join(home, "person/work/quill"));
 
+  const pasted = app.ask((qm) => qm.pickFolder());
+  await path.evaluate(
+    (field, text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", text);
+      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+    },
+    `${join(home, "person/work/moor")}\n`,
+  );
+  await path.press("Enter");
+  expect(await pasted).toBe(join(home, "person/work/moor"));
+
   const wrong = app.ask((qm) => qm.pickFolder());
   await path.fill("~/work/nothing");
   await path.press("Enter");

@@ -1,6 +1,6 @@
 // The logins of agent programs, as both sides name and tell them apart, and who is moved from one to another. The empty
 // id is a program's own login.
-import type { AgentActivity } from "./agents";
+import { type AgentActivity, isTurnOver } from "./agents";
 import type { Account, AccountRow } from "./projects";
 
 export const OWN_LOGIN = "This computer";
@@ -52,9 +52,9 @@ export interface SwitchPlan {
   moving: number;
 }
 
-/** In the middle of a turn, or held on a question to the person. */
+/** In the middle of a turn, or held on a question to the person. One that a limit stopped is not. */
 export const isWorking = ({ online, activity }: SwitchAgent): boolean =>
-  online && activity !== null && activity !== "idle" && activity !== "waiting";
+  online && activity !== null && activity !== "waiting" && !isTurnOver(activity);
 
 /**
  * Who moves to a login. Without `picked` all that aren't there; one that was picked is started anew even there, which

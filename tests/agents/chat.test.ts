@@ -301,6 +301,22 @@ describe("what the person says", () => {
     expect(program.prompts).toEqual(["work"]);
   });
 
+  test("still waits when a prompt came up before it could be taken back", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    for (const text of ["work", "also this"]) await office.ask("chat:send", id, text);
+    // The key is on its way while the box still shows.
+    const rule = "─".repeat(100);
+    program.screen([rule, "❯\u00a0Press up to edit queued messages", rule, "  esc to interrupt"].join("\n"));
+    await office.until(async () => !(await office.screen(id)).includes("Effecting"));
+    const taken = office.ask("chat:unqueue", id);
+    await program.until(({ keys }) => keys.at(-1)?.data === "\x1b[A");
+    void program.choose(["Do you want to proceed?"], ["Yes", "No"]);
+    program.box();
+    expect(await taken).toBe(false);
+  });
+
   test("a mail waits for the person's draft in the terminal", async () => {
     office = await openOffice();
     const { id } = await hire();

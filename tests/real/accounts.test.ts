@@ -1,6 +1,6 @@
 // Agents that move from one login to another and back, with the real program.
 import { execFileSync } from "node:child_process";
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SwitchReport } from "../../src/shared/accounts";
@@ -155,4 +155,23 @@ test("an agent keeps its conversation when the folder of its account loses it", 
   await app.ask((qm, id) => qm.wakeAgent(id), ids.bob!);
   await send("bob", "say bob is whole");
   expect((await heard("bob is whole")).body).toContain("I am bob");
+}, 100_000);
+
+test("a login whose folder is deleted while an agent runs there still takes others in", async () => {
+  const folder = join(home, "accounts", "work");
+  await app.ask((qm, id) => qm.sleepAgent(id), ids.cy!);
+  await expect.poll(() => activity("cy"), LONG).toBeNull();
+  rmSync(folder, { recursive: true, force: true });
+  await send("bob", "say bob goes on");
+  await heard("bob goes on");
+  const file = join(folder, ".claude.json");
+  await expect.poll(() => existsSync(file), LONG).toBe(true);
+  await rest("bob");
+  const customApiKeyResponses = { approved: [API_KEY.slice(-20)], rejected: [] };
+  const config = JSON.parse(readFileSync(file, "utf8"));
+  writeFileSync(file, JSON.stringify({ ...config, customApiKeyResponses }));
+  await app.ask((qm, id) => qm.wakeAgent(id), ids.cy!);
+  await send("cy", "say cy is in");
+  await heard("cy is in");
+  expect(await app.page.evaluate("window.asked")).toEqual([]);
 }, 100_000);

@@ -44,7 +44,8 @@ async function news() {
 }
 
 beforeAll(async () => {
-  ({ home, project, model, app } = await openShop());
+  const orders = "---\nname: Old orders\ndescription: How orders are kept\n---\n\nNever delete one.\n";
+  ({ home, project, model, app } = await openShop({ files: { ".claude/skills/orders/SKILL.md": orders } }));
   const linked = join(home, "person", ".agents", "skills", "Migrations [old]");
   mkdirSync(join(linked, "docs"), { recursive: true });
   writeFileSync(
@@ -52,6 +53,7 @@ beforeAll(async () => {
     "---\nname: Migrations\ndescription: Move tables\n---\n\nNever drop a column.\n",
   );
   writeFileSync(join(linked, "docs", "steps.md"), "Step one: look.\n");
+  await app.ask((qm, folder) => qm.library.import(folder, [`${folder}/.claude/skills/orders`]), project);
   await app.ask(async (qm, linked) => {
     const tests = { kind: "instruction", name: "Tests first", description: "", body: "Write the failing test first." };
     const notes = {
@@ -105,6 +107,10 @@ test("its program runs the skills and reads their files without asking", async (
   const [, skill] = await does('call Skill {"skill":"quillmoor-library:migrations"}');
   expect(skill!.body).toContain("Never drop a column.");
   expect(skill!.body).toContain("quillmoor-library:release-notes: Notes: one for each issue #");
+  // What the project brings itself isn't given to it once more, and goes by its folder's name.
+  expect(skill!.body.match(/[\w:-]+: How orders are kept/g)).toEqual(["orders: How orders are kept"]);
+  const offered = await app.ask((qm, id) => qm.listCommands(id), id);
+  expect(offered.filter(({ source }) => source === "project skill").map(({ name }) => name)).toEqual(["orders"]);
   const read = (file: string) => `call Read ${JSON.stringify({ file_path: file })}`;
   const [, file, own] = await does(read(steps), read(inLibrary), "say done");
   expect(file!.results).toContain("Step one");

@@ -167,6 +167,12 @@ test("a subagent that is open in the terminal gets nothing that was meant for th
   expect(await office.screen(id)).toMatch(/● main\n. ◯ general-purpose/);
 });
 
+test("any number of side questions, one right after the other, holds no message up", async () => {
+  await hire();
+  for (let asked = 0; asked < 8; asked++) await send("/btw what is this");
+  await say("say next");
+});
+
 test.each([
   ["/cost", "Total cost|Estimated cost"],
   ["/config", "Auto-compact"],

@@ -80,13 +80,19 @@ test("a new person sets up, hires, and answers trust, a command, questions and a
   await keyboard.press("Enter");
 
   const trust = await prompt(/^(TRUST\?|ASKS YOU)$/);
-  await trust.getByRole("button", { name: /^(Trust folder|Yes, I trust)/ }).click();
+  // The card has the keyboard already.
+  const answer = async (number: string) => {
+    await keyboard.press(number);
+    await keyboard.press("Enter");
+  };
+  expect(await trust.getByRole("button").first().innerText()).toMatch(/^(Trust folder|Yes, I trust)/);
+  await answer("1");
   await trust.waitFor({ state: "detached", ...LONG });
 
   await say('call Bash {"command":"touch made.txt && echo made","description":"Make a file"}\nthen\nsay RESULT');
   const command = await prompt("ALLOW?");
   expect(await command.innerText()).toContain("touch made.txt && echo made");
-  await command.getByRole("button", { name: "Allow" }).click();
+  await answer("1");
   await expect.poll(() => model.requests.at(-1)?.results, LONG).toContain("made");
 
   await say(`call AskUserQuestion ${JSON.stringify({ questions })}\nthen\nsay RESULT`);

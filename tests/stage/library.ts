@@ -136,6 +136,7 @@ const RULES: { global: PlaybookRule[]; workspace: PlaybookRule[] } = {
 
 const places = (items: readonly ListedItem[]): SkillPlaces => ({
   claudeOff: ["sql-review"],
+  claudeOwn: ["pdf-tools"],
   targets: [
     { id: "claude", label: "Claude (outside the app)", dir: `${HOME}/.claude/skills`, present: true },
     { id: "agy-cli", label: "Antigravity CLI", dir: `${HOME}/.gemini/antigravity-cli/skills`, present: false },
@@ -217,7 +218,7 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
       return {
         core,
         coreTokens,
-        budget: 300,
+        appTokens: 0,
         indexIds: live.map(({ id }) => id),
         reminder: `Reminder: ${firm.map(({ id, when }) => `${id} (${when || "when it applies"})`).join("; ")}.`,
         hardIds: [],

@@ -157,6 +157,10 @@ export function repository(): Repository {
   };
 }
 
+const PICTURE = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="240" height="160"><rect width="240" height="160" fill="#6ad0e0"/></svg>',
+)}`;
+
 const OTHER = (path: string): DiffPair => ({
   original: `// ${path}\nexport const old = 1;\n`,
   current: `// ${path}\nexport const now = 2;\n`,
@@ -234,6 +238,8 @@ export function codeAnswers(repo: Repository): Answers {
       await pause(path);
       return textOf(path);
     },
+    "file:image": (_id, path) => ({ path, name: path, kind: "image", size: 1, inside: true, rel: path, src: PICTURE }),
+    "read-image": () => PICTURE,
     "code:write": async (_id, path, text) => {
       await pause(path);
       repo.disk[path] = text;

@@ -131,8 +131,10 @@ export function createControl(
         .take(async (io) => {
           if (!(await ui.toMainBox(io))) return false;
           for (let step = 0; step < UNQUEUE_STEPS; step++) {
-            const key = keys.unqueueStep!(io.screen(), step > 0);
-            if (!key) return step > 0;
+            const screen = io.screen();
+            const key = keys.unqueueStep!(screen, step > 0);
+            // A prompt that came up meanwhile got the key, and all of it still waits.
+            if (!key) return step > 0 && !ui.anyMenu(screen);
             // What was queued stands in the box now.
             if (key === keys.clearInput) return ui.clearBox(io);
             io.write(key);

@@ -100,7 +100,10 @@ export function createMoving(
       // Nobody is stopped for a move that can't be.
       await accounts.checkSignIn(agent.record.provider, account);
       // It may have ended its turn, or begun one, while others moved.
-      const works = mayStop && isWorking(asListed(agent));
+      const now = asListed(agent);
+      const works = mayStop && isWorking(now);
+      // A limit cut its turn off: the person wants that to go on, too.
+      const goesOn = works || (mayStop && now.activity === "blocked");
       if (works) {
         report("stopping");
         if (!(await stopTurn(agent))) {
@@ -112,10 +115,10 @@ export function createMoving(
       if (isLive) report("starting");
       await relocate(agent, account, works);
       // It waits for the input box, however long that takes.
-      if (works) mailbox.fromPerson(id, SWITCH_CONTINUE);
+      if (goesOn) mailbox.fromPerson(id, SWITCH_CONTINUE);
       const error = isLive ? await trouble(agent, stint) : undefined;
       if (error) return report("failed", error);
-      return report(works ? "continued" : "moved");
+      return report(goesOn ? "continued" : "moved");
     } catch (error) {
       return report("failed", (error as Error).message);
     }

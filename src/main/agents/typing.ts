@@ -42,9 +42,8 @@ const OVERLAY_MS = 2_000;
 export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
   return stint.keyboard.take(async (io) => {
     const free = (): Typed => {
-      const screen = io.screen();
-      if (ui.anyMenu(screen)) return "menu";
-      return ui.inputReady(screen) ? "typed" : "later";
+      const held = heldUp(io, ui);
+      return held === "later" && ui.inputReady(io.screen()) ? "typed" : held;
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
     if (what.own && ui.btwOverlay(io.screen())) {
@@ -66,6 +65,8 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     if (stint.interrupt) stint.interrupt.done = true;
     stint.interrupt = undefined;
     stint.draft = false;
+    // The box is free: a side question that shows from now on is another one.
+    stint.btw.closedAt = 0;
     io.write(keys.paste(what.text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
     const stands = () => ui.holdsText?.(io.screen(), what.text) === true;
@@ -73,6 +74,10 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     return submit(stint, io, { screen: ui, keys }, what.text);
   });
 }
+
+/** A side question opens a moment after its Enter, and is closed the next time. */
+const heldUp = (io: ScreenIo, ui: Driven["screen"]): Typed =>
+  ui.anyMenu(io.screen()) && !ui.btwOverlay(io.screen()) ? "menu" : "later";
 
 const head = (text = "") => unspaced(text).slice(0, 30);
 
@@ -85,8 +90,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
   const submitKey = await io.submitKey();
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
-  const screen = io.screen();
-  if (!ui.holdsText?.(screen, text) && !ui.inputReady(screen)) return ui.anyMenu(screen) ? "menu" : "later";
+  if (!ui.holdsText?.(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
   io.write(submitKey);
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);

@@ -88,6 +88,6 @@ export function rightClickMenu(deps: {
 }
 
 export const revealItem = (path: string, show: (path: string) => unknown): MenuItem => ({
-  label: "Reveal in Finder",
+  label: process.platform === "darwin" ? "Reveal in Finder" : "Show in Folder",
   act: () => show(path),
 });

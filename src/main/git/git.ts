@@ -144,6 +144,9 @@ export function plainGitError(error: unknown): string {
 /** Git prints it where neither its settings nor the environment name the person. */
 export const NO_COMMITTER = /tell me who you are/;
 
+/** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
+const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
+
 /** The first lines that git printed when it refused. */
 export function gitSaid(error: unknown): string {
   const { stdout = "", stderr = "" } = error instanceof GitError ? error : {};
@@ -154,7 +157,7 @@ export function gitSaid(error: unknown): string {
   const rows = said
     .split("\n")
     .map((row) => row.trim())
-    .filter((row) => row && !row.startsWith("Command failed"));
+    .filter((row) => row && !SAYS_NOTHING.test(row));
   return rows.slice(0, 2).join(" ") || "git gave no reason.";
 }
 

@@ -52,7 +52,10 @@ async function mergeAside(repo: string, branch: string, base: string): Promise<{
   const [gitDir, place] = [await git(repo, "rev-parse", "--absolute-git-dir"), await mkdtemp(join(tmpdir(), "merge-"))];
   // No git takes a file of that name for work.
   const env = { GIT_DIR: gitDir, GIT_WORK_TREE: place, GIT_INDEX_FILE: join(place, ".git") };
-  const aside = async (args: string[], okCodes = [0]) => (await gitRun(place, args, { env, okCodes })).stdout;
+  // A sparse checkout leaves files out of the person's folder, not of this one.
+  const all = ["-c", "core.sparseCheckout=false"];
+  const aside = async (args: string[], okCodes = [0]) =>
+    (await gitRun(place, [...all, ...args], { env, okCodes })).stdout;
   try {
     await aside(["read-tree", base]);
     await aside(["merge-recursive", ...forks, "--", base, branch], [0, 1]);

@@ -201,7 +201,7 @@ describe("a refused merge leaves the checkout as it was", () => {
       }
       const before = state();
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
-        /^The merge did not go through, and main is unchanged: no way.*\. What was edited in the merged files meanwhile is in git's stash\.$/,
+        /^The merge did not go through, and main is unchanged: no way\. What was edited in the merged files meanwhile is in git's stash\.$/,
       );
       expect(state().slice(0, 2)).toEqual(before.slice(0, 2));
       // It may as well have been the person, while the hook ran.
@@ -209,11 +209,16 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
-  it("with a hook that refuses, where a sparse checkout leaves merged files out", async () => {
+  it("with a hook that refuses or a conflict, where a sparse checkout leaves merged files out", async () => {
     branch("qm/rex", () => repo.commit("both", { "in/one": "1\n", "out/one": "1\n" }));
     await mergeInto(repo.dir, "qm/rex", "main");
     branch("qm/ada", () => repo.commit("again", { "in/one": "2\n", "out/one": "2\n", "out/new": "1\n" }));
+    branch("qm/eve", () => repo.commit("theirs", { "out/two": "1\n" }));
+    repo.commit("ours", { "out/two": "2\n" });
     repo.git("sparse-checkout", "set", "in");
+    useGit(gitBehind(`case "$*" in merge-tree*) exit 129;; esac`));
+    await expect(mergeInto(repo.dir, "qm/eve", "main")).rejects.toThrow("Merge conflict in out/two; the merge was");
+    useGit(null);
     repo.write(".git/hooks/commit-msg", "#!/bin/sh\necho no way; exit 1\n");
     chmodSync(join(repo.dir, ".git/hooks/commit-msg"), 0o755);
     const before = [...state(), repo.git("ls-files", "-t")];

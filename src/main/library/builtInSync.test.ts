@@ -11,6 +11,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { OPENING_BUDGET } from "../../shared/library/playbook";
 import { type SyncDeps, syncBrowserSkill, syncGuide, syncVisuals } from "./builtInSync";
 import { compileFor } from "./compile";
 import { createPlaybooks } from "./playbooks";
@@ -43,8 +44,8 @@ test("a new library gets the app's items and their rules, within what an opening
   expect(rules()).toEqual(all);
   expect((await deps.library.list()).map(({ source }) => source)).toEqual(Array(4).fill("built-in"));
   // The person's own rules have room beside the app's.
-  const { coreTokens, budget } = await compileFor(deps.library, deps.playbooks.read(), { canFetch: true });
-  expect(budget - coreTokens).toBeGreaterThan(200);
+  const { coreTokens, appTokens } = await compileFor(deps.library, deps.playbooks.read(), { canFetch: true });
+  expect(OPENING_BUDGET + appTokens - coreTokens).toBeGreaterThan(200);
   const item = (await deps.library.get("quillmoor-guide"))!;
   expect(item.body).toContain("- hire.md: Hire an agent. How to get help.\n- old.md: . Words.");
   expect(readFileSync(join(item.dir, "hire.md"), "utf8")).toBe("# Hire an agent\n\nHow to get help.\n");

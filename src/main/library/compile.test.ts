@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { tokens } from "../../shared/library/document";
 import type { LibraryText } from "../../shared/library/items";
-import type { PlaybookRule } from "../../shared/library/playbook";
+import { OPENING_BUDGET, type PlaybookRule } from "../../shared/library/playbook";
 import { isRulebook } from "../../shared/rulebook";
 import { compile } from "./compile";
 
@@ -57,10 +57,10 @@ When it applies:
   });
 
   test("points at long texts, and says when it costs too much", () => {
-    const { core, coreTokens, budget } = compile([rule("long", "always")], items, { canFetch: true });
+    const { core, coreTokens } = compile([rule("long", "always")], items, { canFetch: true });
     expect(core).toMatch(/^Always follow:\n- long: read it first with library_get\('long'\).+it covers\.$/s);
-    expect(coreTokens).toBeLessThan(budget);
-    expect(compile([rule("long", "always")], items, { canFetch: false }).coreTokens).toBeGreaterThan(budget);
+    expect(coreTokens).toBeLessThan(OPENING_BUDGET);
+    expect(compile([rule("long", "always")], items, { canFetch: false }).coreTokens).toBeGreaterThan(OPENING_BUDGET);
     expect(compile([rule("long", "off", "hard")], items, { canFetch: true })).toMatchObject({ core: "", reminder: "" });
   });
 

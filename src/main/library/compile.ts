@@ -1,7 +1,7 @@
 // What a playbook comes to: the text that an agent begins with, and the line that reminds it.
 import { tokens } from "../../shared/library/document";
 import type { LibraryText } from "../../shared/library/items";
-import { type CompiledPlaybook, OPENING_BUDGET, type PlaybookRule } from "../../shared/library/playbook";
+import type { CompiledPlaybook, PlaybookRule } from "../../shared/library/playbook";
 import { reminderOf, requestToDecide, SOME_TIME } from "../../shared/rulebook";
 import { APP_IDS } from "./builtIn";
 import type { Library } from "./store";
@@ -33,10 +33,10 @@ export function compile(
   const onDemand = live.filter(({ mode }) => mode === "on-demand");
   const isPointer = ({ item }: { item: LibraryText }) => canFetch && item.tokens.body > WRITTEN_OUT;
 
-  let budget = OPENING_BUDGET;
+  let appTokens = 0;
   /** The person can't shorten what the app says, and is not to be warned of it. */
   const counted = (id: string, line: string) => {
-    if (APP_IDS.has(id)) budget += tokens(line);
+    if (APP_IDS.has(id)) appTokens += tokens(line);
     return line;
   };
   const told = always.map((rule) => {
@@ -64,7 +64,7 @@ export function compile(
   return {
     core,
     coreTokens: tokens(core),
-    budget,
+    appTokens,
     indexIds: live.map(({ id }) => id),
     skills: live.flatMap(({ item }) => (item.kind === "skill" ? item : [])),
     reminder: named.length > 0 ? reminderOf(named) + (canFetch ? decide : "") : "",

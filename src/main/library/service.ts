@@ -36,7 +36,7 @@ export interface ServiceDeps {
   keyOf(project: string): string;
   /** The skills that the agent's task grants it. */
   grants(agentId: string): readonly string[];
-  /** The names in the skills folder of the agent's own program. */
+  /** Those of the library's skills that the agent's program finds by itself. */
   ownSkills(agent: AgentRecord): Promise<ReadonlySet<string>>;
   onUse(agentId: string, how: UseHow, itemId: string): void;
   now?(): number;

@@ -1,7 +1,5 @@
-import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { accountName } from "../../shared/accounts";
-import type { AgentRecord } from "../../shared/agents";
 import type { Agents } from "../agents";
 import type { Services } from "../agents/services";
 import { appFolder } from "../app/home";
@@ -15,6 +13,7 @@ import { libraryTools } from "./agentTools";
 import { syncBrowserSkill, syncGuide, syncVisuals } from "./builtInSync";
 import { holderRequests } from "./holders";
 import { joinAgents } from "./joinAgents";
+import { skillsOfClaude } from "./ownSkills";
 import { createPlaybooks, type Playbooks } from "./playbooks";
 import { libraryRequests } from "./requests";
 import { createLibraryService } from "./service";
@@ -60,7 +59,11 @@ export function startLibraryForAgents(app: Needs): void {
   const { byId } = agents;
   const isOn = () => prefs.get().libraryEnabled;
   const service = createLibraryService({
-    ...{ library, playbooks, log, byId, ownSkills },
+    ...{ library, playbooks, log, byId },
+    async ownSkills(agent) {
+      const login = agent.configDir ?? providerOf(agent).accounts?.ownHome();
+      return login ? skillsOfClaude(library, login, agent.cwd, agent.repoPath) : new Set();
+    },
     runsOn(agent) {
       const { id, accounts } = providerOf(agent);
       const { accounts: known, ownNames } = prefs.get();
@@ -87,10 +90,4 @@ export function startLibraryForAgents(app: Needs): void {
       providerOf,
     }),
   );
-}
-
-/** The skills that the agent's program has of its own: the library gives it no others of those names. */
-async function ownSkills(agent: AgentRecord): Promise<ReadonlySet<string>> {
-  const config = agent.configDir ?? providerOf(agent).accounts?.ownHome();
-  return new Set(config ? await readdir(join(config, "skills")).catch(() => []) : []);
 }

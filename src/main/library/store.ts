@@ -1,10 +1,10 @@
 // What the person keeps in the library: changed by one at a time, so that nobody writes over another's work.
 import { isUtf8 } from "node:buffer";
 import { chmod, lstat, mkdir, readFile, realpath, rename, rm, stat, symlink, writeFile } from "node:fs/promises";
-import { basename, dirname, join } from "node:path";
+import { dirname, join } from "node:path";
 import { entriesOf, isRecord } from "../../shared/clean";
 import { inTurn } from "../../shared/inTurn";
-import { editDoc, parseDoc, renderDoc, slug } from "../../shared/library/document";
+import { editDoc, parseDoc, renderDoc, skillKey, slug } from "../../shared/library/document";
 import {
   ITEM_KINDS,
   type ItemToSave,
@@ -132,9 +132,10 @@ export function createLibrary(root: string) {
   async function addSkillFolder(dir: string, found: FoundAt): Promise<LibraryText | undefined> {
     const text = await readFile(join(dir, SKILL), "utf8").catch(() => undefined);
     if (text === undefined) return undefined;
-    const id = slug(parseDoc(text).name || basename(dir));
     const real = await realpath(dir);
-    if (!id || APP_IDS.has(id) || ownFolders(root)(real) || (await has(id))) return undefined;
+    if (ownFolders(root)(real) || [...places.read().values()].some((place) => place.real === real)) return undefined;
+    const id = slug(skillKey(parseDoc(text).name, dir)) || (await freeId(""));
+    if (APP_IDS.has(id) || (await has(id))) return undefined;
     await mkdir(dirname(skillDir(id)), { recursive: true });
     // The note comes first: without its link it does no harm, while a link without a note would pass for a copy.
     notePlace(id, { ...found, real });
@@ -199,6 +200,8 @@ export function createLibrary(root: string) {
     list: items.list,
     skillIds: items.skillIds,
     skillsNow: items.skillsNow,
+    /** Where each linked skill was found. */
+    places: (): ReadonlyMap<string, SkillPlace> => places.read(),
     /** Where the linked skills really lie. */
     linkedFolders: (): string[] => [...places.read().values()].map(({ real }) => real),
     /** A skill's files besides its text. */

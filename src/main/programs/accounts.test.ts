@@ -1,4 +1,13 @@
-import { existsSync, lstatSync, mkdirSync, mkdtempSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -26,6 +35,8 @@ const claude = {
     ownHome: () => join(dir, "user", ".claude"),
     shared: ["CLAUDE.md", "skills"],
     env: (folder: string) => ({ CONFIG: folder }),
+    firstFiles: () => ({ "config.json": '{"answered":true,"theme":"dark"}' }),
+    lacksAnswers: (folder: string) => !readFileSync(join(folder, "config.json"), "utf8").includes("answered"),
     signInArgs: ["auth", "login"],
     status: async (program: string, env: Record<string, string | undefined>) => {
       asked++;
@@ -74,6 +85,17 @@ test("a new account has a folder of its own that links what is shared, never the
   expect(existsSync(join(made, "skills"))).toBe(true);
   expect(["!!!", "???"].map((name) => accounts.add("claude", name))).toEqual(["account", "account-2"]);
   expect(createPreferences(join(dir, "preferences.json")).get().accounts).toHaveLength(3);
+});
+
+test("a folder that a running program made anew gets its first answers back, and keeps what it has", () => {
+  const made = folder(accounts.add("claude", "Work"));
+  rmSync(made, { recursive: true });
+  mkdirSync(made);
+  writeFileSync(join(made, "config.json"), '{"theme":"light","turns":3}');
+  accounts.envFor("claude", made);
+  const config = JSON.parse(readFileSync(join(made, "config.json"), "utf8"));
+  expect(config).toEqual({ answered: true, theme: "light", turns: 3 });
+  expect(existsSync(join(made, "skills"))).toBe(true);
 });
 
 test("names stay apart within a program", () => {

@@ -1,8 +1,10 @@
 // Further logins of agent programs, each in a config folder of its own. The empty id is a program's own login.
-import { existsSync, lstatSync, mkdirSync, symlinkSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
+import { lockSync } from "proper-lockfile";
 import { accountName, isUsable, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentRecord } from "../../shared/agents";
+import { isRecord } from "../../shared/clean";
 import type { Account, AccountRow, Preferences } from "../../shared/projects";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -255,7 +257,8 @@ function prepareAccount(folder: string, { ownHome, shared, firstFiles }: Account
   mkdirSync(folder, { recursive: true });
   for (const [name, text] of Object.entries(firstFiles?.() ?? {})) {
     const file = join(folder, name);
-    if (!isThere(file)) writeWhole(file, text, PRIVATE);
+    if (isThere(file)) attempt(() => addAnswers(file, text));
+    else writeWhole(file, text, PRIVATE);
   }
   for (const name of shared) {
     const own = join(ownHome(), name);
@@ -266,9 +269,20 @@ function prepareAccount(folder: string, { ownHome, shared, firstFiles }: Account
   }
 }
 
-/** The program would make a lost folder itself, but then ask its first-run questions of every agent there. */
+/** What the file says already stays. Programs that run there write it too, under the same lock. */
+function addAnswers(file: string, text: string): void {
+  const unlock = lockSync(file, { realpath: false });
+  try {
+    const [answers, own] = [text, readFileSync(file, "utf8")].map((json) => JSON.parse(json));
+    if (isRecord(own)) writeWhole(file, JSON.stringify({ ...answers, ...own }, null, 2), PRIVATE);
+  } finally {
+    unlock();
+  }
+}
+
+/** The program makes a lost folder itself, but then asks its first-run questions of every agent there. */
 function mendFolder(folder: string, program: AccountSupport): void {
-  if (!existsSync(folder)) attempt(() => prepareAccount(folder, program));
+  if (!existsSync(folder) || program.lacksAnswers?.(folder)) attempt(() => prepareAccount(folder, program));
 }
 
 /** For what the program can do without. */

@@ -106,6 +106,8 @@ export interface AccountSupport {
   status(programPath: string, environment: Environment): Promise<LoginStatus>;
   /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
   firstFiles?(): Record<string, string>;
+  /** The folder lost them: a program that still ran there made it anew. */
+  lacksAnswers?(folder: string): boolean;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }

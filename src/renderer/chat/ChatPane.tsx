@@ -1,4 +1,4 @@
-import { memo, useContext, useMemo, useRef } from "react";
+import { memo, useContext, useEffect, useMemo, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ListedAgent } from "../../shared/agents";
 import { parseHandoff } from "../../shared/handoff";
@@ -25,6 +25,7 @@ import { useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
 import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
+import { lookForNamed } from "../ui/links";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import type { ChatViewProps } from "./ChatView";
@@ -115,6 +116,11 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
   const activity = useActivity(id);
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const mode = useWorld(({ world }) => world.get(id)?.mode);
+  const workDone = useWorld(({ world }) => world.get(id)?.workDone);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its work may have made the files that it named
+  useEffect(() => {
+    if (visible) void lookForNamed(id).catch(() => {});
+  }, [id, visible, workDone]);
   const outgoing = useOutgoing(id);
   const added = useOwnItems(id);
   const own = useMemo(() => [...outgoing, ...added], [outgoing, added]);

@@ -1,5 +1,6 @@
 // The keyboard's way between the message box and the cards above it, which ask the person.
 import { flushSync } from "react-dom";
+import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
 import { typingIn, WRITES } from "../ui/shortcuts";
 import { type Box, isEmpty } from "./composer/box";
@@ -13,10 +14,13 @@ export const cardsIn = (chat: Element): HTMLElement[] =>
     .flatMap((foot) => findAll(foot, CARDS))
     .filter((card) => card.checkVisibility());
 
-/** Questions have keys of their own. */
-export const toCard = (card: HTMLElement) => (findAll(card, ".questions")[0] ?? card).focus({ preventScroll: true });
+export function toCard(card: HTMLElement): void {
+  const questions = card.querySelector<HTMLElement>(".questions");
+  (questions ? rowAt(questions) : card).focus({ preventScroll: true });
+}
 
-export const toMessage = (chat: Element) => chat.querySelector<HTMLElement>(".composer .cm-content")?.focus();
+export const toMessage = (chat: Element) =>
+  chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
 
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {

@@ -82,6 +82,12 @@ export function withoutTaken(sent: readonly PendingSend[], items: readonly PageI
   return left;
 }
 
+/** The sends that a new conversation still has to bring: what the old one had said by its end is gone with it. */
+export function stillToCome(old: readonly PageItem[], sent: readonly PendingSend[]): PendingSend[] {
+  const cleared = sent.findLastIndex(({ text }) => /^\/clear$/i.test(text));
+  return unsaid(old, sent.slice(cleared + 1));
+}
+
 /** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];

@@ -147,6 +147,18 @@ describe("a message", () => {
     expect([said(), talk.state.getState().error]).toEqual([["hello", "go on"], ""]);
   });
 
+  test("that was said before the conversation was cleared doesn't wait again in the new one", async () => {
+    await talk.send("one", false);
+    talk.onItems("s", [user("2", "one")]);
+    await talk.send("two, whose record comes too late", true);
+    await talk.send("/clear", true);
+    await talk.send("three", true);
+    qm.chatGet.mockResolvedValueOnce(snapshot([], { sessionId: "new" }));
+    talk.onReset();
+    await settle();
+    expect(said()).toEqual(["three …"]);
+  });
+
   test("to the side shows beside the conversation", async () => {
     await talk.send("/btw which branch?", true);
     expect(said()).toEqual(["hello"]);

@@ -5,7 +5,7 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
-import { EARLIER_MS, unsaid, withoutTaken } from "./pending";
+import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
 import { norm, wordsOf } from "./words";
 
@@ -195,14 +195,15 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     const { sessionId, items, loading, more, bytes, queueSince = 0 } = snapshot;
     hold?.();
     hold = undefined;
+    const isNew = session !== "" && (sessionId !== session || (!items.length && !loading));
     session = sessionId;
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
     lookForAnswer(all);
-    set(({ sent, idleAt }) => ({
+    set(({ items: old, sent, idleAt }) => ({
       items: all,
-      sent: withoutTaken(sent, all),
+      sent: withoutTaken(isNew ? stillToCome(old, sent) : sent, all),
       known: true,
       loading,
       more,

@@ -32,8 +32,8 @@ interface Keys {
 
 /** The keys of a chat: what it returns hears those pressed inside it. */
 export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, toAnswer }: Keys) {
-  const latest = useRef({ toLatest: follow.toLatest, toAnswer });
-  latest.current = { toLatest: follow.toLatest, toAnswer };
+  const latest = useRef({ follow, search, toAnswer });
+  latest.current = { follow, search, toAnswer };
   useEffect(() => {
     if (!visible) return;
     const onKey = (event: globalThis.KeyboardEvent) => {
@@ -43,8 +43,10 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, t
         toMessage(chat.current!);
       }
       if (inside || !isPicked || event.defaultPrevented || covered()) return;
-      if (jumpsToLatest(event, event.target)) latest.current.toLatest();
-      else if (!matches(event, "answer") || !latest.current.toAnswer()) return;
+      const { follow, search, toAnswer } = latest.current;
+      if (jumpsToLatest(event, event.target)) follow.toLatest();
+      else if (matches(event, "chat-find") && isIdle(event.target)) search.open(search.query ?? "");
+      else if (!matches(event, "answer") || !toAnswer()) return;
       event.preventDefault();
     };
     window.addEventListener("keydown", onKey);

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import type { ChildRepo } from "../../shared/code";
 import { moveFocus, Popup } from "../ui/Popup";
-import { useDismiss } from "../ui/popups";
+import { useDismiss, useTabOut } from "../ui/popups";
 import { chipsOf } from "./repos";
 
 function Branch({ repo: { branch, dirty } }: { repo: ChildRepo }) {
@@ -29,6 +29,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
   const [filter, setFilter] = useState("");
   const wrap = useRef<HTMLSpanElement>(null);
   useDismiss(wrap, open, () => setOpen(false));
+  useTabOut(wrap, open, () => setOpen(false));
   const { shown, more } = chipsOf(repos, picked);
   const wanted = filter.trim().toLowerCase();
   const passing = more.filter((repo) => repo.name.toLowerCase().includes(wanted));

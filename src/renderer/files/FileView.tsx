@@ -5,7 +5,7 @@ import { Code } from "../text/code/Code";
 import { Markdown } from "../text/markdown/Markdown";
 import { attachSelection, onAddSelection } from "../ui/context";
 import { IconButton } from "../ui/Icons";
-import { linkName } from "../ui/paths";
+import { folderOf, linkName } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
 import { sizeWords } from "../ui/sizeWords";
@@ -66,6 +66,8 @@ function pickIn(area: HTMLElement): Pick | undefined {
 
 interface TextProps {
   name: string;
+  /** Where it lies. */
+  folder: string;
   markdown: boolean;
   text: string;
   truncated?: boolean;
@@ -74,7 +76,7 @@ interface TextProps {
 }
 
 /** A file's text, from which words can be attached to the agent's message. */
-function FileText({ name, markdown, text, truncated, agentId, onAttached }: TextProps) {
+function FileText({ name, folder, markdown, text, truncated, agentId, onAttached }: TextProps) {
   const area = useRef<HTMLDivElement>(null);
   const [pick, setPick] = useState<Pick>();
 
@@ -99,7 +101,11 @@ function FileText({ name, markdown, text, truncated, agentId, onAttached }: Text
       onScroll={() => setPick(undefined)}
     >
       {truncated && <p className="note">Only the first 2 MB are shown.</p>}
-      {markdown ? <Markdown text={text} agentId={agentId} /> : <Code text={text} language={name.split(".").at(-1)} />}
+      {markdown ? (
+        <Markdown text={text} agentId={agentId} folder={folder} />
+      ) : (
+        <Code text={text} language={name.split(".").at(-1)} />
+      )}
       {pick && (
         <button
           type="button"
@@ -189,6 +195,7 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
       {text !== undefined && (
         <FileText
           name={name}
+          folder={folderOf(info?.path ?? path)}
           markdown={info?.kind === "markdown"}
           text={text}
           truncated={truncated}

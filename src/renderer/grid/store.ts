@@ -7,6 +7,7 @@ import { isShell } from "../text/terminal/names";
 import { keepSlot, recall, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
+import { holdKeys } from "../ui/typeAhead";
 import { type GridSlot, pruneViews, readOld, readSlot, setView, shellsIn } from "./slots";
 import { keepOnly, mapTiles, remove, type Tree, tilesOf } from "./tiling";
 
@@ -103,9 +104,17 @@ export function addShell(put: (root: Tree, id: string) => Tree): Promise<void> {
   return run(async () => {
     const folder = folderNow();
     if (!folder) return;
-    const id = await qm.openShell(folder);
+    const typed = holdKeys();
+    const id = await qm.openShell(folder).catch((error) => {
+      typed.end();
+      throw error;
+    });
     // The project changed meanwhile, or the overview came.
-    if (folderNow() !== folder || !slotNow().layout) return qm.closeShell(id);
+    if (folderNow() !== folder || !slotNow().layout) {
+      typed.end();
+      return qm.closeShell(id);
+    }
+    typed.name(id);
     started.set(id, { asked: true });
     setRoot(put(rootNow(), id));
   });

@@ -3,6 +3,7 @@ import type { ListedItem, SkillFile } from "../../shared/library/items";
 import { counted } from "../../shared/words";
 import { Copy } from "../ui/Copy";
 import { qm } from "../ui/qm";
+import { SHOW_FILE } from "../ui/shortcuts";
 import { run } from "../ui/toasts";
 import { badgeOf, fileGroups, tokensOf } from "./skillFiles";
 
@@ -80,7 +81,7 @@ export function ItemFiles({ item, withFolder }: ItemFilesProps) {
           </code>
           <Copy text={dir} />
           <button type="button" className="small-btn" onClick={() => run(() => qm.library.file(id, undefined, "show"))}>
-            Show in Finder
+            {SHOW_FILE}
           </button>
         </p>
       )}

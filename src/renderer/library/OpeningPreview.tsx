@@ -1,7 +1,7 @@
 // What an agent of the project would be told if it began now.
 import { useEffect, useState } from "react";
 import type { ListedItem } from "../../shared/library/items";
-import type { OpeningPreview, PlaybookRule } from "../../shared/library/playbook";
+import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../shared/library/playbook";
 import { useProjects } from "../state/projects";
 import { qm } from "../ui/qm";
 import { ProviderTag } from "../ui/Swatch";
@@ -50,14 +50,15 @@ interface PreviewProps {
   preview?: OpeningPreview;
 }
 
-const isOver = ({ coreTokens, budget }: OpeningPreview) => coreTokens > budget;
+const countedOf = ({ coreTokens, appTokens }: OpeningPreview) => coreTokens - appTokens;
+const isOver = (preview: OpeningPreview) => countedOf(preview) > OPENING_BUDGET;
 
 export const OverBudget = ({ preview }: PreviewProps) =>
   preview &&
   isOver(preview) && (
     <p className="over-budget" role="alert">
       <strong>
-        The opening text is over budget: {preview.coreTokens} of {preview.budget} tokens.
+        The opening text is over budget: {countedOf(preview)} of {OPENING_BUDGET} tokens.
       </strong>{" "}
       Every agent pays this on every message. Move something to "Pointed at", or shorten it.
     </p>
@@ -65,8 +66,13 @@ export const OverBudget = ({ preview }: PreviewProps) =>
 
 export const SizeLine = ({ preview }: PreviewProps) =>
   preview && (
-    <span className={`size-line ${isOver(preview) ? "over" : ""}`} role="status" aria-label="Opening text size">
-      opening text ≈ {preview.coreTokens} / {preview.budget} tokens{isOver(preview) && " (over budget)"}
+    <span
+      className={`size-line ${isOver(preview) ? "over" : ""}`}
+      role="status"
+      aria-label="Opening text size"
+      data-hint={preview.appTokens > 0 ? `The app’s own items take ${preview.appTokens} more` : undefined}
+    >
+      opening text ≈ {countedOf(preview)} / {OPENING_BUDGET} tokens{isOver(preview) && " (over budget)"}
     </span>
   );
 

@@ -5,6 +5,7 @@ import type { ItemUsage } from "../../shared/library/uses";
 import { sizeText } from "../../shared/size";
 import { Copy } from "../ui/Copy";
 import { qm } from "../ui/qm";
+import { SHOW_FILE } from "../ui/shortcuts";
 import { run } from "../ui/toasts";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "./RemoveFrom";
 import { shortPath } from "./skillGroups";
@@ -66,7 +67,7 @@ export function SkillOverview(props: SkillOverviewProps) {
                   className="small-btn"
                   onClick={() => run(() => qm.library.file(id, undefined, "show"))}
                 >
-                  Show in Finder
+                  {SHOW_FILE}
                 </button>
               </>
             )}

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { SkillPlaces, TargetId } from "../../shared/library/skills";
 import { PixelIcon } from "../pixel/PixelIcon";
+import { CLAUDES_OWN } from "./libraryUsage";
 import "./where.css";
 
 /** In use there; not, but it could be; something else has its name there; the program isn't here. */
@@ -37,10 +38,13 @@ const WORDS: Record<Plug, string> = { on: "linked", off: "plug in", copy: "a cop
 function socketsOf({ id, places, onClaude, onLink }: SkillWhereProps): Socket[] {
   const states = places.skills.find((skill) => skill.id === id)?.states ?? {};
   const off = places.claudeOff.includes(id);
+  const own = places.claudeOwn.includes(id);
   const about =
     states.claude === "copy"
       ? "uses the copy in Claude's own skills folder instead"
-      : "every account, automatic at each start";
+      : own
+        ? CLAUDES_OWN
+        : "every account, automatic at each start";
   const app: Socket = {
     key: "claude-app",
     plug: off ? "off" : "on",
@@ -49,8 +53,7 @@ function socketsOf({ id, places, onClaude, onLink }: SkillWhereProps): Socket[] 
     folder: about,
     name: "On for every Claude account in the app",
     word: off ? "off" : "on",
-    hint: off ? "Link it into Claude in the app" : "Turn it off for Claude",
-    onSwitch: onClaude,
+    ...(!own && { hint: off ? "Link it into Claude in the app" : "Turn it off for Claude", onSwitch: onClaude }),
   };
   const others = places.targets.map(({ id: target, label, dir, present }): Socket => {
     const state = states[target];

@@ -130,7 +130,7 @@ function ShelfBar() {
   );
 }
 
-const NOTHING_OFF: readonly string[] = [];
+const NOT_KNOWN = { claudeOff: [], claudeOwn: [] };
 const NONE_USED = "No skill was used in the last 30 days.";
 const ALL_USED = "Every skill was used in the last 30 days.";
 
@@ -140,8 +140,7 @@ function Shelf() {
   const { find, chosen, open } = useShowing(useShallow(({ find, view, open }) => ({ find, chosen: view, open })));
   const openItem = useOpenItem();
 
-  const claudeOff = places?.claudeOff ?? NOTHING_OFF;
-  const { used, unused } = useMemo(() => splitUsage(items, usage30, claudeOff), [items, usage30, claudeOff]);
+  const { used, unused } = useMemo(() => splitUsage(items, usage30, places ?? NOT_KNOWN), [items, usage30, places]);
   const others = useMemo(() => items.filter(({ kind }) => kind !== "skill"), [items]);
   const view = skillView<ShelfView>(chosen, find, used.length);
   const query = useDeferredValue(find);

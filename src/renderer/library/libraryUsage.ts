@@ -3,25 +3,30 @@ import type { ListedItem } from "../../shared/library/items";
 import type { SkillPlaces } from "../../shared/library/skills";
 import type { ItemUsage } from "../../shared/library/uses";
 
+/** Why there is no switch for it. */
+export const CLAUDES_OWN = "Claude finds it by itself: in its skills folder, in this project or in a plugin";
+
 export interface SkillUse {
   item: ListedItem;
   /** Missing for one that was never used. */
   use?: ItemUsage;
-  /** Claude agents are given it unasked. */
+  /** Claude agents have it unasked. */
   on: boolean;
+  /** Claude finds it by itself. */
+  own: boolean;
 }
 
 /** The skills that were used, the most used first, and the others by name. */
 export function splitUsage(
   items: readonly ListedItem[],
   usage: ReadonlyMap<string, ItemUsage>,
-  claudeOff: readonly string[],
+  { claudeOff, claudeOwn }: Pick<SkillPlaces, "claudeOff" | "claudeOwn">,
 ): { used: SkillUse[]; unused: SkillUse[] } {
-  const off = new Set(claudeOff);
+  const [off, own] = [new Set(claudeOff), new Set(claudeOwn)];
   const timesOf = ({ use }: SkillUse) => use?.used ?? 0;
   const skills = items
     .filter(({ kind }) => kind === "skill")
-    .map((item): SkillUse => ({ item, use: usage.get(item.id), on: !off.has(item.id) }))
+    .map((item): SkillUse => ({ item, use: usage.get(item.id), on: !off.has(item.id), own: own.has(item.id) }))
     .sort((a, b) => timesOf(b) - timesOf(a) || a.item.name.localeCompare(b.item.name));
   const from = skills.findIndex((skill) => timesOf(skill) === 0);
   const cut = from < 0 ? skills.length : from;
@@ -38,9 +43,9 @@ export function skillView<View extends string>(chosen: View | undefined, find: s
 export const SKILL_BUDGET = 2000;
 export const METER_CELLS = 20;
 
-/** The unused skills that only cost; those that a playbook names would reach agents anyway. */
+/** The unused skills that only cost; those that a playbook names, or Claude finds by itself, would reach agents anyway. */
 export function dustOf(unused: readonly SkillUse[], named: ReadonlySet<string>): { ids: string[]; saves: number } {
-  const dust = unused.filter(({ item, on }) => on && !named.has(item.id));
+  const dust = unused.filter(({ item, on, own }) => on && !own && !named.has(item.id));
   return { ids: dust.map(({ item }) => item.id), saves: costOf(dust) };
 }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { changeAgain, type PlaybookRule } from "../../shared/library/playbook";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
-import { addRule, changeRule, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
+import { addRule, changeRule, fixesFor, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
 import { useShowing } from "./showing";
 
 const rule = (id: string, when = ""): PlaybookRule => ({ id, mode: "on-demand", when, strength: "soft" });
@@ -141,4 +141,8 @@ test("a rule is mended in the playbook that has it", async () => {
   expect(saves).toHaveLength(2);
   fixRule("/shop", "a", "when");
   expect(useShowing.getState()).toMatchObject({ section: "playbook", everywhere: true, point: "a" });
+  const left = [...rulesNow(null), ...rulesNow("/shop"), { ...rule("c"), mode: "off" } as const, undefined].map(
+    fixesFor,
+  );
+  expect(left).toEqual([["when", "step"], ["when", "firm", "step"], ["firm"], [], []]);
 });

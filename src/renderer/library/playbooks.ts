@@ -100,6 +100,17 @@ export function addRule(scope: Scope, id: string): void {
 /** A way to mend a rule that doesn't work: by its sentence, by its firmness, or by leaving it to a workflow's step. */
 export type RuleFix = "when" | "firm" | "step";
 
+/** What can still be done about a rule: one that left the playbook, or is off, isn't told at all. */
+export function fixesFor(rule: PlaybookRule | undefined): RuleFix[] {
+  if (!rule || rule.mode === "off") return [];
+  const fixes: Record<RuleFix, boolean> = {
+    when: rule.mode === "on-demand",
+    firm: rule.strength !== "hard",
+    step: rule.mode !== "step",
+  };
+  return (["when", "firm", "step"] as const).filter((fix) => fixes[fix]);
+}
+
 /** Mends the rule in the playbook that has it, the project's before that of all. */
 export function fixRule(folder: Scope, id: string, fix: RuleFix): void {
   const scope = [folder, null].find((one) => rulesNow(one).some((rule) => rule.id === id));

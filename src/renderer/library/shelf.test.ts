@@ -3,7 +3,7 @@ import type { ListedItem, SkillPlace } from "../../shared/library/items";
 import type { SkillCandidate } from "../../shared/library/skills";
 import type { ItemUsage } from "../../shared/library/uses";
 import { spineLook, tierOf } from "./libraryShelf";
-import { splitUsage } from "./libraryUsage";
+import { dustOf, splitUsage } from "./libraryUsage";
 import { creatorOf, importable, keepGroups, shelfGroups, shortPath } from "./skillGroups";
 
 const HOME = "/home/kim";
@@ -134,7 +134,10 @@ test("the used ones of a panel stand by creator, then by their use", () => {
   const uses = new Map([use("b", 1), use("c", 7), use("d", 9)].map((each) => [each.id, each]));
   const kept = keepGroups(groups, uses, new Set(["b", "c", "d"]));
   expect(kept.map(({ rows }) => rows.map(({ key }) => key))).toEqual([["c", "b", "d"]]);
-  const split = splitUsage([skill("B"), skill("a"), skill("c"), skill("d")], uses, ["a"]);
+  const split = splitUsage([skill("B"), skill("a"), skill("c"), skill("d")], uses, {
+    claudeOff: ["a"],
+    claudeOwn: ["B"],
+  });
   expect([split.used, split.unused].map((each) => each.map(({ item, on }) => [item.id, on]))).toEqual([
     [
       ["d", true],
@@ -145,6 +148,8 @@ test("the used ones of a panel stand by creator, then by their use", () => {
       ["B", true],
     ],
   ]);
+  // What Claude finds by itself can't be turned off, so nothing is saved by that.
+  expect(dustOf(split.unused, new Set())).toEqual({ ids: [], saves: 0 });
 });
 
 test.each([

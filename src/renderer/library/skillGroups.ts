@@ -1,4 +1,5 @@
 // The shelf's panels: the library's skills by where they are kept, then those that lie on this computer besides.
+import { skillKey } from "../../shared/library/document";
 import type { ListedItem } from "../../shared/library/items";
 import type { SkillCandidate } from "../../shared/library/skills";
 import type { ItemUsage } from "../../shared/library/uses";
@@ -54,13 +55,6 @@ const joined = (...parts: (string | undefined)[]): string => parts.filter(Boolea
 const partsOf = (path: string): string[] => path.split("/").filter(Boolean);
 /** The folder that holds it; of what lies nowhere the path itself. */
 const holderOf = (path: string): string => path.replace(/\/[^/]*\/*$/, "") || path;
-
-/** The name as an id, but uncut: of two long names that begin alike neither is taken for the other. */
-const nameId = (name: string): string =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9]+/g, "-")
-    .replace(/^-+|-+$/g, "");
 
 /** Whether something has the typed words in its name or description. */
 export function finderOf(query: string): (item: { name: string; description: string }) => boolean {
@@ -156,7 +150,7 @@ export function importable(
   const rows = new Map<string, ImportableRow>();
   const taken = new Set<string>();
   for (const candidate of found) {
-    const id = nameId(candidate.name);
+    const id = skillKey(candidate.name, candidate.dir) || candidate.real;
     if (held.has(candidate.real) || ids.has(id) || !matches(candidate)) continue;
     const row = rows.get(id);
     if (row) {
@@ -181,7 +175,7 @@ export function shelfGroups(
     groupOf(head, skills.filter(own).map(rowOf).sort(bySize).sort(byCreator));
   const projects = [...new Set(skills.flatMap(({ place }) => (place?.kind === "project" && place.project) || []))];
   const nameOf = (project: string) => partsOf(project).at(-1) ?? project;
-  const originals = new Map(found.map((candidate) => [nameId(candidate.name), candidate]));
+  const originals = new Map(found.map((candidate) => [skillKey(candidate.name, candidate.dir), candidate]));
   const copies = skills.flatMap((item) => {
     if (item.place) return [];
     const original = originals.get(item.id);

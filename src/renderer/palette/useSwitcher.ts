@@ -5,6 +5,7 @@ import type { WorkspaceItem } from "../../shared/projects";
 import { activityByProject, agentsByRecent, projectsByRecent } from "../state/order";
 import { qm } from "../ui/qm";
 import { matches } from "../ui/shortcuts";
+import { type Hold, holdKeys } from "../ui/typeAhead";
 
 export interface Flight {
   kind: "agents" | "projects";
@@ -68,7 +69,7 @@ function wish(event: KeyboardEvent): { kind: Flight["kind"]; dir: Dir } | undefi
 function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | null) => void) {
   let flight: Flight | null = null;
   /** Keys pressed while the order is still being asked for. */
-  let pending: { kind: Flight["kind"]; dirs: Dir[]; released: boolean } | null = null;
+  let pending: { kind: Flight["kind"]; dirs: Dir[]; released: boolean; typed?: Hold } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const become = (to: Flight | null) => {
@@ -77,24 +78,27 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
   };
   const cancel = () => {
     clearTimeout(timer);
+    pending?.typed?.end();
     pending = null;
     if (flight) become(null);
   };
-  const finish = (at = flight?.at ?? null) => {
+  const finish = (at = flight?.at ?? null, typed?: Hold) => {
     const was = flight;
     cancel();
-    if (!was || at === null || at === was.start) return;
-    if (was.kind === "agents") go.agent(at);
-    else go.space(at);
+    if (!was || at === null || at === was.start) return typed?.end();
+    if (was.kind === "projects") return go.space(at);
+    // From here on the person writes to that agent.
+    (typed ?? holdKeys()).name(at);
+    go.agent(at);
   };
 
   async function begin(kind: Flight["kind"], dir: Dir): Promise<void> {
-    const mine = { kind, dirs: [dir], released: false };
+    const mine: NonNullable<typeof pending> = { kind, dirs: [dir], released: false };
     pending = mine;
     const listed = await qm.listAgents().catch(() => null);
     if (pending !== mine) return;
     pending = null;
-    if (!listed) return;
+    if (!listed) return mine.typed?.end();
     const { agents, workspaces, selected, folder } = live();
     const start = kind === "agents" ? selected : folder;
     const ids =
@@ -102,7 +106,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
         ? agentOrder(agents, new Map(listed.map(({ id, activeAt = 0 }) => [id, activeAt])))
         : spaceOrder(workspaces, activityByProject(listed));
     become({ kind, ids, start, at: stepped(ids, start, mine.dirs), shown: mine.dirs.length > 1 });
-    if (mine.released) return finish();
+    if (mine.released) return finish(undefined, mine.typed);
     timer = setTimeout(() => flight && become({ ...flight, shown: true }), SHOW_MS);
   }
 
@@ -128,7 +132,10 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     release(event: KeyboardEvent): void {
       if ((event.key !== "Control" && event.key !== "Meta") || event.ctrlKey || event.metaKey) return;
       if (flight) finish();
-      else if (pending) pending.released = true;
+      else if (pending) {
+        pending.released = true;
+        if (pending.kind === "agents") pending.typed = holdKeys();
+      }
     },
   };
 }

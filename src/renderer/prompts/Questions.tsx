@@ -32,13 +32,19 @@ interface PageProps {
   onUp(): void;
 }
 
+/** The row that the keys are at, or what stands for all of them. A screen reader says what has the keyboard. */
+export const rowAt = (questions: HTMLElement): HTMLElement =>
+  questions.querySelector<HTMLElement>("button.row.at, .row.at input") ?? questions;
+
 /** One question with its options, and a row for the person's own words. */
 function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp }: PageProps) {
   const { multiSelect, options, header } = question;
   const onFieldKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === "Enter" && draft.other.trim()) onNext();
-    else if (event.key === "ArrowUp") onUp();
+    if (event.key === "Enter" && draft.other.trim()) {
+      onOther();
+      onNext();
+    } else if (event.key === "ArrowUp") onUp();
     else return;
     event.preventDefault();
     event.stopPropagation();
@@ -63,7 +69,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
               role={multiSelect ? "checkbox" : "radio"}
               aria-checked={chosen}
               className={`row ${cursor === i ? "at" : ""} ${chosen ? "on" : ""}`}
-              tabIndex={-1}
+              tabIndex={cursor === i ? 0 : -1}
               onClick={() => onChoose(i)}
             >
               <kbd>{i + 1}</kbd>
@@ -85,7 +91,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
               aria-label="Your own answer"
               placeholder="Something else…"
               value={draft.other}
-              onFocus={() => onOther()}
+              onClick={() => onOther()}
               onChange={(event) => onOther(event.target.value)}
               onKeyDown={onFieldKey}
             />
@@ -160,15 +166,14 @@ export function Questions(props: QuestionsProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: told once a page
   useEffect(() => onProgress?.(page === last ? "REVIEW" : `${page + 1} OF ${last}`), [page]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every page asks anew, and the keyboard goes with the cursor
   useEffect(() => {
-    if (!box.current?.contains(focusedElement()) && mayTake()) box.current?.focus({ preventScroll: true });
-  }, [page]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys may lead out of sight
-  useEffect(() => {
-    box.current?.querySelector(".row.at")?.scrollIntoView({ block: "nearest" });
-  }, [cursor]);
+    const focused = focusedElement();
+    const row = rowAt(box.current!);
+    const isMine = box.current!.contains(focused);
+    if (isMine ? focused === box.current || focused?.closest(".row") : mayTake()) row.focus({ preventScroll: true });
+    row.scrollIntoView({ block: "nearest" });
+  }, [page, cursor]);
 
   const turn = (to: number) => {
     setPage(Math.max(0, Math.min(last, to)));

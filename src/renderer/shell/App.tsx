@@ -21,6 +21,7 @@ import { Header } from "./Header";
 import { listenForKeys } from "./keys";
 import { peekAtEdge } from "./peek";
 import { Rail } from "./Rail";
+import { SaidWaits } from "./SaidWaits";
 import { SidePanel } from "./SidePanel";
 import { Stage } from "./Stage";
 import { startWindow } from "./start";
@@ -167,6 +168,7 @@ export function App() {
           </div>
         )}
         {question}
+        <SaidWaits />
         <Toasts />
       </div>
     </AskContext>

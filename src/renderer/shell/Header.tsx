@@ -3,6 +3,7 @@ import { toggleBars, togglePanel, useLayout } from "../state/layout";
 import { whole } from "../ui/device";
 import { FullscreenButton, IconButton } from "../ui/Icons";
 import { keysOf } from "../ui/shortcuts";
+import { Toolbar } from "../ui/Toolbar";
 import { Each } from "./Each";
 
 /** The bar across the top. `panel` says whether the side panel shows, `panelStays` that it can't be hidden now. */
@@ -10,7 +11,7 @@ export function Header({ panel, panelStays }: { panel: boolean; panelStays: bool
   const barsOff = useLayout((layout) => layout.barsOff);
   const panelLabel = panel ? "Hide panel" : "Show panel";
   return (
-    <header>
+    <Toolbar label="Window">
       <span className="product">
         <PixelWord text="quillmoor" scale={whole(1.6)} />
       </span>
@@ -26,6 +27,6 @@ export function Header({ panel, panelStays }: { panel: boolean; panelStays: bool
         onClick={togglePanel}
       />
       <FullscreenButton hidden={barsOff} keys={keysOf("full-screen")} onToggle={toggleBars} />
-    </header>
+    </Toolbar>
   );
 }

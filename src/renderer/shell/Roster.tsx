@@ -1,4 +1,5 @@
 import { memo, useMemo } from "react";
+import { accountColor, accountName } from "../../shared/accounts";
 import type { ListedAgent } from "../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { AGENT_DRAG, startDrag } from "../grid/drop";
@@ -25,6 +26,14 @@ function useProgram(agent: ListedAgent): { id: string; label: string } | undefin
   return mixed || ready > 1 ? { id, label } : undefined;
 }
 
+/** The login that an agent runs on, where its program has several. */
+function useLogin({ provider = DEFAULT_PROVIDER, account = "" }: ListedAgent) {
+  const prefs = useProjects((known) => known.prefs);
+  if (!prefs?.accounts.some((one) => one.provider === provider)) return undefined;
+  const { accounts, ownNames } = prefs;
+  return { name: accountName(accounts, account, provider, ownNames), color: accountColor(accounts, account) };
+}
+
 /** Without a project of its own the window lists every project's agents, each with its folder. */
 function useHomeFolder({ repoPath }: ListedAgent): string | undefined {
   const folder = useFolder();
@@ -41,6 +50,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
   const budget = useWorld(({ budgets }) => budgets.get(agent.id));
   const program = useProgram(agent);
+  const login = useLogin(agent);
   const home = useHomeFolder(agent);
   return (
     <button
@@ -57,6 +67,15 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
       <span className="name">
         <span className="cut">{agent.name}</span>
         {program && <Swatch program={program.id} label={program.label} />}
+        {login && (
+          <span
+            className="dot login"
+            role="img"
+            aria-label={`Runs on ${login.name}`}
+            title={`Runs on ${login.name}`}
+            style={{ color: login.color }}
+          />
+        )}
         {home && (
           <span className="home cut" title={home}>
             {folderName(home)}

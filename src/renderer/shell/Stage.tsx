@@ -1,5 +1,5 @@
 import { type DragEvent, useEffect, useRef, useState } from "react";
-import { handFiles, select, showCard, showChat } from "../state/agentActions";
+import { select, showCard, showChat } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import {
   countTerminals,
@@ -147,7 +147,8 @@ export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
     event.preventDefault();
     const { left, top } = stage.current!.getBoundingClientRect();
     const agent = office?.agentAt(event.clientX - left, event.clientY - top) ?? null;
-    void handFiles(agent, [...event.dataTransfer.files]);
+    const files = [...event.dataTransfer.files];
+    void import("../chat/handFiles").then(({ handFiles }) => handFiles(agent, files));
   };
 
   return (

@@ -14,17 +14,20 @@ const isBlock = (node: Node): node is Element =>
 const childrenOf = (node: Node) => [...node.childNodes];
 
 /** The text of a node: code as it stands, words with their white space folded. */
-function textOf(node: Node, write: (text: string) => string): string {
+function textOf(node: Node, write: (text: string) => string, skips = isSkipped): string {
   if (node.nodeType === Node.TEXT_NODE) return write(node.nodeValue ?? "");
   if (node.nodeName === "BR") return "\n";
-  if (isSkipped(node)) return "";
+  if (skips(node)) return "";
   return childrenOf(node)
-    .map((child) => textOf(child, write))
+    .map((child) => textOf(child, write, skips))
     .join("");
 }
 
+/** A prompt, or the marks of a change, stand beside the code. */
+const isNoCode = (node: Node) => isSkipped(node) || (isElement(node) && node.ariaHidden === "true");
+
 const fold = (text: string) => text.replace(/\s+/g, " ");
-const codeOf = (node: Node) => textOf(node, (text) => text.replaceAll("\u00a0", " ")).replace(/\n$/, "");
+const codeOf = (node: Node) => textOf(node, (text) => text.replaceAll("\u00a0", " "), isNoCode).replace(/\n$/, "");
 const wordsOf = (node: Node) =>
   textOf(node, fold)
     .replace(/ *\n */g, "\n")

@@ -1,8 +1,8 @@
 // The window's own keys. They are heard before any element's.
-
+import { flushSync } from "react-dom";
 import { isWindowKey } from "../../shared/shortcuts";
 import { sleepOrWakeSelected } from "../state/agentActions";
-import { hideOffice, toggleBars, toggleTerminals, useLayout } from "../state/layout";
+import { hideOffice, showPanel, toggleBars, toggleTerminals, useLayout } from "../state/layout";
 import { newWindow } from "../state/projectActions";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
@@ -18,6 +18,8 @@ export function requestAddSelection(): boolean {
 /** Turns to the n-th tab of the side panel; false when there are fewer, or a dialog lies over them. */
 function jumpToTab(number: number): boolean {
   if (document.querySelector("dialog[open]")) return false;
+  // Hidden, the panel has no tabs to count.
+  if (document.querySelector("main > aside[hidden]")) flushSync(showPanel);
   const tabs = [...document.querySelectorAll<HTMLElement>("aside [role=tab]")].filter(
     (tab) => tab.offsetParent !== null,
   );

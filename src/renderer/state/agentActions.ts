@@ -12,8 +12,6 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import type { MessageLink } from "../../shared/todos/board";
 import type { Ask } from "../ui/AskContext";
-import { pasteInto } from "../ui/pasteInto";
-import { mentionText } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
@@ -287,12 +285,4 @@ export function openHandbook(id: string): Promise<void> {
     // Another agent's worktree has such a file too.
     if (useTeam.getState().selected === id) showView("code", { path });
   });
-}
-
-/** Files dropped on an agent's figure are mentioned in its terminal; the person finishes the line. */
-export async function handFiles(id: string | null, files: readonly File[]): Promise<void> {
-  const text = id ? mentionText(await Promise.all(files.map((file) => qm.pathOf(file)))) : "";
-  if (!id || !text) return toast("Drop files right onto an agent to hand them over.");
-  pasteInto(id, text);
-  select(id);
 }

@@ -156,11 +156,10 @@ export function togglePanel(): void {
   set({ [name]: !useLayout.getState()[name] });
 }
 
-/** An agent was picked: the panel comes along where it lies over the office, or where the agent stands nowhere else. */
+/** An agent was picked: the panel comes along unless the agent stands in the grid. */
 export function showPicked(agentId: string): void {
-  const { tiles } = useLayout.getState();
   set({ drawer: true });
-  if (tiles && !tiles.includes(agentId)) showPanel();
+  if (!useLayout.getState().tiles?.includes(agentId)) showPanel();
 }
 
 /** Whether the grid has the office's place, and the agents whose conversations stand in it. */

@@ -43,6 +43,24 @@ export function needKey(need: Need): string {
 export const needWord = (need: Need): string =>
   waitWord(need.kind === "permission" && need.request.kind === "site" ? "site" : need.kind);
 
+/** What it says, for those who hear it. */
+export function needWords(need: Need): string {
+  switch (need.kind) {
+    case "trust":
+      return `Trust ${need.path}?`;
+    case "permission":
+      return need.request.title ?? `Wants to use ${need.request.tool}: ${need.request.detail}`;
+    case "plan":
+      return "A plan is ready for your review.";
+    case "question":
+      return need.questions.map(({ question }) => question).join(" ");
+    case "menu":
+      return need.title;
+    default:
+      return need satisfies never;
+  }
+}
+
 /** What stands on its card. */
 export function needTitle(need: Need): string {
   switch (need.kind) {

@@ -34,7 +34,12 @@ test("what didn't change stays the same, and a task that comes back takes its ol
   await loadTodos("shop");
   const before = useTodos.getState();
   const [, first] = before.board!.todos;
-  expect([todoPath("3"), todoBrief("3")?.state, todoBrief("9")]).toEqual(["#1 › #3", "need", undefined]);
+  expect([before.needs, todoPath("3"), todoBrief("3")?.state, todoBrief("9")]).toEqual([
+    1,
+    "#1 › #3",
+    "need",
+    undefined,
+  ]);
 
   const { todos: _, ...now } = boardOf([todo("1")]);
   const change = (changed: string, ...removed: string[]): BoardAnswer => ({

@@ -3,6 +3,7 @@ import { create } from "zustand";
 import { errText } from "../../bridge/errors";
 import type { BoardAnswer, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { withChanges } from "../../shared/todos/changes";
+import { needsYou } from "../../shared/todos/tasks";
 import { qm } from "../ui/qm";
 import { grouped } from "./grouped";
 import { open } from "./open";
@@ -22,6 +23,8 @@ interface Known {
   byId: ReadonlyMap<string, Todo>;
   /** The parts of each task that has some, oldest first; the same list as long as they are the same. */
   parts: ReadonlyMap<string, readonly Todo[]>;
+  /** How many unfinished tasks wait for the person. */
+  needs: number;
   /** Why the board could not be read again. */
   error: string;
 }
@@ -32,6 +35,7 @@ const nothing = (folder: string | null): Known => ({
   board: undefined,
   byId: new Map(),
   parts: new Map(),
+  needs: 0,
   error: "",
 });
 
@@ -95,6 +99,7 @@ export async function loadTodos(folder: string | null): Promise<void> {
       board,
       byId: new Map(board.todos.map((todo) => [todo.id, todo])),
       parts: grouped(board.todos, ({ parent }) => parent, held.parts),
+      needs: needsYou(board),
       error: "",
     });
   } catch (error) {

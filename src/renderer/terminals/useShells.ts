@@ -4,6 +4,7 @@ import { errText } from "../../bridge/errors";
 import { isBusy, type ShellProcess } from "../text/terminal/names";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
+import { holdKeys } from "../ui/typeAhead";
 
 const POLL_MS = 2000;
 const idsKey = (folder: string) => `qm.terms.${folder}`;
@@ -110,17 +111,21 @@ export function useShells(folder: string | null) {
     async start(): Promise<string | undefined> {
       if (!folder) return undefined;
       setError("");
+      const typed = holdKeys();
       try {
         const id = await qm.openShell(folder);
         if (shown.current !== folder) {
+          typed.end();
           // The project changed meanwhile: its shell is found again when it comes back.
           keep(idsKey(folder), JSON.stringify([...recallIds(folder), id]));
           return undefined;
         }
+        typed.name(id);
         started.current.add(id);
         setTabs((now) => (now.folder === folder ? { ...now, ids: [...now.ids, id], active: id } : now));
         return id;
       } catch (failure) {
+        typed.end();
         setError(errText(failure));
         return undefined;
       }

@@ -9,19 +9,18 @@ interface FieldButtonProps {
   placeholder: string;
   /** What was typed, when it is more than blanks. */
   onEnter(text: string): void;
-  /** Leaving the field does the same as Enter. */
-  onLeave?: "enter";
+  /** One line follows another: after Enter the field is there for the next, and leaving it enters what stands in it. */
+  many?: boolean;
 }
 
 /** A button that turns into a field for one line. */
-export function FieldButton({ children, label, placeholder, onEnter, onLeave }: FieldButtonProps) {
+export function FieldButton({ children, label, placeholder, onEnter, many }: FieldButtonProps) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const enter = (text: string) => {
+  const leave = (text: string) => {
     setOpen(false);
-    if (text.trim()) onEnter(text.trim());
+    if (many && text.trim()) onEnter(text.trim());
   };
-  /** The next line is one key away. */
   const toButton = () => requestAnimationFrame(() => button.current?.focus());
 
   if (!open)
@@ -37,15 +36,19 @@ export function FieldButton({ children, label, placeholder, onEnter, onLeave }: 
       autoFocus
       aria-label={label}
       placeholder={placeholder}
-      onBlur={(event) => (onLeave === "enter" ? enter(event.currentTarget.value) : setOpen(false))}
+      onBlur={(event) => leave(event.currentTarget.value)}
       onKeyDown={(event) => {
-        if (event.nativeEvent.isComposing) return;
-        if (event.key === "Enter") enter(event.currentTarget.value);
-        else if (event.key === "Escape") setOpen(false);
-        else return;
+        if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
         event.preventDefault();
         event.stopPropagation();
-        toButton();
+        const field = event.currentTarget;
+        const text = event.key === "Enter" ? field.value.trim() : "";
+        if (text) onEnter(text);
+        if (text && many) field.value = "";
+        else {
+          setOpen(false);
+          toButton();
+        }
       }}
     />
   );

@@ -15,7 +15,6 @@ import { FilterBar, type TodosTab } from "./FilterBar";
 import { TidyDialog } from "./TidyDialog";
 import { TodoPad } from "./TodoPad";
 import { type BoardFilter, filterBoard, isDone, splitList } from "./todoView";
-import { useNeeds } from "./useNeeds";
 import "./todos.css";
 
 interface TodoBoardModalProps {
@@ -39,7 +38,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
   const board = known ?? emptyBoard;
   const parts = useTodos((known) => known.parts);
   const byId = useTodos((known) => known.byId);
-  const needs = useNeeds();
+  const needs = useTodos((known) => known.needs);
   const loadError = useTodos((known) => known.error);
   const { error, setError, change } = useChanges(folder);
   const [tab, setTab] = useState<TodosTab>("lists");

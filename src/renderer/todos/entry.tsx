@@ -3,20 +3,19 @@ import { counted } from "../../shared/words";
 import { follow } from "../state/follow";
 import { OpenButton } from "../state/OpenButton";
 import { folderNow, useFolder, useProjects } from "../state/projects";
-import { forgetTodos, loadTodos, openTodo } from "../state/todos";
+import { forgetTodos, loadTodos, openTodo, useTodos } from "../state/todos";
 import type { View } from "../state/views";
 import { followTodoRefs } from "../text/todos/links";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { isTodoCall } from "./cards/read";
 import { TodoCard } from "./cards/TodoCard";
-import { useNeeds } from "./useNeeds";
 
 const TodoBoardModal = late(() => import("./TodoBoardModal").then((file) => file.TodoBoardModal));
 
 function TodosButton() {
   const folder = useFolder();
-  const needs = useNeeds();
+  const needs = useTodos((known) => known.needs);
   if (!folder) return null;
   const waiting = needs > 0;
   return (

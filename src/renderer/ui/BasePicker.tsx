@@ -4,7 +4,7 @@ import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
 import { OutlineIcon } from "./Icons";
 import { moveFocus, Popup } from "./Popup";
-import { useDismiss } from "./popups";
+import { useDismiss, useTabOut } from "./popups";
 
 /** The most branches of a kind that the list draws; the search finds the rest. */
 const MOST = 200;
@@ -27,6 +27,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
   const [error, setError] = useState("");
   const wrap = useRef<HTMLSpanElement>(null);
   useDismiss(wrap, open, () => setOpen(false));
+  useTabOut(wrap, open, () => setOpen(false));
 
   useEffect(() => {
     if (!open) return;

@@ -130,6 +130,12 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
           value={text}
           onChange={(event) => type(event.target.value)}
           onKeyDown={onKeyDown}
+          onPaste={(event) => {
+            const path = event.clipboardData.getData("text/plain").trim();
+            if (!/^(?:[~/\\]|[a-z]:[\\/])/i.test(path)) return;
+            event.preventDefault();
+            type(path);
+          }}
         />
       </div>
       <div className="columns" onMouseDown={(event) => event.preventDefault()}>

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef,
 import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import type { IconName } from "./icons";
-import { useDismiss } from "./popups";
+import { useDismiss, useTabOut } from "./popups";
 
 interface PopupProps {
   label: string;
@@ -77,6 +77,7 @@ export function DropMenu(props: DropMenuProps) {
     opener.current?.focus();
   };
   useDismiss(wrap, open, close);
+  useTabOut(wrap, open, () => setOpen(false));
   useEffect(() => {
     if (open) menu.current!.querySelector<HTMLElement>("button:enabled")?.focus();
   }, [open]);

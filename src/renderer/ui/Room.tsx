@@ -1,4 +1,5 @@
-import { type ReactNode, useRef } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
+import { focusedElement } from "./focus";
 import { IconButton, OutlineIcon } from "./Icons";
 import type { IconName } from "./icons";
 import { DialogHead, Modal } from "./Modal";
@@ -24,6 +25,29 @@ interface RoomProps {
   foot?: ReactNode;
 }
 
+/** The window begins on its list, as soon as that is there. Whoever has gone on to something else by then stays there. */
+function Body({ children }: { children: ReactNode }) {
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const dialog = body.current!.closest("dialog");
+    const watch = new MutationObserver(look);
+    function look() {
+      const begins = focusedElement() === dialog;
+      const row = body.current?.querySelector<HTMLElement>(".list-row:enabled");
+      if (begins) row?.focus({ preventScroll: true });
+      if (!begins || row) watch.disconnect();
+    }
+    watch.observe(body.current!, { childList: true, subtree: true });
+    look();
+    return () => watch.disconnect();
+  }, []);
+  return (
+    <div ref={body} className="room-body">
+      {children}
+    </div>
+  );
+}
+
 /** The frame of a large window. */
 export function Room(props: RoomProps) {
   const { title, lead, slim, className = "", Frame = Modal, bar, closeLabel, onClose, children, foot } = props;
@@ -33,7 +57,7 @@ export function Room(props: RoomProps) {
         {lead && <p className="lead cut">{lead}</p>}
       </DialogHead>
       {bar && <div className="room-bar">{bar}</div>}
-      <div className="room-body">{children}</div>
+      <Body>{children}</Body>
       {foot && <footer className="room-foot">{foot}</footer>}
     </Frame>
   );

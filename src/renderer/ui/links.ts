@@ -4,6 +4,7 @@ import { isWebUrl } from "../../shared/links";
 import type { FileInfo } from "../../shared/projects";
 import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
 import { qm } from "./qm";
+import { showKey } from "./shortcuts";
 import { run } from "./toasts";
 
 /** The agent in whose conversation a card is drawn; empty where there is none. */
@@ -47,7 +48,7 @@ export const onOpenFile = (open: (request: FileRequest) => unknown) => hear(OPEN
 
 export const linkHint = (url: string, agentId: string): string =>
   agentId && isWebUrl(url)
-    ? "Click: open in the Preview tab · ⌘/Ctrl-click: open in the browser"
+    ? `Click: open in the Preview tab · ${showKey("Mod+click")}: open in the browser`
     : "Opens in your browser";
 
 export function openFileEvent(agentId: string, path: string): void {
@@ -57,21 +58,47 @@ export function openFileEvent(agentId: string, path: string): void {
 type Facts = FileInfo | null;
 /** Answers by agent and path. A path is asked once: replies are drawn again and again. */
 const answers = new Map<string, Promise<Facts>>();
+const keyOf = (agentId: string, path: string) => `${agentId}\n${path}`;
+
+/** By agent, the newest replies that name what isn't there, with those paths. */
+const early = new Map<string, Map<Element, readonly string[]>>();
+const MOST_EARLY = 30;
+/** As many paths as one request answers. */
+const MOST_ASKED = 60;
+
+function holdEarly(agentId: string, root: Element, missing: readonly string[]): void {
+  const held = early.get(agentId) ?? new Map<Element, readonly string[]>();
+  early.set(agentId, held);
+  held.delete(root);
+  if (missing.length) held.set(root, missing);
+  for (const one of held.keys()) if (!one.isConnected || held.size > MOST_EARLY) held.delete(one);
+}
+
+/** The agent may have written files: what it named before becomes a link. */
+export async function lookForNamed(agentId: string): Promise<void> {
+  const held = [...(early.get(agentId) ?? [])].filter(([root]) => root.isConnected);
+  const missing = [...new Set(held.flatMap(([, paths]) => paths).reverse())].slice(0, MOST_ASKED);
+  if (!missing.length) return;
+  for (const path of missing) answers.delete(keyOf(agentId, path));
+  const facts = await check(agentId, missing);
+  for (const [root, paths] of held) if (paths.some((path) => facts.get(path))) await linkifyFiles(root, agentId);
+}
 
 /** Which of the written paths exist for the agent. */
 export async function check(agentId: string, paths: readonly string[]): Promise<Map<string, Facts>> {
-  const key = (path: string) => `${agentId}\n${path}`;
-  const fresh = paths.filter((path) => !answers.has(key(path)));
+  const fresh = paths.filter((path) => !answers.has(keyOf(agentId, path)));
   if (fresh.length) {
     const request = qm.fileInfo(agentId, fresh).catch((): Facts[] => []);
     fresh.forEach((path, i) => {
       answers.set(
-        key(path),
+        keyOf(agentId, path),
         request.then((facts) => facts[i] ?? null),
       );
     });
   }
-  return new Map(await Promise.all(paths.map(async (path) => [path, (await answers.get(key(path)))!] as const)));
+  return new Map(
+    await Promise.all(paths.map(async (path) => [path, (await answers.get(keyOf(agentId, path)))!] as const)),
+  );
 }
 
 export function makeLink(path: string, agentId: string, facts: FileInfo): HTMLAnchorElement {
@@ -127,6 +154,11 @@ export async function linkifyFiles(root: Element, agentId: string): Promise<void
   if (!texts.length) return;
   const facts = await check(agentId, texts);
   if (!root.isConnected) return;
+  holdEarly(
+    agentId,
+    root,
+    texts.filter((text) => !facts.get(text)),
+  );
 
   for (const { element, text } of codes) {
     const found = facts.get(text);

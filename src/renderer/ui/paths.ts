@@ -51,6 +51,9 @@ export function findFolderCandidates(text: string): Candidate[] {
   return folders.sort((a, b) => a.start - b.start);
 }
 
+/** Where a path lies; empty for a name alone. */
+export const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf("/")));
+
 /** The last name of a path: what its link reads. */
 export function linkName(path: string): string {
   return showUnseen(path.replace(/\/+$/, "").split("/").at(-1) || path);

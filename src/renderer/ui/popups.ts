@@ -39,6 +39,21 @@ export function useDismiss(
   }, [open, ref]);
 }
 
+/** A menu closes when Tab leads out of it; the keyboard is elsewhere by then. */
+export function useTabOut(ref: RefObject<Element | null>, open: boolean, onOut: () => void): void {
+  const latest = useRef(onOut);
+  latest.current = onOut;
+  useEffect(() => {
+    if (!open) return;
+    const isInside = () => ref.current?.contains(focusedElement()) === true;
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key === "Tab" && isInside()) requestAnimationFrame(() => isInside() || latest.current());
+    };
+    document.addEventListener("keydown", onKey);
+    return () => document.removeEventListener("keydown", onKey);
+  }, [open, ref]);
+}
+
 /** What a button opened goes from under the keyboard: the button takes it back. */
 export function takeBackKeyboard(wrap: Element | null): void {
   if (wrap?.contains(focusedElement())) wrap.querySelector("button")?.focus();
@@ -150,6 +165,7 @@ export function useHoverMenu<E extends HTMLElement>() {
   const menu = holder.current;
 
   useDismiss(wrap, state.open, menu.away);
+  useTabOut(wrap, state.open, menu.away);
 
   /** For the button: the arrow leads into the menu, and a digit picks from the open one as it does in there. */
   const onKeyDown = (event: Press) => {

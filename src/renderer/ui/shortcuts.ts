@@ -13,6 +13,9 @@ export function isMac(): boolean {
   return /mac/i.test(globalThis.navigator?.platform ?? "");
 }
 
+/** The button that shows a file in the system's file manager. */
+export const SHOW_FILE = isMac() ? "Show in Finder" : "Show in folder";
+
 export function showKey(combo: string, mac = isMac()): string {
   const names = mac ? MAC : OTHER;
   const parts = combo.split("+").map((part) => ARROWS[part] ?? names[part] ?? part);

@@ -5,13 +5,21 @@ import type { ItemWords } from "./items";
 /** What every budget here counts with: about four characters are a token. */
 export const tokens = (text: string): number => Math.ceil(text.length / 4);
 
-/** An id for that name; empty when it has neither letters from a to z nor digits. */
-export const slug = (name: string): string =>
+/** The name as an id, but uncut: of two long names that begin alike neither is taken for the other. */
+const nameId = (name: string): string =>
   name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, "-")
-    .replace(/^-+|-+$/g, "")
-    .slice(0, 60);
+    .replace(/^-+|-+$/g, "");
+
+/** An id for that name; empty when it has neither letters from a to z nor digits. */
+export const slug = (name: string): string => nameId(name).slice(0, 60);
+
+/** What tells a skill from others: its name, or its folder's where the name is written in another script. */
+export function skillKey(name: string, dir: string): string {
+  const id = nameId(name);
+  return /[a-z]/.test(id) ? id : nameId(dir.split(/[\\/]/).at(-1) ?? "") || id;
+}
 
 export interface ItemDocument extends ItemWords {
   /** Where an instruction or prompt came from. */

@@ -34,8 +34,8 @@ export interface CompiledPlaybook {
   /** The opening text; empty when nothing applies. */
   core: string;
   coreTokens: number;
-  /** How long it should be at most: the app's own items come on top of what the person may add. */
-  budget: number;
+  /** What the app's own items take of it: only the rest counts against the budget. */
+  appTokens: number;
   /** What it may ask for. */
   indexIds: string[];
   /** Those of them that are skills. */

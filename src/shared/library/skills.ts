@@ -45,6 +45,8 @@ export type LinkState = "linked" | "copy" | "none";
 export interface SkillPlaces {
   /** The skills that Claude agents are not given unasked. */
   claudeOff: string[];
+  /** Those that Claude finds by itself, under any login or in the open project: they can't be kept from it. */
+  claudeOwn: string[];
   targets: SkillTarget[];
   skills: { id: string; states: Partial<Record<TargetId, LinkState>> }[];
   /** All projects that the app knows. */

@@ -122,8 +122,6 @@ export function removeTodo(board: TodoBoard, id: string): TodoBoard {
   return { ...board, todos: left.map((todo) => (todo.parent === id ? without(todo, "parent") : todo)) };
 }
 
-/** How many tasks wait for the person: those that say so, and those whose agent does. */
-export const needsYou = ({ todos }: TodoBoard, waits = (_agentId?: string): boolean => false): number =>
-  todos.filter(
-    (todo) => (todo.needsYou && isUnfinished(todo)) || (todo.status === "doing" && waits(todo.claimedBy?.id)),
-  ).length;
+/** How many tasks wait for the person. */
+export const needsYou = ({ todos }: TodoBoard): number =>
+  todos.filter((todo) => todo.needsYou && isUnfinished(todo)).length;

@@ -1,5 +1,5 @@
 import { installCleanCopy } from "../../../src/renderer/shell/cleanCopy";
-import { linkifyFiles } from "../../../src/renderer/ui/links";
+import { linkifyFiles, lookForNamed } from "../../../src/renderer/ui/links";
 import type { FileInfo } from "../../../src/shared/projects";
 import type { Scene } from "../stage";
 
@@ -18,7 +18,7 @@ export const scenes: Record<string, Scene> = {
     view: () => <div id="reply" style={{ padding: 24 }} />,
     play() {
       installCleanCopy();
-      Object.assign(window, { linkify: linkifyFiles });
+      Object.assign(window, { linkify: linkifyFiles, lookForNamed, there });
     },
   },
 };

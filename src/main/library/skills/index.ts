@@ -1,6 +1,6 @@
 // The skills that other programs keep, and the library's among them: found, installed, linked, measured and deleted.
 import { basename, join } from "node:path";
-import { slug as idOf } from "../../../shared/library/document";
+import { slug as idOf, skillKey } from "../../../shared/library/document";
 import type { LibraryText, ListedItem } from "../../../shared/library/items";
 import type { PlaybookRule } from "../../../shared/library/playbook";
 import type {
@@ -16,6 +16,7 @@ import type {
 import { Refusal } from "../../../shared/refusal";
 import { realFolder } from "../../base/folders";
 import { slug } from "../../git/worktrees";
+import { skillsOfClaude } from "../ownSkills";
 import type { Library } from "../store";
 import { carryOutDelete, planDelete, skillRoots } from "./delete";
 import { refuseLosses } from "./installed";
@@ -98,7 +99,10 @@ export function createSkills(deps: SkillsDeps) {
     const found = await scanPlugins(home, logins());
     let moved = false;
     for (const { id, place } of linked) {
-      const theirs = found.filter(({ name, source }) => idOf(name) === id && source === place!.label);
+      const theirs = found.filter(
+        ({ name, dir, source }) =>
+          source === place!.label && (idOf(skillKey(name, dir)) === id || basename(dir) === basename(place!.real)),
+      );
       const [newest] = theirs;
       if (newest && !theirs.some(({ real }) => real === place!.real)) {
         await library.follow(id, newest.dir, placeOf(newest));
@@ -162,9 +166,12 @@ export function createSkills(deps: SkillsDeps) {
       const targets = targetsFor(folder);
       const ids = await library.skillIds();
       const states = await Promise.all(targets.map((target) => linkStates(root, ids, target)));
+      const own = await Promise.all(logins().map(({ dir }) => skillsOfClaude(library, dir, folder)));
+      const claudeOwn = [...new Set(own.flatMap((some) => [...some]))];
       const statesOf = (at: number) => Object.fromEntries(targets.map(({ id }, target) => [id, states[target]![at]!]));
       return {
-        claudeOff: [...library.claudeOff()],
+        claudeOff: [...library.claudeOff()].filter((id) => !claudeOwn.includes(id)),
+        claudeOwn,
         targets,
         skills: ids.map((id, at) => ({ id, states: statesOf(at) })),
         projects: projects().map((path) => ({ key: slug(path), path, name: basename(path) })),

@@ -77,6 +77,15 @@ it("hands the installer neither options nor paths, nor names that are none", asy
   expect(existsSync(join(home, "said"))).toBe(false);
 });
 
+it.each([
+  "npm error code EAI_AGAIN\nnpm error request to https://registry.npmjs.org/skills failed",
+  "fatal: unable to access 'https://github.com/a/b.git/': Could not resolve host: github.com",
+])("says in a sentence that there is no network: %s", async (words) => {
+  writeFileSync(join(home, "words"), words);
+  npx('cat "$HOME/words" >&2; exit 1');
+  await expect(listSkills("acme/skills", runner())).rejects.toThrow("The internet can't be reached");
+});
+
 it("tells what it does, and then what is installed", async () => {
   npx(`printf '│\\n◒  Cloning\\r◇  Found 2 skills\\n\\033[32m◇  Half ' >&2; sleep 0.1; printf 'done\\n' >&2
 echo '[
@@ -103,11 +112,10 @@ it("says in the installer's own words why it failed", async () => {
   expect(await failing("printf '◇  Source\\n│\\n■  Failed to clone\\n│\\n│  No such host\\n│  more\\n'; exit 1")).toBe(
     "Failed to clone: No such host",
   );
-  const clone =
-    "│  Failed to clone https://x.git: Cloning into '\\''/tmp/x'\\''...\\n│\\n│  fatal: Could not resolve host";
+  const clone = "│  Failed to clone https://x.git: Cloning into '\\''/tmp/x'\\''...\\n│\\n│  fatal: no such repository";
   expect(
     await failing(`printf '■  Failed to clone repository\\n│\\n${clone}\\n│\\n└  Installation failed\\n'; exit 1`),
-  ).toBe("Failed to clone repository: fatal: Could not resolve host");
+  ).toBe("Failed to clone repository: fatal: no such repository");
   expect(await failing("echo '[]'; printf 'npm warn old\\nnpm error code E404\\n' >&2; exit 1")).toBe(
     "npm error code E404",
   );

@@ -44,7 +44,8 @@ export function npxRunner({ home, env, signal, places = PLACES }: NpxDeps): RunI
     return run(npx, ["-y", INSTALLER, ...args], {
       // A project's own settings for npm are not for this.
       cwd: home,
-      env: { ...own, HOME: home, PATH: folders.join(delimiter), NO_COLOR: "1" },
+      // Without a network it would try for minutes.
+      env: { ...own, HOME: home, PATH: folders.join(delimiter), NO_COLOR: "1", npm_config_fetch_retries: "0" },
       signal,
       onLine: onLine && ((line) => saidLines(line).forEach(onLine)),
     }).catch((failure) => {
@@ -98,9 +99,14 @@ function checkRepository(repository: string): void {
   throw new Refusal("Give a GitHub repository such as owner/repo, or its github.com link.");
 }
 
+const OFFLINE = /\b(?:EAI_AGAIN|ENOTFOUND|ENETUNREACH|EHOSTUNREACH)\b|Could not resolve host|Network is unreachable/;
+
 function succeeded(result: RunResult): RunResult {
-  if (result.code !== 0) throw new Refusal(failureWords(result) || "The skills CLI failed.");
-  return result;
+  if (result.code === 0) return result;
+  if (OFFLINE.test(result.stdout + result.stderr)) {
+    throw new Refusal("The internet can't be reached, and skills come from there. Try again when you are online.");
+  }
+  throw new Refusal(failureWords(result) || "The skills CLI failed.");
 }
 
 const plain = (output: string) => output.replace(/\x1b\[[\d;?]*[a-z]/gi, "").replaceAll("\r", "\n");

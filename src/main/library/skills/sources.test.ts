@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { expect, it } from "vitest";
+import { skillsOfClaude } from "../ownSkills";
 import { createLibrary } from "../store";
 import { changes, everythingIn, skillText, tempFolder, write } from "./fixture";
 import { importCandidates, type SourcePlaces, scanSources } from "./sources";
@@ -105,6 +106,50 @@ it("loses only what a broken file lists", async () => {
     "home/.agents/skills/pdf/SKILL.md": skillText("pdf"),
   });
   expect(await scan()).toEqual(["pdf | ~/.agents/skills"]);
+});
+
+it("tells skills apart that are named in another script", async () => {
+  const { top, at, places } = computer();
+  write(top, {
+    "home/.agents/skills/report/SKILL.md": skillText("Отчёт 2"),
+    "home/.agents/skills/сводка/SKILL.md": skillText("Сводка"),
+    "home/.agents/skills/заметки/SKILL.md": skillText("Заметки"),
+  });
+  const library = createLibrary(at("library"));
+  const found = await scanSources(places);
+  expect(found).toHaveLength(3);
+  expect((await importCandidates(library, found)).added.sort()).toEqual(["item", "item-2", "report"]);
+  const again = { added: [], skipped: [{}, {}, {}] };
+  expect(await importCandidates(library, found)).toMatchObject(again);
+});
+
+it("knows which of the library's skills Claude finds by itself", async () => {
+  const { top, at, places } = computer();
+  const plugin = (place: string) => ({
+    [`${place}/.claude-plugin/plugin.json`]: "{}",
+    [`${place}/skills/Sum Up/SKILL.md`]: skillText("Totals"),
+  });
+  const installed = (path: string) => json({ plugins: { "tools@market": [{ installPath: at(path) }] } });
+  write(top, {
+    "home/.claude/skills/pdf/SKILL.md": skillText("Papers"),
+    "home/.agents/skills/far/SKILL.md": skillText("far"),
+    "shop/.claude/skills/Old Orders/SKILL.md": skillText("Orders"),
+    "shop/.claude/skills/new/SKILL.md": skillText("new"),
+    "worktree/.claude/skills/Old Orders/SKILL.md": skillText("Orders"),
+    ...plugin("plugins/own"),
+    ...plugin("plugins/work"),
+    "home/.claude/plugins/installed_plugins.json": installed("plugins/own"),
+    "home/.claude/settings.json": json({ enabledPlugins: { "tools@market": true } }),
+    "work/plugins/installed_plugins.json": installed("plugins/work"),
+    "work/settings.json": json({ enabledPlugins: { "tools@market": true } }),
+  });
+  const library = createLibrary(at("library"));
+  await importCandidates(library, await scanSources(places));
+  const own = async (...where: [string, string?, string?]) => [...(await skillsOfClaude(library, ...where))].sort();
+  expect(await library.skillIds()).toHaveLength(5);
+  expect(await own(at("home/.claude"), at("worktree"), at("shop"))).toEqual(["orders", "papers", "totals"]);
+  expect(await own(at("work"), at("shop"))).toEqual(["new", "orders", "totals"]);
+  expect(await own(at("nowhere"), at("blog"))).toEqual([]);
 });
 
 it("imports skills as links, and never offers the library's own", async () => {

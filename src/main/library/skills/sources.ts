@@ -79,10 +79,12 @@ export async function scanPlugins(home: string, logins: readonly ClaudeLogin[]):
   return [...skills.values()];
 }
 
+export const pluginLabel = (name: string): string => `Claude plugin ${name}`;
+
 async function pluginSkills(plugins: Promise<ClaudePlugin[]>, account?: string): Promise<SkillCandidate[]> {
   const found = (await plugins).flatMap(({ name, version, license, skills }) => {
     const facts: PlaceFacts = {
-      source: `Claude plugin ${name}`,
+      source: pluginLabel(name),
       kind: "plugin",
       from: version ? `${name} ${version}` : name,
       ...(license && { license }),

@@ -38,6 +38,7 @@ export const claudeAccounts: AccountSupport = {
       ...(accepted && { "settings.json": JSON.stringify(accepted) }),
     };
   },
+  lacksAnswers: (folder) => readConfig(join(folder, ".claude.json")).hasCompletedOnboarding !== true,
   shareConversation({ sessionId }, from = ownHome(), to = ownHome()) {
     shareSession(join(from, "projects"), join(to, "projects"), sessionId);
   },

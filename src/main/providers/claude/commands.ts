@@ -50,7 +50,8 @@ export async function listCommands(folder: string, home: string): Promise<SlashC
   ]);
   const byName = new Map<string, SlashCommand>();
   for (const command of [...BUILT_INS, ...found.flat()]) {
-    if (!byName.has(command.name)) byName.set(command.name, command);
+    // The program takes only the part before a blank for the name.
+    if (!byName.has(command.name) && !/\s/.test(command.name)) byName.set(command.name, command);
   }
   return [...byName.values()];
 }

@@ -114,7 +114,8 @@ test("a new login begins with what was answered under the own one, and nothing e
 
 test("the palette lists what the program would take, nearest first", async () => {
   write("shop/.claude/skills/review/SKILL.md", "hidden by the built-in one");
-  write("shop/.claude/skills/deploy/SKILL.md", '---\nname: ship\ndescription: "Ships it"\n---\n# Title\nText');
+  write("shop/.claude/skills/Code Review/SKILL.md", "can't be typed");
+  write("shop/.claude/skills/ship/SKILL.md", '---\nname: Ship it\ndescription: "Ships it"\n---\n# Title\nText');
   write("shop/.claude/skills/group/deep/SKILL.md", "too deep here");
   write("shop/.claude/commands/db/reset.md", "# Reset\n\nEmpties the database.");
   write(".claude/commands/ship.md", "hidden by the project's");

@@ -6,7 +6,7 @@ const now = Date.UTC(2026, 9, 5, 18, 0);
 test("the windows that the program prints", () => {
   const output = [
     "You are currently using your subscription to power your Claude Code usage",
-    "Current session: 29% used · resets Oct 6 at 1:20am (Asia/Calcutta)",
+    "Current session: 29% used · resets Oct 6, 1:20am (Asia/Calcutta)",
     "  Current week (all models): 50% used  ",
     "Current week (Opus): 120.5% used · resets soon (Mars/North)",
     "Current mood: 3% used",
@@ -32,6 +32,8 @@ test.each([
   // The clocks change between the reading and the reset.
   ["Mar 29 at 3:30am", "Europe/Berlin", "2026-03-28T23:00Z", "2026-03-29T01:30Z"],
   ["Oct 6 at 12:05am", "Not/AZone", "2026-10-05T18:00Z", "2026-10-06T00:05Z"],
+  ["Dec 31, 9:22am", "UTC", "2026-12-31T05:00Z", "2026-12-31T09:22Z"],
+  ["Jan 4, 2027, 1:22am", "UTC", "2026-12-31T05:00Z", "2027-01-04T01:22Z"],
   ["Oct 6 at 12pm", "UTC", "2026-10-05T18:00Z", "2026-10-06T12:00Z"],
 ])("%s in %s, read at %s", (text, zone, at, expected) => {
   expect(parseReset(text, zone, Date.parse(at))).toBe(Date.parse(expected));

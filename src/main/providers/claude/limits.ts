@@ -33,11 +33,16 @@ export function parseClaudeUsage(output: string, now = Date.now()): LimitWindow[
   });
 }
 
-/** "Oct 6 at 1:20am" in a time zone, the system's without one. No year is told: it is the next such moment. */
+/**
+ * "Oct 6 at 1:20am", "Dec 31, 9:22am" or "Jan 4, 2027, 1:22am" in a time zone, the system's without one. Where no year is
+ * told, it is the next such moment.
+ */
 export function parseReset(text: string, zone: string | undefined, now: number): number | null {
-  const parts = text.trim().match(/^([a-z]{3})[a-z]*\s+(\d{1,2})\s+at\s+(\d{1,2})(?::(\d{2}))?\s*([ap])m$/i);
+  const parts = text
+    .trim()
+    .match(/^([a-z]{3})[a-z]*\s+(\d{1,2})(?:,?\s+(\d{4}))?(?:,|\s+at)\s+(\d{1,2})(?::(\d{2}))?\s*([ap])m$/i);
   if (!parts) return null;
-  const [, name, day, hour, minutes = 0, half] = parts;
+  const [, name, day, told, hour, minutes = 0, half] = parts;
   const month = MONTHS.indexOf(name!.toLowerCase());
   if (month < 0) return null;
   const hours = (Number(hour) % 12) + (half!.toLowerCase() === "p" ? 12 : 0);
@@ -45,6 +50,7 @@ export function parseReset(text: string, zone: string | undefined, now: number):
     const wall = Date.UTC(year, month, Number(day), hours, Number(minutes));
     return wall - offsetMs(zone, wall - offsetMs(zone, wall));
   };
+  if (told) return inYear(Number(told));
   // Where it is still New Year's Eve, tonight belongs to the year before that of UTC.
   const year = new Date(now).getUTCFullYear();
   const soon = (at: number) => at >= now - DAY;

@@ -25,8 +25,8 @@ export async function skills(folder: string, source: string, prefix = "", depth 
 async function skillAt(folder: string, source: string, prefix: string): Promise<SlashCommand | undefined> {
   const text = await readPlainFile(join(folder, FILE));
   if (text === null) return undefined;
-  const name = readHeader(text).fields.get("name") || basename(folder);
-  return { name: `${prefix}${name}`, description: describe(text), source, args: true };
+  // By that the programs call it, whatever name its text gives it.
+  return { name: `${prefix}${basename(folder)}`, description: describe(text), source, args: true };
 }
 
 /** The folders of skills at or below a folder, down to `depth` levels; a skill's own folders are not searched. */

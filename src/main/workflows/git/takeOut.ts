@@ -32,6 +32,7 @@ async function forgetRebase(folder: string, gitDir: string): Promise<void> {
   if (!(await noted("head-name"))) return;
   const aside = (await noted("autostash")).trim();
   // What doesn't fit any more git adds to its list of stashes.
-  if (aside && (await gitOk(folder, "stash", "apply", aside))) await rm(join(gitDir, "rebase-merge", "autostash"));
+  if (aside && (await gitOk(folder, "stash", "apply", "--index", aside)))
+    await rm(join(gitDir, "rebase-merge", "autostash"));
   await git(folder, "rebase", "--quit");
 }

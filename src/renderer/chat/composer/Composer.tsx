@@ -12,7 +12,7 @@ import { offerFocus } from "../agentChats";
 import { cardsIn, toCard } from "../askKeys";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
-import { attachFiles, serveChips } from "./attach";
+import { attachFiles, namesOnly, serveChips } from "./attach";
 import { type Attachment, type Box, isEmpty, type Parts } from "./box";
 import { HelpCard } from "./HelpCard";
 import { onFirstLine, onLastLine } from "./history";
@@ -30,6 +30,7 @@ import "./menus.css";
 import { counted } from "../../../shared/words";
 import { useOnTop } from "../../guard/Guarded";
 import { focusedElement, isKeyboardBeside } from "../../ui/focus";
+import { takeKeys } from "../../ui/typeAhead";
 
 export interface ComposerProps {
   agentId: string;
@@ -61,21 +62,38 @@ const keysHint = () =>
 const waiting = (count: number, thing: string) => (count ? ` ${counted(count, thing)} waiting.` : "");
 
 interface AsleepProps extends ComposerProps {
-  /** Has the keyboard in place of the message box: what is typed there wakes nobody. */
+  /** Has the keyboard in place of the message box: what is typed there wakes nobody, and waits. */
   line: RefObject<HTMLParagraphElement | null>;
 }
 
 function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepProps) {
   const { text, quotes, attachments } = useStore(box.state);
+  const draft = useRef<HTMLTextAreaElement>(null);
   const chips = attachments.filter((one) => one.context);
   return (
     <div ref={useOnTop()} className="composer asleep">
       {latest}
-      <p ref={line} tabIndex={-1}>
+      <textarea
+        ref={draft}
+        className="sr sleep-draft"
+        tabIndex={-1}
+        aria-label={`Message ${agentName} when it is awake`}
+        value={text}
+        onChange={({ target }) => box.typed(target.value, "type", target.selectionStart)}
+      />
+      <p
+        ref={line}
+        tabIndex={-1}
+        onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
+          if (key.length === 1 && !ctrlKey && !metaKey && !altKey) draft.current?.focus();
+        }}
+      >
         {agentName} is asleep.{info.lastLine && ` ${info.lastLine}`}
         {waiting(text.trim() ? 1 : 0, "draft")}
         {waiting(quotes.length, "quote")}
+        {waiting(attachments.length - chips.length, "file")}
         {waiting(chips.length, "picked item")}
+        {text.trim() && <q className="cut">{text}</q>}
       </p>
       {/* One that can't be woken any more must still be removable. */}
       <MoreMenu info={info} actions={actions} />
@@ -194,13 +212,13 @@ function Awake(props: AwakeProps) {
     return false;
   };
   const onPaste = (event: ClipboardEvent) => {
-    const data = event.clipboardData;
-    const pasted = data?.getData("text/plain") ?? "";
+    const pasted = event.clipboardData?.getData("text/plain") ?? "";
+    const files = [...(event.clipboardData?.files ?? [])];
     const bare = unwrapPasted(pasted);
-    if (bare === pasted && !data?.files.length) return;
+    if (files.length && namesOnly(pasted, files)) attach(files);
+    else if (bare !== pasted) editor.current?.insertText(bare.replace(/\r?\n$/, ""));
+    else return;
     event.preventDefault();
-    if (bare === pasted) attach(data!.files);
-    else editor.current?.insertText(bare.replace(/\r?\n$/, ""));
   };
   const drag = {
     onDragOver(event: DragEvent) {
@@ -350,7 +368,10 @@ export function Composer(props: ComposerProps) {
     before.current = { focus, focusTick };
     // Of several chats side by side another one is meant.
     if (!visible || (focusTick === undefined && !wanted)) return;
-    const frame = requestAnimationFrame(() => {
+    const call = () => {
+      const typed = takeKeys(agentId);
+      if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
+      if (typed?.here === false) return;
       const chat = (editor.current?.place() ?? line.current)?.closest(".chat");
       // The keyboard came into its tile and so picked it: there the person steps from button to button, or reads.
       if (!chat || (picked && !wanted && isKeyboardBeside(chat))) return;
@@ -361,7 +382,10 @@ export function Composer(props: ComposerProps) {
       const asked = isEmpty(box.parts()) && cardsIn(chat)[0];
       if (asked) asked.contains(focusedElement()) || toCard(asked);
       else (editor.current ?? line.current)?.focus();
-    });
+    };
+    // At once, so that no letter goes to the agent before; and again when what it asks is drawn, or a press went through.
+    if (!picked) call();
+    const frame = requestAnimationFrame(call);
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus, agentId, box]);
   const slept = useRef(asleep);

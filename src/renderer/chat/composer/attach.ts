@@ -8,13 +8,14 @@ import {
   type ContextChip,
   type HeldChips,
 } from "../../ui/context";
+import { placeFor } from "../../ui/handOver";
 import { qm } from "../../ui/qm";
 import type { Attachment, Box } from "./box";
 
-async function placeOf(agentId: string, file: File): Promise<string> {
-  // What exists only in the page, such as a pasted picture, is saved as a copy first.
-  const path = await qm.pathOf(file);
-  return path || qm.saveAttachment(agentId, file.name, await file.arrayBuffer(), file.type);
+/** Cells of a spreadsheet bring a picture of themselves along, copied files their names. */
+export function namesOnly(text: string, files: readonly File[]): boolean {
+  const names = files.flatMap(({ name }) => [name, encodeURI(name)]);
+  return text.split("\n").every((line) => !line.trim() || names.some((name) => line.trim().endsWith(name)));
 }
 
 /** Attaches files one after another; one that fails says why, and the next is tried. */
@@ -32,7 +33,7 @@ async function attachEach(
 ): Promise<void> {
   for (const file of [...files]) {
     try {
-      const path = await placeOf(agentId, file);
+      const path = await placeFor(agentId, file);
       const preview = file.type.startsWith("image/") ? URL.createObjectURL(file) : undefined;
       box.attach({ name: file.name || path.split("/").at(-1)!, path, preview, context });
     } catch (error) {

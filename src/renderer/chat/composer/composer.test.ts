@@ -136,8 +136,19 @@ describe("suggestions", () => {
     ["@src/|", ["@src/cart/", "@src/cart/total.ts ", '@"src/a b.ts" ']],
     ["me@src|", []],
     ["a /b c|", []],
+    ["see @README.md|", []],
+    ["see @READ|ME.md, and", []],
   ])("%s", (text, inserts) => {
     expect(at(text).map((one) => one.insert)).toEqual(inserts);
+  });
+
+  test.each([
+    ["@src/cart/to|tal", "@src/cart/total.ts "],
+    ["/comp|act now", "/compact now"],
+  ])("what stands behind the caret isn't doubled: %s", (text, result) => {
+    const [{ insert, from, to } = { insert: "", from: 0, to: 0 }] = at(text);
+    const bare = text.replace("|", "");
+    expect(bare.slice(0, from) + insert + bare.slice(to)).toBe(result);
   });
 });
 

@@ -54,9 +54,13 @@ export function suggest(text: string, caret: number, { commands, paths }: Offer)
   if (token === undefined) return [];
   const from = to - token.length;
   const query = token.slice(1).toLowerCase();
+  // The caret may stand inside what is written: an offer that ends like it takes its place.
+  const behind = /^[^\s@]*/.exec(text.slice(to))![0];
+  const whole = token.slice(1) + behind;
+  const endOf = (name: string) => (name.startsWith(whole) ? to + behind.length : to);
 
   if (slash !== undefined) {
-    const tail = /^\S/.test(text.slice(to)) ? " " : "";
+    const tail = (end: number) => (/^\S/.test(text.slice(end)) ? " " : "");
     return commands
       .map((command) => ({ command, place: rank(command, query) }))
       .filter(({ place }) => place < 3)
@@ -66,11 +70,14 @@ export function suggest(text: string, caret: number, { commands, paths }: Offer)
         label: `/${name}`,
         hint: description,
         tag: TAGS[source],
-        insert: `/${name}${args ? " " : tail}`,
+        insert: `/${name}${args ? " " : tail(endOf(name))}`,
         from,
-        to,
+        to: endOf(name),
       }));
   }
+
+  // A file that is written out, perhaps at the end of a sentence, needs no help.
+  if (!whole.endsWith("/") && paths.includes(whole.replace(/[.,;:!?)]+$/, ""))) return [];
 
   // A folder that is written out isn't offered again: what lies in it is.
   const found = paths.filter(
@@ -86,7 +93,7 @@ export function suggest(text: string, caret: number, { commands, paths }: Offer)
       tag: folder ? "folder" : "file",
       insert: `@${written}${folder ? "" : " "}`,
       from,
-      to,
+      to: endOf(path),
     };
   });
 }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
 import { qm } from "../../ui/qm";
 import { foldersOf, type Suggestion, suggest } from "./suggest";
@@ -21,8 +21,13 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
   const [dismissed, setDismissed] = useState<string>();
   const [chosen, setChosen] = useState({ at: 0, key: "" });
 
+  const before = text.slice(0, caret);
+  const sign = /(?:^|\s)([/@])\S*$/.exec(before)?.[1];
+  const loaded = useRef(false);
   useEffect(() => {
-    if (!asked) return;
+    // Each "/" or "@" looks again: the agent makes files and skills as it works.
+    if (!asked || (loaded.current && !sign)) return;
+    loaded.current = true;
     let current = true;
     qm.listCommands(agentId).then(
       (list) => current && setCommands(list),
@@ -30,14 +35,13 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
     );
     qm.code.mentionFiles(agentId).then(
       (files) => current && setPaths([...foldersOf(files), ...files]),
-      () => current && setPaths([]),
+      () => {},
     );
     return () => {
       current = false;
     };
-  }, [agentId, asked]);
+  }, [agentId, asked, sign]);
 
-  const before = text.slice(0, caret);
   const found = useMemo(
     () => (dismissed === before ? NONE : suggest(text, caret, { commands, paths })),
     [text, caret, commands, paths, dismissed, before],

@@ -2,9 +2,10 @@
 import type { editor, IDisposable, IRange } from "monaco-editor/editor/editor.api";
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { loadWidget } from "../../text/editor/load";
+import { Keys } from "../../ui/Controls";
 import { offerContext } from "../../ui/context";
 import { OutlineIcon } from "../../ui/Icons";
-import { keysOf } from "../../ui/shortcuts";
+import { keysOf, showKey } from "../../ui/shortcuts";
 import "./ask.css";
 
 /** The way back from a message to the lines. */
@@ -139,14 +140,14 @@ export function useAskSelection(options: AskSelectionOptions): {
           type="button"
           className={`ask-bubble ${bubble.under ? "under" : ""}`}
           style={{ left: bubble.x, top: bubble.y }}
-          title={`Add the selected code to your message to ${agentName} (⌘L, or ${keysOf("add-selection")} as everywhere else)`}
+          title={`Add the selected code to your message to ${agentName} (${showKey("Mod+L")}, or ${keysOf("add-selection")} as everywhere else)`}
           // The editor keeps its focus and its selection.
           onMouseDown={(event) => event.preventDefault()}
           onClick={add}
         >
           <OutlineIcon name="chat" size={14} />
           Ask {agentName}
-          <kbd>⌘L</kbd>
+          <Keys combo="Mod+L" />
         </button>
       )}
       <div className="ask-told" role="status">

@@ -232,7 +232,11 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
 
   return (
     <div className="finish">
-      <CommitBox label="Commit all" onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))} />
+      <CommitBox
+        agentId={agentId}
+        label="Commit all"
+        onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))}
+      />
       <div className="ways">
         <button type="button" className="btn merge" onClick={() => void merge()}>
           <span className="cut">Merge into {base}</span>

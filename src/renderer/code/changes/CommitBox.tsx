@@ -1,6 +1,9 @@
 import { type KeyboardEvent, useState } from "react";
+import { drop, keep, recall } from "../../ui/memory";
 
 interface CommitBoxProps {
+  agentId: string;
+  repo?: string;
   label: string;
   primary?: boolean;
   disabled?: boolean;
@@ -9,9 +12,12 @@ interface CommitBoxProps {
   onCommit(message: string): Promise<boolean>;
 }
 
-/** A message and the button that commits with it. */
-export function CommitBox({ label, primary, disabled, hint, onCommit }: CommitBoxProps) {
-  const [message, setMessage] = useState("");
+/** A message and the button that commits with it. What is half written there waits until the person comes back. */
+export const CommitBox = (props: CommitBoxProps) => <Box key={`${props.agentId} ${props.repo ?? ""}`} {...props} />;
+
+function Box({ agentId, repo = "", label, primary, disabled, hint, onCommit }: CommitBoxProps) {
+  const kept = `qm.commit.${agentId} ${repo}`.trimEnd();
+  const [message, setMessage] = useState(() => recall(kept) ?? "");
   const [busy, setBusy] = useState(false);
   const off = disabled || busy || !message.trim();
 
@@ -19,7 +25,10 @@ export function CommitBox({ label, primary, disabled, hint, onCommit }: CommitBo
     if (off) return;
     setBusy(true);
     // What was typed meanwhile is the next message.
-    if (await onCommit(message)) setMessage((now) => (now === message ? "" : now));
+    if (await onCommit(message)) {
+      setMessage((now) => (now === message ? "" : now));
+      if (recall(kept) === message) drop(kept);
+    }
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {
@@ -43,7 +52,11 @@ export function CommitBox({ label, primary, disabled, hint, onCommit }: CommitBo
         aria-label="Commit message"
         title="Enter commits, Shift+Enter starts a new line"
         value={message}
-        onChange={(event) => setMessage(event.target.value)}
+        onChange={({ target }) => {
+          setMessage(target.value);
+          if (target.value) keep(kept, target.value);
+          else drop(kept);
+        }}
         onKeyDown={onKeyDown}
       />
       <button type="submit" className={`btn ${primary ? "primary" : ""}`} disabled={off}>

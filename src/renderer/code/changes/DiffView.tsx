@@ -24,6 +24,8 @@ const OPTIONS = {
   folding: false,
   lineNumbersMinChars: 4,
   padding: { top: 6, bottom: 6 },
+  originalAriaLabel: "Before",
+  modifiedAriaLabel: "After",
 } as const satisfies editor.IStandaloneDiffEditorConstructionOptions;
 
 /** The gone lines stand between the others as a whole, also out of sight: past this many both sides get a column. */
@@ -79,7 +81,10 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, p
   const state = back?.name === name ? back.view : shown.path === path ? diff.saveViewState() : null;
   // The old texts must not be laid out as the new ones are.
   diff.setModel(null);
-  diff.updateOptions(layoutOf(pair));
+  const layout = layoutOf(pair);
+  diff.updateOptions(layout);
+  // Beside nothing the old side is hidden: the keyboard passes it.
+  diff.getOriginalEditor().updateOptions({ tabIndex: layout.renderSideBySide ? 0 : -1 });
   const current = toEditor(pair.current);
   const first = pair.original ? current.length : partOf(current);
   const compared = diff.createViewModel({

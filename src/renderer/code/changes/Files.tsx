@@ -5,6 +5,7 @@ import {
   type Ref,
   useContext,
   useEffect,
+  useImperativeHandle,
   useMemo,
   useRef,
   useState,
@@ -14,8 +15,9 @@ import { fileName } from "../../../shared/sentCode";
 import { showUnseen } from "../../../shared/unseen";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
+import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
-import { type ChangeRow, changeRows, folderOf, sortedByName } from "../tree/rows";
+import { type ChangeRow, changeRows, sortedByName } from "../tree/rows";
 import { useLeft } from "../useLeft";
 
 export const MARK = { added: "A", modified: "M", deleted: "D" } as const;
@@ -74,10 +76,17 @@ interface FileListProps {
  * Space stages or unstages, Delete discards.
  */
 export function FileList({ ref, label, form, children }: FileListProps) {
+  const own = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => own.current!);
+  // Whoever turned to the code by its tab begins here.
+  useEffect(() => {
+    const isAtTab = document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
+    if (isAtTab) own.current!.querySelector<HTMLElement>(".pick")?.focus({ preventScroll: true });
+  }, []);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
     <div
-      ref={ref}
+      ref={own}
       className="file-list"
       role={form === "tree" ? "tree" : "group"}
       aria-label={label}

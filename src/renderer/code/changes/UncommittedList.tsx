@@ -225,6 +225,8 @@ export function UncommittedList(props: UncommittedListProps) {
         {total > 0 && countOf(passing) === 0 && <p className="nothing">No uncommitted file matches.</p>}
       </FileList>
       <CommitBox
+        agentId={agentId}
+        repo={repo}
         label={isMerge ? "Commit merge" : staged ? `Commit ${staged} staged` : "Commit all"}
         primary={staged > 0 || isMerge}
         disabled={total === 0 && !isMerge}

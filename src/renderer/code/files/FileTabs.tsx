@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { fileName } from "../../../shared/sentCode";
 import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/Popup";
+import { showKey } from "../../ui/shortcuts";
 import { FileIcon } from "../tree/FileIcon";
 import type { Session } from "./sessions";
 
@@ -48,7 +49,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
           {dirty.has(path) && <span className="dot" title="Unsaved changes" />}
           <button
             type="button"
-            title="Close (⌘W)"
+            title={`Close (${showKey("Mod+W")})`}
             aria-label={`Close ${fileName(path)}`}
             onClick={(event) => {
               event.stopPropagation();

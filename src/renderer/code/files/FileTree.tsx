@@ -1,8 +1,9 @@
 import { type KeyboardEvent, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/Popup";
+import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
-import { folderOf, visibleRows } from "../tree/rows";
+import { visibleRows } from "../tree/rows";
 
 /** The height that the styles give a row. */
 const ROW = 24;

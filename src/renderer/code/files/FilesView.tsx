@@ -1,12 +1,13 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { fileShows, openTab } from "../../text/editor/files";
+import { fileShows, hasNoText, openTab } from "../../text/editor/files";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { IconButton } from "../../ui/Icons";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { showKey } from "../../ui/shortcuts";
 import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
@@ -129,7 +130,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     run(async () => {
       const mine = ++asked.current;
       if (docOf(agentId, path)) await lookAgain(path);
-      else if (fileShows(path) !== "pdf") await openDoc(await loadWidget(), agentId, path);
+      else if (!hasNoText(path)) await openDoc(await loadWidget(), agentId, path);
       const { tabs } = sessionOf(agentId);
       if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
       leave();
@@ -225,9 +226,13 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   }, [widget, openFile]);
 
   const shows = active === undefined ? "source" : fileShows(active);
-  const isPage = shows === "pdf" || (active !== undefined && previewed.has(active));
+  const isPage = active !== undefined && (hasNoText(active) || previewed.has(active));
   const doc = docOf(agentId, active);
-  const label = !active ? "Editor" : shows === "pdf" ? `Editor (${active} is a PDF)` : `Editing ${active}`;
+  const label = !active
+    ? "Editor"
+    : hasNoText(active)
+      ? `Editor (${active} is a ${shows === "pdf" ? "PDF" : shows})`
+      : `Editing ${active}`;
 
   return (
     <div className="files" data-reveal-agent={agentId}>
@@ -265,14 +270,14 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             <span className="cut path" title={active} data-reveal={active}>
               {active}
             </span>
-            <span className="said">· {shows === "pdf" ? "pdf" : widget?.languageFor(active)}</span>
+            <span className="said">· {hasNoText(active) ? shows : widget?.languageFor(active)}</span>
             {doc?.locked && (
               <span className="code-tag" title="It holds what is not text, which saving would damage">
                 read only
               </span>
             )}
             <Previewed path={active} shows={shows} previewed={previewed} onChange={setPreviewed} />
-            {shows === "pdf" ? (
+            {shows === "pdf" && (
               <button
                 type="button"
                 className="btn small"
@@ -281,11 +286,12 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
               >
                 Open in Preview
               </button>
-            ) : (
+            )}
+            {!hasNoText(active) && (
               <button
                 type="button"
                 className="btn small"
-                title="Save this file (⌘S)"
+                title={`Save this file (${showKey("Mod+S")})`}
                 disabled={!session.dirty.has(active)}
                 onClick={() => void save()}
               >
@@ -298,7 +304,10 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
           <Questions
             question={question}
             onDiscard={() => close(question.path, true)}
-            onSaveOver={() => void save(question.path, true)}
+            onSaveOver={() => {
+              void save(question.path, true);
+              code.current?.focus();
+            }}
             onTake={(text) => {
               takeFromDisk(agentId, question.path, text);
               setQuestion(undefined);
@@ -313,7 +322,14 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
         <div ref={area} className="editor-area" role="group" aria-label={label} aria-busy={!widget || undefined}>
           <div ref={host} className="editor-text" hidden={!active || isPage} />
           {active && isPage && (
-            <PageFrame key={active} agentId={agentId} path={active} shows={shows} saves={saves} text={doc?.model} />
+            <PageFrame
+              key={active}
+              agentId={agentId}
+              path={active}
+              shows={shows}
+              saves={shows === "picture" ? workDone : saves}
+              text={doc?.model}
+            />
           )}
           {!active && <p className="diff-hint">Pick a file to edit it</p>}
           {asking}

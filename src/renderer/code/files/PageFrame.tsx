@@ -1,8 +1,10 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
+import { errText } from "../../../bridge/errors";
 import { fileName } from "../../../shared/sentCode";
 import type { FileShows } from "../../text/editor/files";
 import { Markdown } from "../../text/markdown/Markdown";
+import { folderOf } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 
 interface PreviewedProps {
@@ -39,8 +41,38 @@ interface PageFrameProps {
   text?: editor.ITextModel;
 }
 
-/** A file as it looks: Markdown with the edits, a web page or a PDF as it stands on disk. */
-export function PageFrame({ agentId, path, shows, saves, text }: PageFrameProps) {
+/** A picture as it stands on disk: the agent may draw it anew. */
+function Picture({ agentId, path, saves }: PageFrameProps) {
+  const [shown, setShown] = useState<{ src?: string; error?: string }>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is read again when it may have changed
+  useEffect(() => {
+    let here = true;
+    qm.fileImage(agentId, path).then(
+      ({ src }) => here && setShown({ src }),
+      (failure) => here && setShown({ error: errText(failure) }),
+    );
+    return () => {
+      here = false;
+    };
+  }, [agentId, path, saves]);
+  return (
+    <div className="page-picture">
+      {shown.src && <img src={shown.src} alt={fileName(path)} />}
+      {shown.error && (
+        <p className="wrong" role="alert">
+          {shown.error}
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** A file as it looks: Markdown with the edits, a picture, a web page or a PDF as it stands on disk. */
+export function PageFrame(props: PageFrameProps) {
+  return props.shows === "picture" ? <Picture {...props} /> : <Page {...props} />;
+}
+
+function Page({ agentId, path, shows, saves, text }: PageFrameProps) {
   const [page, setPage] = useState<{ url: string; saves: number }>();
   useEffect(() => {
     if (shows === "markdown") return;
@@ -57,7 +89,7 @@ export function PageFrame({ agentId, path, shows, saves, text }: PageFrameProps)
   if (shows === "markdown")
     return (
       <article className="page-text" aria-label={`Preview of ${path}`}>
-        <Markdown text={text?.getValue() ?? ""} agentId={agentId} />
+        <Markdown text={text?.getValue() ?? ""} agentId={agentId} folder={folderOf(path)} />
       </article>
     );
   if (!page) return null;

@@ -1,5 +1,6 @@
 // Flat lists of paths as the rows of a folder tree.
 import { fileName } from "../../../shared/sentCode";
+import { folderOf } from "../../ui/paths";
 
 export interface TreeRow {
   path: string;
@@ -21,8 +22,6 @@ interface Folder {
 }
 
 const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: true });
-
-export const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf("/")));
 
 const byName = (a: string, b: string) => collator.compare(fileName(a), fileName(b));
 

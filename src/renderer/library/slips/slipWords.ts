@@ -40,7 +40,7 @@ function saysOf({ state, because, reason = "", gapMs = 0 }: Slip): Pick<Note, "i
 
 export function notes({ start, told, slips }: Omit<RowSlips, "refresh">, items: Items): Note[] {
   const rest = `${told} ${told === 1 ? "item" : "items"} every time, the rest pointed out as you go`;
-  const starts: Note[] = start
+  const starts: Note[] = start?.words
     ? [
         {
           key: `start-${start.t}`,

@@ -4,9 +4,10 @@ import { useFolder } from "../../state/projects";
 import { createBatcher } from "../../ui/batch";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
+import { toast } from "../../ui/toasts";
 import { useLibrary } from "../known";
 import { useEffectiveRules } from "../PlaybookSection";
-import { fixRule, type RuleFix } from "../playbooks";
+import { fixesFor, fixRule, type RuleFix } from "../playbooks";
 import { type ReachProgram, type ReachRow, reachedFor } from "./libraryStats";
 import "./usage.css";
 
@@ -44,6 +45,11 @@ export function LibraryReach() {
     const whens = new Map(rules.map(({ id, when }) => [id, when]));
     return stats && reachedFor(stats, program, (id) => whens.get(id) ?? "");
   }, [stats, program, rules]);
+  const fix = (id: string, how: RuleFix) => {
+    fixRule(folder, id, how);
+    const name = items.find((item) => item.id === id)?.name ?? id;
+    if (how !== "when") toast(`${name} ${FIXED[how]}`, "ok");
+  };
   if (!reach) return <div className="room-main usage-page" />;
 
   const { rows, reminded, related, read, declined, share } = reach;
@@ -87,13 +93,25 @@ export function LibraryReach() {
               open={row.id === open}
               onToggle={() => setOpen(row.id === open ? undefined : row.id)}
             />
-            {row.id === open && <Opened row={row} onFix={(fix) => fixRule(folder, row.id, fix)} />}
+            {row.id === open && (
+              <Opened
+                row={row}
+                fixes={fixesFor(rules.find(({ id }) => id === row.id))}
+                onFix={(how) => fix(row.id, how)}
+              />
+            )}
           </li>
         ))}
       </ul>
     </div>
   );
 }
+
+const FIX_WORDS = { firm: "Make it firm", step: "Make it a step" };
+const FIXED = {
+  firm: "is a firm rule now. Agents hear it from their next start.",
+  step: "is put in by a workflow’s step now, and no longer pointed at.",
+};
 
 const SHORTEST = 3;
 
@@ -132,9 +150,16 @@ function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
   );
 }
 
-function Opened({ row, onFix }: { row: ReachRow; onFix(fix: RuleFix): void }) {
+interface OpenedProps {
+  row: ReachRow;
+  fixes: readonly RuleFix[];
+  onFix(fix: RuleFix): void;
+}
+
+function Opened({ row, fixes, onFix }: OpenedProps) {
   const { id, kind, health, reasons, advice } = row;
-  const firm = kind === "ignored";
+  const main = kind === "ignored" && fixes.includes("firm") ? "firm" : fixes[0];
+  const words = { when: kind === "broad" ? "Write a narrower when" : "Write a when", ...FIX_WORDS };
   return (
     <div className="reach-open">
       {reasons.length > 0 && (
@@ -150,17 +175,18 @@ function Opened({ row, onFix }: { row: ReachRow; onFix(fix: RuleFix): void }) {
           {advice && <p>{advice}</p>}
         </div>
       )}
-      {(health === "bad" || health === "mid") && (
+      {(health === "bad" || health === "mid") && fixes.length > 0 && (
         <div className="choices">
-          <button type="button" className={`btn ${firm ? "" : "primary"}`} onClick={() => onFix("when")}>
-            {kind === "broad" ? "Write a narrower when" : "Write a when"}
-          </button>
-          <button type="button" className={`btn ${firm ? "primary" : ""}`} onClick={() => onFix("firm")}>
-            Make it firm
-          </button>
-          <button type="button" className="btn" onClick={() => onFix("step")}>
-            Make it a step
-          </button>
+          {fixes.map((fix) => (
+            <button
+              key={fix}
+              type="button"
+              className={`btn ${fix === main ? "primary" : ""}`}
+              onClick={() => onFix(fix)}
+            >
+              {words[fix]}
+            </button>
+          ))}
         </div>
       )}
     </div>

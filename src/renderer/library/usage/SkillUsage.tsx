@@ -7,6 +7,7 @@ import { spineLook } from "../libraryShelf";
 import {
   byProject,
   byReader,
+  CLAUDES_OWN,
   costOf,
   dustOf,
   METER_CELLS,
@@ -33,7 +34,7 @@ export function SkillUsage() {
   const named = useMemo(() => new Set(rules.filter(({ mode }) => mode !== "off").map(({ id }) => id)), [rules]);
   if (!places) return null;
 
-  const { used, unused } = splitUsage(items, usage, places.claudeOff);
+  const { used, unused } = splitUsage(items, usage, places);
   const dust = dustOf(unused, named);
   const most = used[0]?.use?.used ?? 1;
   const loads = used.reduce((sum, { use }) => sum + (use?.used ?? 0), 0);
@@ -141,7 +142,7 @@ function Used({ at, skill: { item, use }, most }: { at: number; skill: SkillUse;
   );
 }
 
-function Unused({ skill: { item, use, on }, busy }: { skill: SkillUse; busy: boolean }) {
+function Unused({ skill: { item, use, on, own }, busy }: { skill: SkillUse; busy: boolean }) {
   const { id, name } = item;
   const last = use?.last ? `last used ${ago(use.last, Date.now())}` : "never used";
   return (
@@ -152,9 +153,15 @@ function Unused({ skill: { item, use, on }, busy }: { skill: SkillUse; busy: boo
       about={`${last} · ${on ? `${item.tokens.description} tok every session` : "off for Claude"}`}
       end={
         <>
-          <button type="button" className="btn small" disabled={busy} onClick={() => void switchClaude(id, !on)}>
-            {on ? "Turn off for Claude" : "Turn on for Claude"}
-          </button>
+          {own ? (
+            <span className="faint" data-hint={CLAUDES_OWN}>
+              Claude’s own
+            </span>
+          ) : (
+            <button type="button" className="btn small" disabled={busy} onClick={() => void switchClaude(id, !on)}>
+              {on ? "Turn off for Claude" : "Turn on for Claude"}
+            </button>
+          )}
           <button type="button" className="btn small quiet" disabled={busy} onClick={() => askToRemove(id)}>
             Remove
           </button>

@@ -7,6 +7,8 @@ test.each([
   ["index.htm", "html"],
   ["scan.PDF", "pdf"],
   ["report.pdf.txt", "source"],
+  ["shots/cart.PNG", "picture"],
+  ["logo.svg", "source"],
 ])("%s shows as %s", (path, shows) => expect(fileShows(path)).toBe(shows));
 
 test.each([

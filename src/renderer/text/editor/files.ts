@@ -1,13 +1,17 @@
 // What a file can be shown as, and the tabs of open files.
 
-export type FileShows = "markdown" | "html" | "pdf" | "source";
+export type FileShows = "markdown" | "html" | "pdf" | "picture" | "source";
 
 /** What there is to see of a file besides its source. */
 export function fileShows(path: string): FileShows {
   if (/\.(md|markdown|mdx)$/i.test(path)) return "markdown";
   if (/\.html?$/i.test(path)) return "html";
-  return /\.pdf$/i.test(path) ? "pdf" : "source";
+  if (/\.pdf$/i.test(path)) return "pdf";
+  return /\.(png|jpe?g|gif|webp|bmp|ico)$/i.test(path) ? "picture" : "source";
 }
+
+/** There is nothing in it to read or edit as text. */
+export const hasNoText = (path: string): boolean => ["pdf", "picture"].includes(fileShows(path));
 
 export interface TabState {
   /** Paths from left to right, each once. */

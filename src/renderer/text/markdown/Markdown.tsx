@@ -14,6 +14,8 @@ export interface MarkdownProps {
   text: string;
   /** Whose files and pages its links open; none where there is no agent. */
   agentId?: string;
+  /** Where the file lies that it is the text of: its pictures and links are seen from there. */
+  folder?: string;
   /** Its id in the conversation, when it is a reply in one. */
   reply?: string;
 }
@@ -46,7 +48,7 @@ function fill(box: HTMLElement, html: string, text: string, before: Drawn): Draw
   return { parts: [...kept, ...added], blocks };
 }
 
-function Reply({ text, agentId = "", reply }: MarkdownProps) {
+function Reply({ text, agentId = "", folder, reply }: MarkdownProps) {
   const box = useRef<HTMLDivElement>(null);
   const drawn = useRef<Drawn>({ parts: [], blocks: NO_BLOCKS });
   const [blocks, setBlocks] = useState(NO_BLOCKS);
@@ -69,10 +71,10 @@ function Reply({ text, agentId = "", reply }: MarkdownProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: new HTML is decorated anew
   useEffect(() => {
     const element = box.current!;
-    return whenNear(element, () => decorate(element, agentId));
-  }, [html, agentId]);
+    return whenNear(element, () => decorate(element, agentId, folder));
+  }, [html, agentId, folder]);
 
-  const onClick = (event: React.MouseEvent<HTMLElement>) => onReplyClick(event, agentId);
+  const onClick = (event: React.MouseEvent<HTMLElement>) => onReplyClick(event, agentId, folder);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: links in it take the keyboard themselves
     <div ref={box} className="md" onClick={onClick} onAuxClick={(event) => event.button === 1 && onClick(event)}>

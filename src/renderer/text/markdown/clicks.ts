@@ -19,7 +19,7 @@ function showPicture(link: HTMLAnchorElement): void {
   link.replaceWith(picture);
 }
 
-export function onReplyClick(event: MouseEvent<HTMLElement>, agentId: string): void {
+export function onReplyClick(event: MouseEvent<HTMLElement>, agentId: string, folder?: string): void {
   if (handleFileClick(event, agentId)) return;
   const link = (event.target as Element).closest("a");
   const address = link?.getAttribute("href");
@@ -31,7 +31,7 @@ export function onReplyClick(event: MouseEvent<HTMLElement>, agentId: string): v
   if (link.classList.contains("web-picture") && !inOwnTab) showPicture(link);
   else if (agentId && FILE.test(address)) {
     // The place in the file is no part of its name.
-    openFileEvent(agentId, pathOf(address.replace(/#.*$|(?::\d+){1,2}$/, "")));
+    openFileEvent(agentId, pathOf(address.replace(/#.*$|(?::\d+){1,2}$/, ""), folder));
   } else if (address.startsWith("#")) {
     const id = CSS.escape(pathOf(address.slice(1)));
     event.currentTarget.querySelector(`#${id}`)?.scrollIntoView({ block: "start", behavior: "smooth" });

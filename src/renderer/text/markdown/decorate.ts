@@ -15,11 +15,14 @@ const decoded = (path: string) => {
   }
 };
 
-/** A local address as the path an agent means. */
-export const pathOf = (address: string): string => decoded(address.replace(/^file:\/\//i, ""));
+/** A local address as the path an agent means. In a file it is seen from that file's folder. */
+export function pathOf(address: string, folder = ""): string {
+  const path = decoded(address.replace(/^file:\/\//i, ""));
+  return folder && !/^(?:[~/\\]|[a-z]:)/i.test(path) ? `${folder}/${path}` : path;
+}
 
-function loadPicture(picture: HTMLImageElement, agentId: string): void {
-  const path = pathOf(picture.dataset.file!);
+function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string): void {
+  const path = pathOf(picture.dataset.file!, folder);
   delete picture.dataset.file;
   qm.readImage(agentId, path).then(
     (address) => {
@@ -38,14 +41,15 @@ export function decorateCode(block: HTMLElement): void {
   if (code) colourCode(code, code.dataset.raw!, fenceOf(code)).catch(() => {});
 }
 
-export function decorate(box: HTMLElement, agentId: string): void {
+export function decorate(box: HTMLElement, agentId: string, folder?: string): void {
   for (const link of box.querySelectorAll<HTMLAnchorElement>('a[href^="http"]:not([title])')) {
     // Its words may say anything.
     const address = link.textContent === link.href ? "" : `${link.href}\n`;
     link.title = address + linkHint(link.href, agentId);
   }
   if (agentId) {
-    for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]")) loadPicture(picture, agentId);
+    for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]"))
+      loadPicture(picture, agentId, folder);
   }
   for (const block of box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")) {
     if (!isDrawn(block)) decorateCode(block);

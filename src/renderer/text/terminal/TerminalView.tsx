@@ -1,11 +1,12 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { attachSelection, onAddSelection } from "../../ui/context";
 import { isKeyboardBeside } from "../../ui/focus";
+import { mentionInTerminal } from "../../ui/handOver";
 import { OutlineIcon } from "../../ui/Icons";
-import { pasteInto } from "../../ui/pasteInto";
-import { mentionText, quotedPaths } from "../../ui/paths";
+import { quotedPaths } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 import { keysOf, typingIn } from "../../ui/shortcuts";
+import { holdKeys, holdsKeysFor, takeKeys } from "../../ui/typeAhead";
 import { FindBox } from "./FindBox";
 import { isShell } from "./names";
 import { fontReady } from "./theme";
@@ -116,16 +117,30 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
     // The keyboard came into its tile and so picked it: there it stays.
     const picked = before.current === undefined;
     before.current = focusTick;
-    if (!widget || !visible) return;
+    if (!visible) return;
+    // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
+    const isCalled = () =>
+      focusTick !== undefined &&
+      !(picked && isKeyboardBeside(host.current!)) &&
+      (focusTick !== tickSeen.current || !typingIn(document.activeElement));
+    if (!widget) {
+      if (!picked && isCalled() && !holdsKeysFor(ptyId)) holdKeys(ptyId);
+      return;
+    }
+    const call = () => {
+      const typed = takeKeys(ptyId);
+      if (typed ? typed.here : isCalled()) widget.term.focus();
+      tickSeen.current = focusTick ?? 0;
+      // In an agent's terminal a key could answer what nobody has read yet.
+      if (typed?.text && isShell(ptyId)) widget.term.input(typed.text.replaceAll("\n", "\r"));
+      else if (typed?.text) widget.paste(typed.text);
+    };
+    // At once, so that no letter goes elsewhere; a press that picked it has to go through first.
+    if (!picked) call();
     let settled: ReturnType<typeof setTimeout>;
     const frame = requestAnimationFrame(() => {
       widget.sync();
-      // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
-      if (focusTick !== undefined) {
-        const stays = picked && isKeyboardBeside(host.current!);
-        if (!stays && (focusTick !== tickSeen.current || !typingIn(document.activeElement))) widget.term.focus();
-        tickSeen.current = focusTick;
-      }
+      if (picked) call();
       // What opened the view may still be moving.
       settled = setTimeout(() => widget.sync(), SETTLE_MS);
     });
@@ -133,7 +148,9 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
       cancelAnimationFrame(frame);
       clearTimeout(settled);
     };
-  }, [widget, visible, focusTick]);
+  }, [widget, visible, focusTick, ptyId]);
+  // Who leaves before it was there no longer means it.
+  useEffect(() => (visible ? () => void takeKeys(ptyId) : undefined), [visible, ptyId]);
 
   useEffect(() => {
     if (!widget || !visible) return;
@@ -168,11 +185,12 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
 
   const onDrop = async (event: DragEvent) => {
     event.preventDefault();
-    const paths = await Promise.all([...event.dataTransfer.files].map((file) => qm.pathOf(file)));
-    const shell = isShell(ptyId);
-    const text = shell ? quotedPaths(paths, /win/i.test(navigator.platform)) : mentionText(paths);
-    if (text && shell) qm.ptyWrite(ptyId, text);
-    else if (text) pasteInto(ptyId, text);
+    const files = [...event.dataTransfer.files];
+    if (isShell(ptyId)) {
+      const paths = await Promise.all(files.map((file) => qm.pathOf(file)));
+      const text = quotedPaths(paths, /win/i.test(navigator.platform));
+      if (text) qm.ptyWrite(ptyId, text);
+    } else await mentionInTerminal(ptyId, files);
     widget?.term.focus();
   };
 

@@ -40,7 +40,7 @@ export function BoardList(props: BoardListProps) {
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>
-        <FieldButton label={`New task in ${name}`} placeholder="Task title" onEnter={onAdd} onLeave="enter">
+        <FieldButton label={`New task in ${name}`} placeholder="Task title" onEnter={onAdd} many>
           Add a task
         </FieldButton>
         {finished.length > 0 && (

@@ -248,6 +248,10 @@ const expected: Record<string, object> = {
   "narrow: bypass warning, cut off": offered(expect.any(String), "No, exit", "Yes, I accept"),
   "narrow: rewinding": { working: true },
   "narrow: nothing to rewind, below a notice": { menu: true },
+  "many side questions": {
+    menu: true,
+    aside: { question: "what is this", answer: "Answer 30 from the stand-in model." },
+  },
   "narrow: third side question": {
     menu: true,
     aside: { question: "the third?", answer: "Answer 4 from the stand-in model." },

@@ -4,12 +4,15 @@ import { isBlank, linesOf, panel } from "./lines";
 
 const END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
 
+/** Only the newest questions have a line of their own. */
+const MORE = /^\s*\(\+\d+ earlier \/btw\)/;
+
 /** The side question that the program answers in place of its input box. */
 export function btwOverlay(screen: Screen): BtwOverlay | null {
   const rows = panel(linesOf(screen))?.rows ?? [];
   const end = rows.findIndex((row) => END.test(row));
   // The program's help has the command in the middle of a list.
-  const begins = (at: number) => at === 0 || isBlank(rows[at - 1]!);
+  const begins = (at: number) => at === 0 || isBlank(rows[at - 1]!) || MORE.test(rows[at - 1]!);
   const asks = (at: number) => at < end && /^\s+\/btw\s+\S/.test(rows[at]!);
   let asked = rows.findLastIndex((_, at) => asks(at) && begins(at));
   if (asked < 0) return null;

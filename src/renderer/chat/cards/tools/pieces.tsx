@@ -66,15 +66,15 @@ export function Diff({ from, to }: { from: string; to: string }) {
   const rows = useMemo(() => diffRows(from, to), [from, to]);
   return (
     <div className="tc-diff">
-      <div className="tc-rows">
+      <pre className="tc-rows">
         {(open ? rows : rows.slice(0, DIFF_ROWS)).map(({ mark, text, same }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a change never move
-          <div key={i} className={`${mark === "+" ? "added" : "removed"} ${same ? "same" : ""}`}>
-            <span aria-hidden="true">{mark}</span>
-            {text || " "}
-          </div>
+          <span key={i} className={`${mark === "+" ? "added" : "removed"} ${same ? "same" : ""}`}>
+            <i aria-hidden="true">{mark}</i>
+            {`${text}\n`}
+          </span>
         ))}
-      </div>
+      </pre>
       {rows.length > DIFF_ROWS && <More open={open} count={rows.length} onToggle={() => setOpen(!open)} />}
     </div>
   );
