@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
-import { select } from "../state/agentActions";
+import { select, toNextWaiting } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { markRead, useAttention, useStanding } from "../state/attention";
 import type { Mark } from "../state/finished";
@@ -83,10 +83,12 @@ const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ".
 
 type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 
+const OTHERS = "Another agent is waiting for you";
+const useOthersWait = () => useAttention(({ marks }) => Object.values(marks).includes("need"));
+
 /** Says that an agent nobody looks at waits for the person, and opens the menu on the next that does. */
 export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
-  const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
-  if (!waiting) return null;
+  if (!useOthersWait()) return null;
   const onClick = () => {
     if (!pinned) menu.click();
     requestAnimationFrame(() => {
@@ -96,13 +98,7 @@ export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { ho
     });
   };
   return (
-    <button
-      type="button"
-      className="pill ask"
-      title="Another agent is waiting for you"
-      onClick={onClick}
-      onKeyDown={onKeyDown}
-    >
+    <button type="button" className="pill ask" title={OTHERS} onClick={onClick} onKeyDown={onKeyDown}>
       others waiting
     </button>
   );
@@ -110,15 +106,12 @@ export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { ho
 
 /** The same while the office is hidden. All agents stand in the list beside it: it goes to the next by itself. */
 export function NextWaiting({ current }: { current: string }) {
-  const agents = useAgentsHere();
-  const marks = useAttention((attention) => attention.marks);
-  const at = agents.findIndex(({ id }) => id === current);
-  const next = [...agents.slice(at + 1), ...agents.slice(0, at)].find(({ id }) => marks[id] === "need");
-  if (!next) return null;
   return (
-    <button type="button" className="pill ask" data-hint={`Go to ${next.name}`} onClick={() => select(next.id)}>
-      others waiting
-    </button>
+    useOthersWait() && (
+      <button type="button" className="pill ask" title={OTHERS} onClick={() => toNextWaiting(current)}>
+        others waiting
+      </button>
+    )
   );
 }
 
