@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
-import { select, toNextWaiting } from "../state/agentActions";
+import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { markRead, useAttention, useStanding } from "../state/attention";
 import type { Mark } from "../state/finished";
@@ -83,12 +83,10 @@ const NEWS: Record<Mark, string> = { need: ". Another agent needs you", done: ".
 
 type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 
-const OTHERS = "Another agent is waiting for you";
-const useOthersWait = () => useAttention(({ marks }) => Object.values(marks).includes("need"));
-
 /** Says that an agent nobody looks at waits for the person, and opens the menu on the next that does. */
 export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
-  if (!useOthersWait()) return null;
+  const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
+  if (!waiting) return null;
   const onClick = () => {
     if (!pinned) menu.click();
     requestAnimationFrame(() => {
@@ -98,20 +96,15 @@ export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { ho
     });
   };
   return (
-    <button type="button" className="pill ask" title={OTHERS} onClick={onClick} onKeyDown={onKeyDown}>
+    <button
+      type="button"
+      className="pill ask"
+      title="Another agent is waiting for you"
+      onClick={onClick}
+      onKeyDown={onKeyDown}
+    >
       others waiting
     </button>
-  );
-}
-
-/** The same while the office is hidden. All agents stand in the list beside it: it goes to the next by itself. */
-export function NextWaiting({ current }: { current: string }) {
-  return (
-    useOthersWait() && (
-      <button type="button" className="pill ask" title={OTHERS} onClick={() => toNextWaiting(current)}>
-        others waiting
-      </button>
-    )
   );
 }
 

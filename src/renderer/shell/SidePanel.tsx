@@ -24,7 +24,6 @@ import { focusedElement } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
-import { NextWaiting } from "./AgentsMenu";
 import { Roster } from "./Roster";
 import { DockedCard } from "./StageCard";
 import { ViewTab } from "./ViewTab";
@@ -102,7 +101,6 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   return (
     <div className="view-tabs">
       {noOffice && <WhoIsHere agent={agent} />}
-      {noOffice && <NextWaiting current={agent.id} />}
       {noOffice && <RemoteHead agent={agent} />}
       <div
         ref={row}
