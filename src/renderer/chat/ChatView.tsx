@@ -10,11 +10,11 @@ import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
-import { cardsIn, keepBeginnings, throughCards } from "./askKeys";
+import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
-import { isEmpty, messageOf, type Parts } from "./composer/box";
+import { messageOf, type Parts } from "./composer/box";
 import { Foot } from "./Foot";
 import { keepKeyboard } from "./keepKeyboard";
 import { Conversation } from "./log/Conversation";
@@ -163,9 +163,8 @@ export function ChatView(props: ChatViewProps) {
       keepKeyboard(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
-        // After a prompt the next one may come, and takes keys that aren't typed anywhere. What is half written goes on.
-        const goesOn = !isEmpty(box.parts()) && cardsIn(chat.current!).length === 0;
-        if (goesOn || !had.closest(".need-panel")) box.wantFocus();
+        if (had.closest(".need-panel")) awaitNext(log.current!);
+        else box.wantFocus();
       }),
     [box],
   );
