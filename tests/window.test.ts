@@ -156,7 +156,7 @@ test("another agent that waits is told of, and the next press leads to it", asyn
   expect(await page.getByText("others waiting").count()).toBe(0);
 });
 
-test("a button says its hint to who steps to it, not when it gets the keyboard back", async () => {
+test("a button says its hint to who comes to it, not when it gets the keyboard or the pointer back", async () => {
   page = await stage.open("window/three");
   const next = page.getByRole("button", { name: "Next agent" });
   const hint = () => next.evaluate((button) => getComputedStyle(button, "::after").content.startsWith('"'));
@@ -165,6 +165,15 @@ test("a button says its hint to who steps to it, not when it gets the keyboard b
   expect(await hint()).toBe(false);
   await page.keyboard.press("Shift+Tab");
   await page.keyboard.press("Tab");
+  expect(await hint()).toBe(true);
+
+  await page.keyboard.press("Tab");
+  await next.hover();
+  expect(await hint()).toBe(true);
+  await page.keyboard.press("Escape");
+  expect(await hint()).toBe(false);
+  await page.mouse.move(300, 300);
+  await next.hover();
   expect(await hint()).toBe(true);
 });
 

@@ -57,7 +57,12 @@ export const SHORTCUTS: readonly Shortcut[] = [
   row("jump-messages", "Conversation", "Jump between your messages", "Alt+ArrowUp", "Alt+ArrowDown"),
   row("latest", "Conversation", "Jump to the latest message", "Mod+Alt+ArrowDown"),
   row("latest-away", "Conversation", "Jump to the latest message, when not typing in a box", "Mod+ArrowDown"),
-  row("answer", "Conversation", "Go to what the agent asks you, and back to the message", "Mod+J"),
+  row(
+    "answer",
+    "Conversation",
+    "Go to what the agent asks you, and back; when it asks nothing, to the next that does",
+    "Mod+J",
+  ),
   row("stop", "Conversation", "Stop the agent while it works", "Esc"),
   row("send", "Message box", "Send", "Enter"),
   row("newline", "Message box", "New line", "Shift+Enter"),

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { turnPanelTo } from "../state/agentActions";
+import { toNextWaiting, turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
 import { open } from "../state/open";
@@ -146,14 +146,14 @@ export function ChatView(props: ChatViewProps) {
     return true;
   };
   const isPicked = props.focusTick !== undefined;
-  /** Whether anything asks. What has no room here opens where it has. */
+  /** Whether anybody asks. What has no room here opens where it has; after the last question comes the next agent's. */
   const toAnswer = () => {
     const from = focusedElement();
     if (need && needClosed) flushSync(() => closeNeed(false));
     if (throughCards(chat.current!, from)) return true;
     if (need) open("answer", { agentId });
-    else if (waitOf(agentId)) turnPanelTo(agentId);
-    else return false;
+    else if (props.tiled && waitOf(agentId)) turnPanelTo(agentId);
+    else return toNextWaiting(agentId);
     return true;
   };
   const onKeyDown = useKeys({ chat, log, visible, isPicked, follow, search, onEsc, toAnswer });

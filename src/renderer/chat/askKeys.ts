@@ -24,10 +24,13 @@ export const toMessage = (chat: Element) =>
 
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {
-  const cards = cardsIn(chat);
+  // What the branch still needs stands in the conversation, which may be scrolled away from it.
+  const cards = [...cardsIn(chat), ...chat.querySelectorAll<HTMLElement>(".landing-card.asks")];
   const next = cards[cards.findIndex((card) => card.contains(focused)) + 1];
-  if (next) toCard(next);
-  else toMessage(chat);
+  if (next) {
+    toCard(next);
+    next.scrollIntoView({ block: "nearest" });
+  } else toMessage(chat);
   return cards.length > 0;
 }
 
