@@ -10,7 +10,7 @@ import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
-import { keepBeginnings, throughCards } from "./askKeys";
+import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
@@ -163,8 +163,8 @@ export function ChatView(props: ChatViewProps) {
       keepKeyboard(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
-        // After a prompt the next one may come, and takes keys that aren't typed anywhere.
-        if (!had.closest(".need-panel")) box.wantFocus();
+        if (had.closest(".need-panel")) awaitNext(log.current!);
+        else box.wantFocus();
       }),
     [box],
   );
