@@ -208,6 +208,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onPermission: permissions.opened,
     onPermissionSettled: permissions.settled,
     onStatus: figures.onStatus,
+    onPlanWritten: figures.onPlanWritten,
     onUsage: figures.onUsage,
     onReadings: (id, readings) => services.tell("readings", id, readings),
     onToolInput: (id, json) => services.tell("toolInput", id, json),
