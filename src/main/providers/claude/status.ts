@@ -36,7 +36,7 @@ export function parseStatus(payload: Json): StatusReading | null {
 /** How many lines an edit changed, as the program counts them for its status: each of a new file. */
 export function changedLines({ content, structuredPatch }: Json): ChangedLines {
   const hunks = Array.isArray(structuredPatch) ? structuredPatch.map(recordOf) : [];
-  if (!hunks.length) return { added: textOf(content)?.split("\n").length ?? 0, removed: 0 };
+  if (!hunks.length) return { added: textOf(content)?.match(/.+$|\n/g)?.length ?? 0, removed: 0 };
   const lines = hunks.flatMap(({ lines }) => (Array.isArray(lines) ? lines.map(String) : []));
   const count = (sign: string) => lines.filter((line) => line.startsWith(sign)).length;
   return { added: count("+"), removed: count("-") };
