@@ -95,7 +95,12 @@ describe("who may report", () => {
 });
 
 test.each([
-  ["a new plan in its task's folder", "/shop/.quillmoor/plan.md", { content: "a\n\nb\nc", structuredPatch: [] }, "+4 -0"],
+  [
+    "a new plan in its task's folder",
+    "/shop/.quillmoor/plan.md",
+    { content: "a\n\nb\nc", structuredPatch: [] },
+    "+4 -0",
+  ],
   [
     "its program's own plan",
     "/home/.claude/plans/x.md",
