@@ -9,16 +9,14 @@ import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from 
 let home: string;
 let app: RunningApp;
 
-/** Each frame sets millions of letters anew. */
-const HEAVY = `@keyframes all { from { letter-spacing: 0 } to { letter-spacing: 9px } }
-  * { animation: all 1s infinite } *::before { display: block; content: "${"no end ".repeat(7_800)}" }`;
+const CSS = ".msg { color: inherit }";
 
 beforeAll(async () => {
   home = freshHome();
   const history = join(home, "mods", "chat", "history");
   mkdirSync(history, { recursive: true });
   const meta = { n: 1, by: "ann", why: "More of it", at: 1, name: "Heavy" };
-  writeFileSync(join(history, "000001.json"), JSON.stringify({ layout: { rules: [] }, css: HEAVY, widgets: [], meta }));
+  writeFileSync(join(history, "000001.json"), JSON.stringify({ layout: { rules: [] }, css: CSS, widgets: [], meta }));
   app = await startApp(home);
   await withoutOffice(app.page);
 });
@@ -32,16 +30,23 @@ const shown = async (page: Page) => {
   return page.evaluate(() => (window as unknown as { qm: Qm }).qm.chatModState());
 };
 
-test("a look that keeps the window at work is set aside, also after a restart, until the person wants it", async () => {
+test("a look under which the window gets stuck is set aside, also after a restart, until the person wants it", async () => {
   const closed = new Promise((done) => app.page.once("close", done));
   await app.ask((qm) => qm.chatModSwitch(1));
+  // As long as a heavy sheet would keep it at work.
+  void app.page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {});
   await closed;
   const [page] = await app.windows(1);
-  expect(await shown(page!)).toMatchObject({ current: { css: HEAVY }, aside: { current: true } });
+  expect(await shown(page!)).toMatchObject({ current: { css: CSS }, aside: { current: true } });
 
   await app.quit();
   app = await startApp(home);
   expect((await shown(app.page)).aside.current).toBe(true);
-  await app.page.getByRole("button", { name: "Switch to the system look" }).click();
+  // The questions of a first start lie over it.
+  await app.page.getByRole("button", { name: "Switch to the system look" }).dispatchEvent("click");
   await expect.poll(() => app.ask(async (qm) => (await qm.chatModState()).current.css)).toBe("");
 });
