@@ -545,9 +545,11 @@ test("the palette turns remote control on after a question, which Esc answers wi
   expect(await asked("agent:set-remote")).toEqual([["agent-0", true]]);
 });
 
-test("a past conversation that can't be taken up says why, and the list stays", async () => {
+test("all past conversations are searched; one that can't be taken up says why, and the list stays", async () => {
   page = await stage.open("past/list");
   const past = page.getByRole("dialog", { name: "Past conversations" });
+  await past.getByRole("searchbox").fill("which shelf");
+  await past.getByRole("button", { name: /^Which shelf holds the returns/ }).waitFor();
   await past.getByRole("searchbox").fill("  SEARCH forgive ");
   expect(await past.locator(".list-row").count()).toBe(1);
   await past.locator(".list-row").click();

@@ -64,10 +64,12 @@ export async function listSessions(folders: string[], limit = LIMIT): Promise<Pa
   return [...found.values()];
 }
 
+/** The newest sessions of a project and its worktrees, or all of them. */
 export async function history(
   folder: string,
   worktreeRoot: string,
   configDirs: readonly string[] = [],
+  all = false,
 ): Promise<PastSession[]> {
   const own = projectSlug(await realpath(folder));
   const worktrees = `${projectSlug(worktreeRoot)}-`;
@@ -77,7 +79,7 @@ export async function history(
       .filter((name) => name === own || name.startsWith(worktrees))
       .map((name) => join(projects, name)),
   );
-  return listSessions(folders);
+  return listSessions(folders, all ? Infinity : LIMIT);
 }
 
 export function holds(sessionId: string, configDir?: string): boolean {
