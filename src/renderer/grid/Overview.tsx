@@ -6,7 +6,7 @@ import { select } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { showPanel } from "../state/layout";
-import { useWorld } from "../state/world";
+import { useActivity, useWorld } from "../state/world";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 
@@ -50,6 +50,8 @@ export function Mode({ agentId }: { agentId: string }) {
 function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefined }) {
   const { id, name, branch } = agent;
   const { word, activity, ask } = useStanding(id);
+  // It may sleep and wait for the person all the same.
+  const asleep = useActivity(id) === "asleep";
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const cost = useWorld(({ stats }) => stats.get(id)?.costUsd);
   const selected = useTeam((team) => team.selected === id);
@@ -77,7 +79,7 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
         {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
       </span>
       <small className="cut">{[branch ?? "shared folder", detail].filter(Boolean).join(" · ")}</small>
-      <pre>{text || (activity === "asleep" ? "asleep: open to wake" : "…")}</pre>
+      <pre>{text || (asleep ? "asleep: open to wake" : "…")}</pre>
       {ask && <span className="need">{ask}: open to answer</span>}
     </button>
   );
