@@ -22,7 +22,7 @@ function numberOf(tab: HTMLElement): number {
 
 /** One tab of the side panel. Its card is placed against the window: the row scrolls sideways and would cut it off. */
 export function ViewTab(props: ViewTabProps) {
-  const { icon, label, about, selected, onClick, badge, dot, keys = [], reveal, named } = props;
+  const { icon, label, short = label, about, selected, onClick, badge, dot, keys = [], reveal, named } = props;
   const [card, setCard] = useState<{ left: number; top: number; number: number }>();
   const combos = card ? [...(card.number <= 9 ? [`Mod+Alt+${card.number}`] : []), ...keys] : [];
 
@@ -53,7 +53,7 @@ export function ViewTab(props: ViewTabProps) {
     >
       <OutlineIcon name={icon} />
       <span className="cut" aria-hidden="true">
-        {label}
+        {short}
       </span>
       {badge ? <span className="count plain">{badge}</span> : null}
       {dot && <span className={`dot ${dot}`} />}
