@@ -428,6 +428,13 @@ test("a message that is begun after an answer, or with nothing in the keyboard's
   await soon(box).toBe("and then 2 mores");
 });
 
+test("what is typed to a sleeping agent waits for it", async () => {
+  page = await stage.open("chat/asleep");
+  await page.getByText("ann is asleep.").waitFor();
+  await page.keyboard.type("Look at 3 more orders");
+  await page.locator(".composer.asleep q", { hasText: "Look at 3 more orders" }).waitFor();
+});
+
 test("a double click selects the word under it, though its line then shows its markers", async () => {
   await page.keyboard.insertText("some **bold words** and `code` then the target here\nlast");
   const line = page.locator(".cm-line").first();

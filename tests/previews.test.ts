@@ -305,16 +305,23 @@ test("a page says why it can't be loaded again once its server is gone", async (
   await expect.poll(() => preview.state().failure, { timeout: 10_000 }).toBe(`Nothing answers at ${host}.`);
 });
 
-test("a page whose script never ends can be left", async () => {
-  const preview = previews.of("stuck");
+test.each([
+  ["never ends", "for (;;);"],
+  ["asks without end", "for (;;) alert('again');"],
+  ["floods its history", "for (let i = 0; ; i++) history.pushState(i, '', '#' + i);"],
+  ["holds on as it is left", "onbeforeunload = () => { for (;;); };"],
+])("a page whose script %s is left for the address that the person asks for", async (name, script) => {
+  const preview = previews.of(name);
   await preview.load(at("/here"));
-  const tool = await rawTool("stuck");
-  await tool.page("Runtime.evaluate", { expression: "setTimeout(() => { for (;;); })" });
+  const tool = await rawTool(name);
+  await tool.page("Runtime.evaluate", { expression: `setTimeout(() => { ${script} })`, userGesture: true });
   await new Promise((done) => setTimeout(done, 200));
   await preview.load(at("/next"));
-  await expect.poll(() => preview.state().failure, { timeout: 15_000 }).toContain("ended");
-  await preview.load(at("/next"));
-  await expect.poll(() => preview.state()).toMatchObject({ url: at("/next"), failure: null });
+  await expect
+    .poll(() => preview.state(), { timeout: 8_000 })
+    .toMatchObject({
+      ...{ url: at("/next"), failure: null, loading: false, questions: [] },
+    });
   tool.close();
 });
 

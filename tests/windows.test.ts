@@ -1,5 +1,5 @@
 // What the windows do themselves, in the whole app: folders are chosen, menus drawn, windows opened and closed.
-import { mkdirSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "./support/app";
@@ -80,6 +80,20 @@ test("a right click in a field offers what it can do, and does it", async () => 
   await page.click("#field", { button: "right" });
   await page.getByRole("menuitem", { name: "Paste" }).click();
   await expect.poll(() => page.inputValue("#field")).toBe("words");
+});
+
+test("what is typed right after the terminals were opened runs whole", async () => {
+  const { page } = app;
+  const folder = join(home, "person/work/quill");
+  await app.ask((qm) => qm.setPrefs({ setup: { done: true, defaultProvider: "" } }));
+  await app.ask((qm, folder) => qm.activateWorkspace(folder), folder);
+  await page.reload();
+  await page.getByRole("button", { name: /Terminal$/ }).waitFor();
+  await page.keyboard.press("Control+`");
+  await page.keyboard.type("echo one two | tr ' ' - > typed\n");
+  await expect
+    .poll(() => existsSync(join(folder, "typed")) && readFileSync(join(folder, "typed"), "utf8"))
+    .toBe("one-two\n");
 });
 
 test("the app runs until its last window is closed", async () => {

@@ -110,6 +110,18 @@ function argsFor(folder: string): string[] {
   return args;
 }
 
+/**
+ * Ends a browser that outlives this process: one with a busy page doesn't always notice that its pipe was closed. The
+ * shell hears it from its own, and gives the browser time to save what it keeps.
+ */
+function endWithUs(child: ChildProcess): void {
+  if (!child.pid || process.platform === "win32") return;
+  const script = `read _; sleep ${CLOSE_MS / 1_000}; kill -s KILL -- -${child.pid}`;
+  const keeper = spawn("/bin/sh", ["-c", script], { stdio: ["pipe", "ignore", "ignore"], detached: true });
+  keeper.on("error", (error) => console.error("browser:", error));
+  child.once("exit", () => keeper.kill("SIGKILL"));
+}
+
 /** Starts it at the end of a debugging pipe, with which it ends: so it never outlives this process. */
 async function launch(program: string, args: string[]): Promise<RunningBrowser> {
   // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
@@ -118,6 +130,7 @@ async function launch(program: string, args: string[]): Promise<RunningBrowser> 
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     detached: true,
   });
+  endWithUs(child);
   const said = lastWords(child);
   const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const exited = new Promise<void>((resolve) => {

@@ -12,7 +12,7 @@ import { createWindows } from "./windows";
 export { lockInstance } from "./lock";
 export type * from "./types";
 export { createWebPages } from "./web";
-export type * from "./web/types";
+export * from "./web/types";
 
 /** The browser refuses a page whatever isn't given here. */
 const PERMISSIONS = ["notifications", "clipboardReadWrite", "clipboardSanitizedWrite", "windowManagement"] as const;

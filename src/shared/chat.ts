@@ -62,6 +62,9 @@ export type NoteItem = ItemBase & {
 export type QueueItem = ItemBase & { kind: "queue"; op: "enqueue" | "dequeue" | "remove" | "popAll"; text: string };
 export type SubagentReportItem = ItemBase & { kind: "subagent-report"; agentId: string; body: string };
 
+/** The office's own words that went along with the message before it. */
+export type ToldItem = ItemBase & { kind: "told" };
+
 export type ChatItem =
   | UserItem
   | AssistantItem
@@ -74,6 +77,7 @@ export type ChatItem =
   | ShellOutItem
   | NoteItem
   | QueueItem
+  | ToldItem
   | SubagentReportItem;
 
 /** What a window gets of one agent's conversation. */

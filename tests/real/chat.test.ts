@@ -84,7 +84,7 @@ test("words of a reply are quoted with a question, and a picture goes along", as
   await page().getByRole("button", { name: "Ask ann" }).click();
   await page().keyboard.type("say Since the first commit");
   await page().keyboard.press("Enter");
-  const picture = join(home, "shot.png");
+  const picture = join(home, "issue #12.png");
   writeFileSync(picture, Buffer.from(PIXEL, "base64"));
   await page().locator('.composer input[type="file"]').setInputFiles(picture);
   await page().locator(".attached .thumb").waitFor();
@@ -97,6 +97,7 @@ test("words of a reply are quoted with a question, and a picture goes along", as
   await soon(() => page().locator(".msg.pending").count()).toBe(0);
   await shoot("quoted");
   expect(model.requests.at(-1)!.prompt).toContain("> The total adds now.");
+  expect(model.requests.at(-1)!.body).toContain(PIXEL);
 });
 
 test("commands and files are offered as they are typed", async () => {

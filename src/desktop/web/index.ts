@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { type RunningBrowser, startPageBrowser } from "../browser";
 import { type Session, unlessGone } from "../protocol";
 import { keepSessionCookies, type SessionCookies } from "./cookies";
@@ -8,6 +9,9 @@ import { countCookies, createVisitedSites } from "./sites";
 import type { WebPageRules, WebPages } from "./types";
 
 export type * from "./types";
+
+/** A browser that a page keeps busy may never tell its cookies: those noted before have to do then. */
+const LAST_COOKIES_MS = 1_000;
 
 export interface WebPagesOptions {
   /** The app's home folder, whose lock the app holds. */
@@ -101,8 +105,9 @@ export function createWebPages(options: WebPagesOptions): WebPages {
     async close() {
       closed = true;
       const up = await running?.catch(() => undefined);
-      await up?.cookies.keep().catch(() => {});
-      await up?.browser.close();
+      if (!up) return;
+      await Promise.race([up.cookies.keep().catch(() => {}), pause(LAST_COOKIES_MS, undefined, { ref: false })]);
+      await up.browser.close();
     },
   };
 }

@@ -9,13 +9,15 @@ import { guardPage } from "./guard";
 import { createInput } from "./input";
 import { createPictures } from "./pictures";
 import { ANSWER, type PageTold } from "./script";
-import type { PageQuestion, WebPage, WebPageFacts, WebPageRules } from "./types";
+import { type PageQuestion, Stuck, type WebPage, type WebPageFacts, type WebPageRules } from "./types";
 
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** What opens so soon after the person did something is theirs; the rest is a tool's, which needs no list and no full window. */
 const PERSON_MS = 3_000;
 /** With all processors busy an answer may take seconds. */
 const STUCK_MS = 10_000;
+/** The person waits for the next address, and loses only the way back where this was too short. */
+const LEAVE_MS = 3_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -143,7 +145,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   });
   // There are no other windows: what wants one opens here.
   const openHere = (url: string) => {
-    if (/^https?:/i.test(url)) load(url).catch(() => {});
+    if (/^https?:/i.test(url)) navigate(url).catch(() => {});
   };
   /** The page itself, or a frame on another site. */
   async function enter(each: Session): Promise<void> {
@@ -163,21 +165,53 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   });
   session.on("Page.javascriptDialogClosed", () => drop((old) => !isPopup(old)));
 
-  async function load(url: string): Promise<void> {
-    const { errorText } = await session.send("Page.navigate", { url });
+  /** Resolves when the address has answered; true for a new document, which takes the old one's place next. */
+  async function navigate(url: string): Promise<boolean> {
+    const { errorText, loaderId } = await session.send("Page.navigate", { url });
     if (errorText) throw new Error(errorText);
+    return loaderId !== undefined;
+  }
+
+  /** Whether its script lets anything else happen within that time. */
+  function answers(ms: number): Promise<boolean> {
+    const answer = session.send("Runtime.evaluate", { expression: "0" }).then(
+      () => true,
+      () => true,
+    );
+    return Promise.race([answer, pause(ms, false, { ref: false })]);
+  }
+  const isDialog = (question: PageQuestion) => !isPopup(question);
+
+  /** The address that the person asked for wins over whatever the page says or does. */
+  async function load(url: string): Promise<void> {
+    const isEmpty = !facts.url;
+    let left = false;
+    const next = new Promise<boolean>((resolve) => {
+      const off = session.on("Page.frameNavigated", ({ frame }) => {
+        if (frame.id !== target) return;
+        left = true;
+        off();
+        resolve(true);
+      });
+    });
+    const dialog = facts.questions.find(isDialog);
+    if (dialog) await session.send("Page.handleJavaScriptDialog", { accept: dialog.kind === "leave" }).catch(() => {});
+    const loading = navigate(url);
+    loading.catch(() => {});
+    // Whether to lose what was written there the person decides, and the page stands still meanwhile.
+    const stays = () => !isEmpty && !left && !facts.questions.some(({ kind }) => kind === "leave");
+    if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
+    // From here on only the old page can hold the new one up.
+    if (!(await loading) || !stays()) return;
+    if (!(await Promise.race([next, pause(LEAVE_MS, false, { ref: false })])))
+      throw new Stuck("The page can't be left.");
   }
 
   /** A page whose script never ends can't even be left: it is closed, so that the next address finds a new one. */
   async function closeIfStuck(): Promise<void> {
-    if (!facts.url) return;
-    const answers = session.send("Runtime.evaluate", { expression: "0" }).then(
-      () => true,
-      () => true,
-    );
-    if (await Promise.race([answers, pause(STUCK_MS, false, { ref: false })])) return;
+    if (!facts.url || (await answers(STUCK_MS))) return;
     // One that asks the person something stands still, too.
-    if (facts.questions.every(isPopup)) await browser.send("Target.closeTarget", { targetId: target });
+    if (!facts.questions.some(isDialog)) await browser.send("Target.closeTarget", { targetId: target });
   }
   async function mayOpen(url: string): Promise<boolean> {
     const may = await rules.mayOpen(url);

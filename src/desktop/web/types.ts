@@ -65,6 +65,9 @@ export interface Visit {
   end(): void;
 }
 
+/** Neither its script nor its questions ever end: only closing it helps. */
+export class Stuck extends Error {}
+
 export interface WebPage {
   facts(): WebPageFacts;
   /** The facts changed. */
@@ -75,7 +78,7 @@ export interface WebPage {
   onCopy(listener: (text: string) => void): Off;
   /** It had a file to save, which no page may. */
   onDownload(listener: (name: string) => void): Off;
-  /** Rejects with the browser's reason when it fails. */
+  /** Loads what the person asked for. Rejects with the browser's reason when it fails; `Stuck` where it can't be left. */
   load(url: string): Promise<void>;
   move(move: Exclude<PreviewMove, "resize">): Promise<void>;
   resize(sight: PreviewSight): Promise<void>;

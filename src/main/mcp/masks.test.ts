@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
 import { prepareEntry } from "./entry";
 import { maskEntry, unmaskEntry } from "./masks";
+import { serverFact } from "./scan";
 
 const ADDRESS = "https://ann:s3cret@db.test:8443/mcp?scope=a&flag&scope=b#top";
 
@@ -17,6 +18,56 @@ test("a window sees no secret, and what it sends back unchanged stays", () => {
   expect(unmaskEntry(shown, entry)).toEqual(entry);
   const other = { serverUrl: ADDRESS, headers: { Authorization: "Bearer t" } };
   expect(unmaskEntry(maskEntry(other), other)).toEqual(other);
+});
+
+const ARGS = [
+  ...[
+    "-y",
+    "db-server",
+    "postgres://ann:pw1@db.test/shop",
+    "--api-key",
+    "k1",
+    "--token=t1",
+    "--use-key",
+    "--port",
+    "1",
+  ],
+  ...[
+    "--header",
+    "Authorization: Bearer b1",
+    "-e",
+    "GITHUB_TOKEN=g1",
+    "-e",
+    "MODE=fast",
+    "--db=redis://:pw2@cache.test",
+  ],
+];
+const SHOWN = [
+  ...["-y", "db-server", `postgres://ann:${MASK}@db.test/shop`, "--api-key", MASK, `--token=${MASK}`, "--use-key"],
+  ...["--port", "1", "--header", `Authorization: ${MASK}`, "-e", `GITHUB_TOKEN=${MASK}`, "-e", "MODE=fast"],
+  `--db=redis://:${MASK}@cache.test`,
+];
+
+test("secrets among the arguments are masked, and found again wherever they stand then", () => {
+  const entry = { command: "npx", args: ARGS, oauth: { clientId: "me", clientSecret: "c1" } };
+  const shown = maskEntry(entry);
+  expect(shown).toEqual({ command: "npx", args: SHOWN, oauth: { clientId: "me", clientSecret: MASK } });
+  expect(unmaskEntry(shown, entry)).toEqual(entry);
+  expect(serverFact(entry)).toBe(`npx ${SHOWN.slice(0, 3).join(" ")} …`);
+
+  const back = (args: string[], old = ARGS) => unmaskEntry({ args }, { args: old }).args;
+  expect(back(["--new", ...SHOWN.slice(3)])).toEqual(["--new", ...ARGS.slice(3)]);
+  expect(back([...SHOWN.slice(5), ...SHOWN.slice(0, 5)])).toEqual([...ARGS.slice(5), ...ARGS.slice(0, 5)]);
+  const moved = [`postgres://ann:${MASK}@new.test/`, ...SHOWN.slice(3)];
+  expect(back(moved)).toEqual(["postgres://ann:pw1@new.test/", ...ARGS.slice(3)]);
+  expect(back(["--token", "typed", "--api-key", MASK])).toEqual(["--token", "typed", "--api-key", "k1"]);
+
+  const two = ["--key", "a", "--key", "b"];
+  expect(back(["--key", MASK, "--key", MASK], two)).toEqual(two);
+  // Nobody can tell which of them was taken out.
+  expect(() => back(["--key", MASK], two)).toThrow("Type a value for --key: there is none to keep.");
+  expect(() => back(["--other-key", MASK])).toThrow("Type a value for --other-key");
+  expect(() => back([MASK])).toThrow("there is none to keep");
 });
 
 test("a mask with nothing behind it is refused", () => {

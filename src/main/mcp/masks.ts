@@ -2,25 +2,33 @@
 import { isRecord } from "../../shared/clean";
 import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
 import { Refusal } from "../../shared/refusal";
+import { maskArgs, unmaskArgs } from "./argMasks";
 
 export type McpServerEntry = Record<string, unknown>;
 
-const MAPS = ["env", "headers"] as const;
+const MAPS = ["env", "headers", "oauth"] as const;
+/** Of what a program needs to sign in at a server, only that is secret. */
+const SIGN_IN_SECRET = "clientSecret";
 /** Programs write a server's address under one of these names. */
 const ADDRESSES = ["url", "serverUrl"] as const;
 
-/** Changes the values of an entry's variables and headers, and its addresses; all else stays. */
+/** Changes the values of an entry's variables and headers, its arguments and addresses; all else stays. */
 function rewritten(
   entry: McpServerEntry,
   value: (map: (typeof MAPS)[number], name: string, text: unknown) => unknown,
   address: (key: (typeof ADDRESSES)[number], text: string) => string,
+  args: (args: unknown[]) => unknown[],
 ): McpServerEntry {
   const next = { ...entry };
   for (const map of MAPS) {
     const values = entry[map];
     if (!isRecord(values)) continue;
-    next[map] = Object.fromEntries(Object.entries(values).map(([name, text]) => [name, value(map, name, text)]));
+    const isSecret = (name: string) => map !== "oauth" || name === SIGN_IN_SECRET;
+    next[map] = Object.fromEntries(
+      Object.entries(values).map(([name, text]) => [name, isSecret(name) ? value(map, name, text) : text]),
+    );
   }
+  if (Array.isArray(entry.args)) next.args = args(entry.args);
   for (const key of ADDRESSES) {
     const text = entry[key];
     if (typeof text === "string") next[key] = address(key, text);
@@ -34,6 +42,7 @@ export const maskEntry = (entry: McpServerEntry): McpServerEntry =>
     entry,
     () => MASK,
     (_, text) => maskUrl(text),
+    maskArgs,
   );
 
 /** What to write for what came back, given what the file has. */
@@ -48,6 +57,7 @@ export const unmaskEntry = (sent: McpServerEntry, old: McpServerEntry | undefine
       return kept;
     },
     (key, text) => unmaskUrl(text, old?.[key]),
+    (args) => unmaskArgs(args, old?.args),
   );
 
 /** Where a remote server is; undefined for one that is started here. */

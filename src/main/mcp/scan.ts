@@ -2,6 +2,7 @@
 import { isRecord } from "../../shared/clean";
 import type { McpServerRow, ServerSource } from "../../shared/mcp/servers";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
+import { maskArgs } from "./argMasks";
 import { addressOf, type McpServerEntry } from "./masks";
 
 export interface ScanDeps {
@@ -23,7 +24,7 @@ export function serverFact(entry: McpServerEntry): string {
   if (address !== undefined) return URL.canParse(address) ? new URL(address).host : "";
   const { command, args } = entry;
   if (typeof command !== "string" || !command) return "";
-  const words = Array.isArray(args) ? args.filter((each) => typeof each === "string") : [];
+  const words = Array.isArray(args) ? maskArgs(args).filter((each) => typeof each === "string") : [];
   return [command, ...words.slice(0, SHOWN_ARGS)].join(" ") + (words.length > SHOWN_ARGS ? " …" : "");
 }
 

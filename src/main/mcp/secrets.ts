@@ -1,5 +1,6 @@
 // What of an entry must not appear in anything that is said about it.
 import { isRecord } from "../../shared/clean";
+import { secretArgs } from "./argMasks";
 import { addressOf, type McpServerEntry } from "./masks";
 
 const SHORTEST = 6;
@@ -16,16 +17,21 @@ function decoded(text: string): string {
 const valuesIn = (map: unknown): string[] =>
   isRecord(map) ? Object.values(map).filter((value): value is string => typeof value === "string") : [];
 
-/** The longest first: one may be a part of another. */
-export function secretsOf(entry: McpServerEntry): string[] {
-  const address = addressOf(entry) ?? "";
+/** The password and the parameters of an address. */
+function secretsIn(address: string): string[] {
   const user = /^[^/]*\/\/([^@/?#]*)@/.exec(address)?.[1] ?? "";
   const query = /\?([^#]*)/.exec(address)?.[1] ?? "";
+  return [user.slice(user.indexOf(":") + 1), ...query.split("&").map((param) => param.slice(param.indexOf("=") + 1))];
+}
+
+/** The longest first: one may be a part of another. */
+export function secretsOf(entry: McpServerEntry): string[] {
   const found = [
     ...valuesIn(entry.env),
     ...valuesIn(entry.headers),
-    user.slice(user.indexOf(":") + 1),
-    ...query.split("&").map((param) => param.slice(param.indexOf("=") + 1)),
+    ...(isRecord(entry.oauth) ? valuesIn({ secret: entry.oauth.clientSecret }) : []),
+    ...secretsIn(addressOf(entry) ?? ""),
+    ...secretArgs(entry.args).flatMap((value) => (value.includes("://") ? secretsIn(value) : [value])),
   ];
   return longestFirst(found.flatMap((value) => [value, decoded(value)]));
 }

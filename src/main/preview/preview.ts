@@ -1,4 +1,4 @@
-import type { WebPage, WebPageRules } from "../../desktop";
+import { Stuck, type WebPage, type WebPageRules } from "../../desktop";
 import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight, PreviewState } from "../../shared/preview";
 import { clipped } from "../../shared/words";
 import { type Access, type CertGate, isLocal, siteOf } from "./access";
@@ -170,12 +170,26 @@ export function createPreview(deps: PreviewDeps): Preview {
     return opening;
   };
 
+  /** Nobody needs that page any more. */
+  async function leave(page: WebPage): Promise<void> {
+    current = undefined;
+    opening = undefined;
+    await page.close();
+  }
+
   async function load(url: string): Promise<void> {
     const mine = ++loads;
     failure = null;
     byPerson = true;
     try {
-      await (await page()).load(url);
+      const shown = await page();
+      await shown.load(url).catch(async (error) => {
+        if (!(error instanceof Stuck)) throw error;
+        // Another address, or its end, may have taken its place meanwhile.
+        if (current !== shown || mine !== loads) return;
+        void leave(shown);
+        await (await page()).load(url);
+      });
     } catch (error) {
       // One that was called off, or waits for an answer, failed in nobody's eyes.
       const reason = (error as Error).message;
@@ -262,9 +276,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       if (!page) return;
       lastUrl = page.facts().url;
       resting = lastUrl !== "";
-      current = undefined;
-      opening = undefined;
-      await page.close();
+      await leave(page);
     },
     wake() {
       if (resting && !current) void load(lastUrl);
@@ -272,10 +284,8 @@ export function createPreview(deps: PreviewDeps): Preview {
     },
     async close() {
       for (const { waiting } of asked) for (const end of [...waiting]) end(false);
-      const page = current;
-      current = undefined;
       opening = undefined;
-      await page?.close();
+      if (current) await leave(current);
     },
   };
 }

@@ -7,6 +7,7 @@ import { YOU } from "../../shared/todos/actors";
 import type { TodoBoard } from "../../shared/todos/board";
 import { withChanges } from "../../shared/todos/changes";
 import { addList } from "../../shared/todos/lists";
+import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import { keptFiles } from "../base/kept";
 import { createBoards } from "./boards";
@@ -144,17 +145,19 @@ test("a page gets what changed since its version, and everything when that is lo
   expect(titles(withChanges(first.board, second.changes))).toEqual(["one", "two"]);
   expect(second.changes.todos).toHaveLength(1);
   expect(await boards.answer("p", second.version)).toMatchObject({ changes: { todos: [], removed: [] } });
-  expect(await start().answer("p", first.version)).toHaveProperty("board");
+  await boards.change("p", (now) => ({ board: doneTodo(now, "1", YOU, "", 2) }));
+  expect(await start().answer("p", first.version)).toHaveProperty("board", await boards.board("p"));
 });
 
 test("a large board comes in parts, whatever changes meanwhile", async () => {
   const boards = start();
   for (let at = 0; at < 120; at++) await boards.change("p", add(`${at}`, "A"));
+  await boards.change("p", (now) => ({ board: doneTodo(now, "2", YOU, "", 2) }));
   let answer = await boards.answer("p", "");
   let parts = 1;
   if (!("board" in answer)) throw new Error("It begins with a board.");
   let { board } = answer;
-  expect(board.todos).toHaveLength(50);
+  expect([board.todos.length, board.todos.every(({ status }) => status === "open")]).toEqual([50, true]);
   while (answer.more) {
     if (parts === 2) await boards.change("p", (now) => ({ board: updateTodo(now, "1", { title: "new" }, YOU, 2) }));
     answer = await boards.answer("p", answer.version);

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
 import type { BoardAnswer, BoardChanges, BoardPart, Todo, TodoBoard } from "../../shared/todos/board";
 import { changesBetween, withChanges } from "../../shared/todos/changes";
+import { isUnfinished } from "../../shared/todos/find";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { holds, jsonLog, writeWhole } from "../base/files";
 import { keepDamaged } from "../base/kept";
@@ -213,11 +214,17 @@ async function openBoard(path: string, key: string): Promise<Kept> {
   };
 }
 
-/** A large board comes in parts: "NAME+50" is the version of a page that has 50 tasks of a state. */
+/**
+ * A large board comes in parts: "NAME+50" is the version of a page that has 50 tasks of a state. What is left to do comes
+ * first, since the page shows it at once.
+ */
 function partOf({ name, board }: State, from: number, now: string): BoardPart {
   const to = from + PART;
   const version = to < board.todos.length ? `${name}+${to}` : name;
-  const part = { ...board, todos: board.todos.slice(from, to) };
+  const left = board.todos.filter(isUnfinished);
+  const done = board.todos.filter((todo) => !isUnfinished(todo));
+  const chosen = new Set([...left, ...done].slice(from, to));
+  const part = { ...board, todos: board.todos.filter((todo) => chosen.has(todo)) };
   return {
     version,
     ...(version !== now && { more: true }),

@@ -23,7 +23,7 @@ export interface Messages {
 export function createMessages(itemsOf: (agentId: string) => readonly ChatItem[]): Messages {
   function lastOf(agentId: string, items: readonly ChatItem[]): MessageLink | undefined {
     const reply = items.findLast((item) => item.kind === "assistant");
-    const item = reply ?? items.at(-1);
+    const item = reply ?? items.findLast(({ kind }) => kind !== "told");
     return item && { agentId, itemId: item.id, at: item.at, excerpt: reply ? excerptOf(reply.text) : "" };
   }
 

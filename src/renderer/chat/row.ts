@@ -70,6 +70,8 @@ export interface UserRow {
   id: string;
   text: string;
   at?: number;
+  /** When the office added words of its own to it. */
+  toldAt?: number;
   /** The conversation doesn't hold it yet. */
   pending?: true;
   /** It waits until the agent's step is over. */

@@ -193,6 +193,11 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
       case "note":
         addNote(rows, item);
         return;
+      case "told": {
+        const said = rows.find((row) => row.kind === "user");
+        if (said) said.toldAt ??= at;
+        return;
+      }
       case "queue":
         return;
       default:

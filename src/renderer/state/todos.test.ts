@@ -78,3 +78,43 @@ test("an answer for a project that was left changes nothing, and back there only
   expect(todoBrief("1")?.title).toBe("Shop");
   expect(asked.at(-1)).toEqual(["shop", "7"]);
 });
+
+test("a large board shows what is there while the rest comes, and keeps what shows when it comes anew", async () => {
+  const all = Array.from({ length: 120 }, (_, at) => todo(String(at + 1)));
+  const ids = () => useTodos.getState().board?.todos.map(({ id }) => Number(id));
+  let version = "a";
+  let answer: () => void = () => {};
+  /** Parts of 50, the newest tasks first; a version that isn't known any more gets it all, too. */
+  const partFor = (since = ""): BoardAnswer => {
+    const from = Number(since.split("+")[1] ?? 0);
+    const todos = all.toReversed().slice(from, from + 50);
+    const more = from + 50 < all.length;
+    const next = { key: "shop", version: more ? `${version}+${from + 50}` : version, ...(more && { more }) };
+    return from === 0
+      ? { ...next, board: boardOf(todos.toReversed()) }
+      : { ...next, changes: { ...boardOf(todos), removed: [] } };
+  };
+  answers = { shop: (since) => new Promise((resolve) => (answer = () => resolve(partFor(since)))) };
+  const part = () => {
+    answer();
+    return new Promise((resolve) => setTimeout(resolve));
+  };
+
+  const loading = loadTodos("shop");
+  await part();
+  expect([ids()?.length, useTodos.getState().version]).toEqual([50, undefined]);
+  await part();
+  await part();
+  await loading;
+  expect([ids(), useTodos.getState().version]).toEqual([all.map(({ id }) => Number(id)), "a"]);
+
+  // The app was started anew, and knows nothing of the page's version.
+  version = "b";
+  const again = loadTodos("shop");
+  for (let at = 0; at < 3; at++) {
+    await part();
+    expect(ids()).toHaveLength(120);
+  }
+  await again;
+  expect(useTodos.getState().version).toBe("b");
+});

@@ -1,9 +1,9 @@
 // The todo board of the open project: the page's one copy, for every view that shows tasks.
 import { create } from "zustand";
 import { errText } from "../../bridge/errors";
-import type { BoardAnswer, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
+import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { withChanges } from "../../shared/todos/changes";
-import { needsYou } from "../../shared/todos/tasks";
+import { emptyBoard, needsYou } from "../../shared/todos/tasks";
 import { qm } from "../ui/qm";
 import { grouped } from "./grouped";
 import { open } from "./open";
@@ -17,6 +17,7 @@ declare module "./open" {
 
 interface Known {
   folder: string | null;
+  /** Undefined until all of the board is there. */
   version?: string;
   /** Undefined until it is known. What didn't change stays the same object: its tasks, its lists and labels. */
   board?: TodoBoard;
@@ -47,24 +48,52 @@ const left = new Map<string, Known>();
 /** Every answer brings the lists and labels, mostly those that are there already. */
 const kept = <T>(before: T, now: T): T => (JSON.stringify(before) === JSON.stringify(now) ? before : now);
 
-/** The boards that are on their way. */
-const coming = new Map<string, Promise<BoardAnswer>>();
+/** Draws a state of the open project's board. Without a version there is more to come. */
+function show(next: TodoBoard, version?: string): void {
+  useTodos.setState(({ board: before, parts }) => {
+    const board = { ...next, lists: kept(before?.lists, next.lists)!, labels: kept(before?.labels, next.labels) };
+    return {
+      version,
+      board,
+      byId: new Map(board.todos.map((todo) => [todo.id, todo])),
+      parts: grouped(board.todos, ({ parent }) => parent, parts),
+      needs: needsYou(board),
+      error: "",
+    };
+  });
+}
 
-/** A large one comes in parts. */
-function wholeBoard(folder: string): Promise<BoardAnswer> {
+interface Whole {
+  version: string;
+  board: TodoBoard;
+}
+
+/** Brings a board up to date. Much comes in parts; `onPart` gets what is there by then. */
+async function latest(folder: string, held: Partial<Whole>, onPart = (_board: TodoBoard) => {}): Promise<Whole> {
+  let { version = "", board = emptyBoard } = held;
+  for (;;) {
+    const answer = await qm.todos.get(folder, version);
+    board = "board" in answer ? answer.board : withChanges(board, answer.changes);
+    version = answer.version;
+    if (!answer.more) return { version, board };
+    onPart(board);
+  }
+}
+
+/** The boards that are on their way. */
+const coming = new Map<string, Promise<Whole>>();
+
+/** A board that the page doesn't have yet shows as it comes: drawn again each time that twice as much is there. */
+function firstLook(folder: string): Promise<Whole> {
   const known = coming.get(folder);
   if (known) return known;
-  const load = async () => {
-    let answer = await qm.todos.get(folder, "");
-    while (answer.more && "board" in answer) {
-      const next = await qm.todos.get(folder, answer.version);
-      const { key, version, more } = next;
-      const board = "board" in next ? next.board : withChanges(answer.board, next.changes);
-      answer = { key, version, more, board };
-    }
-    return answer;
-  };
-  const loading = load().finally(() => coming.delete(folder));
+  let shown = 0;
+  const loading = latest(folder, {}, (board) => {
+    const now = useTodos.getState();
+    if (now.folder !== folder || now.version !== undefined || board.todos.length < 2 * shown) return;
+    shown = board.todos.length;
+    show(board);
+  }).finally(() => coming.delete(folder));
   coming.set(folder, loading);
   return loading;
 }
@@ -79,29 +108,13 @@ export async function loadTodos(folder: string | null): Promise<void> {
   if (!folder) return;
   const held = useTodos.getState();
   try {
-    const answer = held.version === undefined ? await wholeBoard(folder) : await qm.todos.get(folder, held.version);
+    const { version, board } = await (held.version === undefined ? firstLook(folder) : latest(folder, held));
     const now = useTodos.getState();
     if (now.folder !== folder) return;
     // What changed fits only over the version that it was asked for.
     if (now.version !== held.version) return await loadTodos(folder);
-    if (answer.version === held.version) {
-      if (held.error) useTodos.setState({ error: "" });
-      return;
-    }
-    const next = "board" in answer ? answer.board : withChanges(held.board!, answer.changes);
-    const board = {
-      ...next,
-      lists: kept(held.board?.lists, next.lists)!,
-      labels: kept(held.board?.labels, next.labels),
-    };
-    useTodos.setState({
-      version: answer.version,
-      board,
-      byId: new Map(board.todos.map((todo) => [todo.id, todo])),
-      parts: grouped(board.todos, ({ parent }) => parent, held.parts),
-      needs: needsYou(board),
-      error: "",
-    });
+    if (version !== held.version) show(board, version);
+    else if (held.error) useTodos.setState({ error: "" });
   } catch (error) {
     if (useTodos.getState().folder === folder) useTodos.setState({ error: errText(error) });
     throw error;

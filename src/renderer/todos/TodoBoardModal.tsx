@@ -36,6 +36,7 @@ const withIn = <T,>(set: ReadonlySet<T>, one: T): ReadonlySet<T> => new Set([...
 export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps) {
   const known = useTodos((known) => (known.folder === folder ? known.board : undefined));
   const board = known ?? emptyBoard;
+  const isWhole = useTodos((known) => known.version !== undefined);
   const parts = useTodos((known) => known.parts);
   const byId = useTodos((known) => known.byId);
   const needs = useTodos((known) => known.needs);
@@ -55,7 +56,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
   const rows = useMemo(() => new Map(lists.map((list) => [list, splitList(shown, list)])), [lists, shown]);
   const rowsOf = (list: string): ListRows => rows.get(list) ?? { open: [], finished: [] };
   const moment = JSON.stringify([known !== undefined, who, query, tab]);
-  const groups = useGroups(moment, tab === "lists" ? lists : undefined, (list) => rowsOf(list).open.length);
+  const groups = useGroups(moment, tab === "lists" ? lists : undefined, (list) => rowsOf(list).open.length, isWhole);
 
   const opened = openId === undefined ? undefined : byId.get(openId);
   const { onToggle, onOpen } = useOpening(setOpenId);

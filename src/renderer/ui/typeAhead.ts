@@ -1,10 +1,9 @@
 // What is typed after the person opened something belongs to it, also while it isn't there yet. Until then a field that
 // nobody sees has the keyboard, so that every layout and language writes as usual.
+import { focusedElement } from "./focus";
 
 interface Held {
   field: HTMLTextAreaElement;
-  /** What had the keyboard before. */
-  from: Element | null;
   id?: string;
 }
 
@@ -27,7 +26,7 @@ function remove(held: Held): { text: string; here: boolean } {
 
 /** Holds what is typed from now on, for what comes soon. */
 export function holdKeys(id?: string): Hold {
-  const from = document.activeElement;
+  const from = focusedElement();
   const field = document.createElement("textarea");
   field.className = "sr";
   field.ariaLabel = "Opening";
@@ -38,7 +37,7 @@ export function holdKeys(id?: string): Hold {
     event.preventDefault();
     field.setRangeText("\t", field.selectionStart, field.selectionEnd, "end");
   });
-  const held: Held = { field, from, id };
+  const held: Held = { field, id };
   document.body.append(field);
   field.focus({ preventScroll: true });
   // Under an open dialog nothing takes the keyboard.
@@ -53,7 +52,7 @@ export function holdKeys(id?: string): Hold {
       const { text, here } = remove(held);
       if (here && from instanceof HTMLElement) from.focus({ preventScroll: true });
       // As if it had been typed there: an editor hears of it, too.
-      if (here && text && document.activeElement === from) document.execCommand("insertText", false, text);
+      if (here && text && focusedElement() === from) document.execCommand("insertText", false, text);
     },
   };
 }

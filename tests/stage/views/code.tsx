@@ -144,6 +144,7 @@ export const scenes: Record<string, Scene> = {
     inPlace: true,
     answers: { "code:place": () => ({ git: false, branch: "" }), "code:repos": () => [] },
   }),
+  picture: code({ openFile: { path: "public/images/receipt@2x.png" } }),
   files: code({ openFile: { path: "cart/total.ts", range: { from: 6, to: 9 } } }),
   window: {
     answers: { ...crew(), ...codeAnswers(shop) },

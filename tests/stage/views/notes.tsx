@@ -69,5 +69,8 @@ export const scenes: Record<string, Scene> = {
   list: scene(317, () => press("Notes")),
   make: scene(597, () => press("Make tasks…")),
   ask: scene(597, ask),
+  // What the browser leaves of them on a small screen
+  "make-small": scene(472, () => press("Make tasks…")),
+  "ask-smaller": scene(390, ask),
   empty: scene(317, undefined, { "notes:read": () => "" }),
 };

@@ -57,6 +57,16 @@ test("slips stand at their message, also one that was queued, or beside what the
   expect(start[0]).toMatchObject({ says: "1 item every time, the rest pointed out as you go", words: "opening" });
 });
 
+test("the rulebook stands at the message that it went along with, though the next one followed at once", () => {
+  const told = (id: string, at: number, toldAt: number): ChatRow => ({ kind: "user", id, text: id, at, toldAt });
+  const rows = [told("m1", 10_000, 10_300), told("m2", 10_050, 10_400), said("m3", 10_060)];
+  const found = slipsByRow(rows, [use(10_200, "triggered", "forms"), use(10_350, "triggered", "money")], true);
+  expect([...found].map(([id, { refresh }]) => [id, refresh])).toEqual([
+    ["m1", [{ id: "forms" }]],
+    ["m2", [{ id: "money" }]],
+  ]);
+});
+
 test("the timeline tells a repeated pointing once, and how long a read took", () => {
   const uses = [
     use(0, "started", "", { launch: 1, words: "12345678" }),

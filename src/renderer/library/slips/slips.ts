@@ -64,12 +64,18 @@ export interface RowSlips {
 
 /** The program asks for additions when a message is queued, and its conversation gives that message a later time. */
 const HEARD_MS = 1_500;
+/** So long what is added may take until the program notes it. */
+const NOTED_MS = 30_000;
 
-function atTheirMessage(uses: readonly LibraryUse[], times: readonly number[]): LibraryUse[] {
+/** The conversation says with which message something went along; where it doesn't, their times do. */
+function atTheirMessage(uses: readonly LibraryUse[], messages: readonly UserRow[]): LibraryUse[] {
   return uses.map((use) => {
-    if (use.how !== "triggered" || use.because) return use;
-    const message = times.find((time) => time >= use.t - HEARD_MS);
-    return message === undefined || message <= use.t ? use : { ...use, t: message };
+    const { t, how, because } = use;
+    if (how !== "triggered" || because) return use;
+    const told = messages.find(({ toldAt = 0 }) => toldAt >= t && toldAt < t + NOTED_MS);
+    if (told?.at) return { ...use, t: told.at };
+    const message = messages.find(({ at = 0 }) => at >= t - HEARD_MS)?.at;
+    return message === undefined || message <= t ? use : { ...use, t: message };
   });
 }
 
@@ -86,7 +92,7 @@ const callsIn = (row: ChatRow): readonly ToolRow[] => {
 export function slipsByRow(rows: readonly ChatRow[], log: readonly LibraryUse[], whole: boolean) {
   const messages = rows.filter(isOwn);
   const times = messages.map(({ at = 0 }) => at);
-  const uses = atTheirMessage(log, times);
+  const uses = atTheirMessage(log, messages);
   const calls = rows.flatMap((row) => callsIn(row).map(({ run }) => ({ rowId: row.id, at: run.at })));
   const found = new Map<string, RowSlips>();
   const of = (rowId: string): RowSlips => {

@@ -53,7 +53,7 @@ function listed({ items, startedAt }: RewindTarget): UserItem[] {
   // A conversation that was taken up again begins with its last summary.
   const from = items.findLastIndex((item) => item.kind === "note" && item.event === "compact" && item.at < startedAt);
   // A message that was stopped before anything came of it went back into the box.
-  const talk = items.filter(({ kind }) => kind !== "queue");
+  const talk = items.filter(({ kind }) => kind !== "queue" && kind !== "told");
   const last = talk.findLast((item) => item.kind !== "user" || item.at < startedAt);
   const to = last ? items.indexOf(last) : -1;
   return items.slice(from + 1, to + 1).filter((item) => item.kind === "user");

@@ -1,4 +1,4 @@
-import type { HookFinding, NoteItem } from "../../../../shared/chat";
+import type { HookFinding, NoteItem, ToldItem } from "../../../../shared/chat";
 import { isRulebook } from "../../../../shared/rulebook";
 import { isTodoReminder } from "../../../../shared/todos/requests";
 import { isWorkflowReminder } from "../../../../shared/workflows/brief";
@@ -17,8 +17,8 @@ function detailOf(content: unknown): string {
   return texts.join("\n\n").trim();
 }
 
-/** The note for what a hook told the agent; nothing for what every conversation or message begins with. */
-export function hookNote(id: string, at: number, attachment: Json): NoteItem | undefined {
+/** The note for what a hook told the agent; nothing for what every conversation begins with. */
+export function hookNote(id: string, at: number, attachment: Json): NoteItem | ToldItem | undefined {
   const event = textOf(attachment.hookName) || textOf(attachment.hookEvent) || "";
   const detail = detailOf(attachment.content);
   if (!detail || event.startsWith("SessionStart")) return undefined;
@@ -26,7 +26,7 @@ export function hookNote(id: string, at: number, attachment: Json): NoteItem | u
     event.startsWith("UserPromptSubmit") &&
     [isRulebook, isWorkflowReminder, isTodoReminder].some((own) => own(detail))
   )
-    return undefined;
+    return { kind: "told", id, at };
 
   const [opening = "", source] = detail.match(/^\[([^\]]*)\]\s*/) ?? [];
   const lines = detail.slice(opening.length).split("\n");

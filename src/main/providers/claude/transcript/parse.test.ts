@@ -230,13 +230,17 @@ describe("a hook's words", () => {
 
   test("stay out when every conversation begins with them, or the library sent them", () => {
     expect(hook("SessionStart:startup", "hello")).toBeUndefined();
-    expect(hook("UserPromptSubmit", "Reminder: style (when you write code); tests (when done).")).toBeUndefined();
+    expect(hook("UserPromptSubmit", "Reminder: style (when you write code); tests (when done).")).toMatchObject({
+      kind: "told",
+    });
     expect(hook("UserPromptSubmit", "Reminder: style guides matter.")).toBeDefined();
-    expect(hook("UserPromptSubmit", reminderLine("Park this"))).toBeUndefined();
-    expect(hook("UserPromptSubmit", similarLine([{ id: "2", title: "Door", by: "ann" }]))).toBeUndefined();
+    expect(hook("UserPromptSubmit", reminderLine("Park this"))).toMatchObject({ kind: "told" });
+    expect(hook("UserPromptSubmit", similarLine([{ id: "2", title: "Door", by: "ann" }]))).toMatchObject({
+      kind: "told",
+    });
     for (const open of [true, false]) {
       const reminder = workflowRemind({ enabled: true, subagent: false, builder: false, open });
-      expect(hook("UserPromptSubmit", reminder)).toBeUndefined();
+      expect(hook("UserPromptSubmit", reminder)).toMatchObject({ kind: "told" });
     }
   });
 });
