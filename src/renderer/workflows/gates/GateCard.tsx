@@ -102,9 +102,7 @@ export function GateCard(props: GateCardProps) {
             {answer.words}
           </button>
         ))}
-      {takesComment && !commenting && (
-        <NoteOpener words="Add a comment" onOpen={() => change({ commenting: true })} />
-      )}
+      {takesComment && !commenting && <NoteOpener words="Add a comment" onOpen={() => change({ commenting: true })} />}
     </div>
   );
   return (
