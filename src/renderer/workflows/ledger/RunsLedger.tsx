@@ -69,10 +69,10 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
     [runs, spend, ctxFor, waiting, now, days],
   );
   const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
-  // What waits for the person stands first; the figures and charts tell of the past.
-  const needs = groups.find(({ key }) => key === "needs");
-  const rest = groups.filter((group) => group !== needs);
-  const needsYou = needs?.runs.length ?? 0;
+  // What waits for the person and what goes on stand first; the figures and charts tell of the past.
+  const current = groups.filter(({ key }) => key === "needs" || key === "open");
+  const past = groups.filter((group) => !current.includes(group));
+  const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
   const stillOpen = shown.filter(({ status }) => status === "open").length;
 
   const heading = (name: string, second?: string, num = true) => (
@@ -121,7 +121,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
         <p className="room-main faint">No runs in the last {days} days.</p>
       ) : (
         <div className="room-main">
-          {needs && table("Runs that need you", [needs])}
+          {current.length > 0 && table("Open runs", current)}
           <div className="figures">
             <div>
               <span className="caption">Runs</span>
@@ -157,7 +157,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             </div>
           </div>
           <InvokedChart inv={inv} outcomes={outcomes} days={days} now={now} />
-          {rest.length > 0 && table("Runs", rest)}
+          {past.length > 0 && table("Runs", past)}
         </div>
       )}
       {opened && (
