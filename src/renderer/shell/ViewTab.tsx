@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { shortCount } from "../../shared/allowance";
 import type { TabFace } from "../state/views";
 import { Keys } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
@@ -55,7 +56,7 @@ export function ViewTab(props: ViewTabProps) {
       <span className="cut" aria-hidden="true">
         {short}
       </span>
-      {badge ? <span className="count plain">{badge}</span> : null}
+      {badge ? <span className="count plain">{typeof badge === "number" ? shortCount(badge) : badge}</span> : null}
       {dot && <span className={`dot ${dot}`} />}
       {card && (
         <span
