@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 import { type ChatMod, isEmptyMod } from "../../../shared/looks/look";
 import type { ChatModState } from "../../../shared/looks/state";
 import { Walled } from "../../guard/Wall";
@@ -77,25 +77,10 @@ function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
   );
 }
 
-/** The window makes room for the bar, until the person puts it elsewhere: it lies over nothing that they look at. */
-function useRoom(bar: RefObject<HTMLElement | null>, moved: boolean): void {
-  useLayoutEffect(() => {
-    if (moved) return;
-    const { style } = document.documentElement;
-    const watch = new ResizeObserver(() => style.setProperty("--look-bar", `${bar.current?.offsetHeight ?? 0}px`));
-    watch.observe(bar.current!);
-    return () => {
-      watch.disconnect();
-      style.removeProperty("--look-bar");
-    };
-  }, [bar, moved]);
-}
-
 function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
   const { draftId, draftData, versions } = state;
   const bar = useRef<HTMLDivElement>(null);
   const { place, drag, onKeyDown } = usePlace(bar);
-  useRoom(bar, place !== undefined);
   // Another draft may take this one's place under the pointer.
   const readFirst = useReadFirst(draftId);
   const hosts = hostsOf(draft);

@@ -18,9 +18,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   if (text === undefined) {
     return (
       <span className="name-edit">
-        <h3 className="cut" title={name}>
-          {lead} {name}
-        </h3>
+        <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
         <button
           type="button"
           className="btn small quiet"

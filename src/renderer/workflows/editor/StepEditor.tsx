@@ -57,7 +57,7 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
   }, []);
   const { edited = 0, skills: states } = view;
   const undoing = (edited > 0 || problem) && (
-    <p className="note hint edited">
+    <p className="note hint">
       {edited > 0 && `You edited ${counted(edited, "thing")}.`}{" "}
       <button type="button" className="btn link small" onClick={() => void undo()}>
         Undo edits
