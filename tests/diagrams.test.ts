@@ -130,7 +130,7 @@ test("a diagram comes when its fence is closed, and stays as it is while the rep
   expect([await drawn().count(), await page.locator(".md pre").count()]).toEqual([1, 2]);
 });
 
-test("a diagram that takes too long stays code, and the next one is drawn in a new frame", async () => {
+test("a diagram that was given up for time is tried again in a new frame", async () => {
   const other = await stage.open("diagrams/live");
   await other.clock.install();
   let stuck = true;
@@ -140,12 +140,10 @@ test("a diagram that takes too long stays code, and the next one is drawn in a n
   const frames = other.locator("iframe");
   await show(fenced(FLOW));
   await frames.waitFor({ state: "attached" });
-  await other.clock.runFor(21_000);
-  await expect.poll(() => frames.count()).toBe(0);
   expect(await other.locator(".md pre").innerText()).toContain("API");
   stuck = false;
-  await show(fenced("flowchart LR\n  A[Next]"));
-  await other.locator(".diagram-drawing").getByText("Next").waitFor();
+  await other.clock.runFor(61_000);
+  await other.locator(".diagram-drawing").getByText("API").waitFor();
   await other.close();
 });
 

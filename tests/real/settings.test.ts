@@ -169,8 +169,19 @@ test("a subagent that is open in the terminal gets nothing that was meant for th
 
 test("any number of side questions, one right after the other, holds no message up", async () => {
   await hire();
-  for (let asked = 0; asked < 8; asked++) await send("/btw what is this");
+  for (let asked = 0; asked < 12; asked++) await send("/btw what is this");
   await say("say next");
+});
+
+test("a side question that stays open keeps nothing from beginning, and its answer stays in the window", async () => {
+  await hire();
+  await say("say one");
+  await send("wait 3000\nsay two");
+  await send("say three");
+  await send("/btw what is this");
+  await hears("say three");
+  await atRest();
+  expect(office.of("btw").at(-1)?.[1]?.answer).toBeTruthy();
 });
 
 test.each([

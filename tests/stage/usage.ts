@@ -49,6 +49,8 @@ export interface Office {
   agents: readonly string[];
   projects: readonly string[];
   logins: readonly string[];
+  /** Nobody was told how many tokens were used. */
+  untold?: boolean;
   /** Since so many days. */
   since: number;
 }
@@ -110,10 +112,10 @@ function daily(office: Office, count: number, factor: number): DailyReport {
   };
 }
 
-const figures = (usd: number): Figures => ({
+const figures = (usd: number, untold = false): Figures => ({
   usd,
   estimated: 0,
-  tokens: mixOf(usd * TOKENS_A_DOLLAR),
+  tokens: mixOf(untold ? 0 : usd * TOKENS_A_DOLLAR),
   requests: Math.round(usd * 14),
   workMs: usd * 0.9 * HOUR,
 });
@@ -122,7 +124,7 @@ function overview(office: Office, count: number): Overview {
   const report = daily(office, count, 1);
   const most = Math.max(...report.daily);
   return {
-    total: figures(report.total),
+    total: figures(report.total, office.untold),
     before: figures(daily(office, 2 * count, 1).total - report.total),
     activeDays: report.daily.filter(Boolean).length,
     agents: report.by.agent.length,
@@ -168,7 +170,7 @@ function week(office: Office, at = Date.now()): WeekReport {
     end: midnight(start, 7),
     earlier: start > first ? midnight(start, -7) : null,
     later: start < running ? midnight(start, 7) : null,
-    total: figures(total),
+    total: figures(total, office.untold),
     before: figures(total * 0.84),
     days: days.map((day) => ({ day, ...figures(add(office.agents.map((_, who) => cost(who, day)))) })),
     workByHour: days.map((day) =>
@@ -188,9 +190,9 @@ export function ledger(office: Office): Answers {
   return {
     "ledger:overview": (days = 30) => overview(office, days),
     "ledger:usage": (days = 30) => daily(office, days, 1),
-    "ledger:tokens": (days = 30) => daily(office, days, TOKENS_A_DOLLAR),
+    "ledger:tokens": (days = 30) => daily(office, days, office.untold ? 0 : TOKENS_A_DOLLAR),
     "ledger:tokenMix": (days = 30, account) => {
-      const { by, total } = daily(office, days, TOKENS_A_DOLLAR);
+      const { by, total } = daily(office, days, office.untold ? 0 : TOKENS_A_DOLLAR);
       const part = account ? 0.2 : 1;
       return {
         total: mixOf(total * part),

@@ -12,7 +12,7 @@ import type { AgentsParts } from "./deps";
 import { ProgramGone } from "./keyboard";
 import type { Roster } from "./roster";
 import type { GiveBack } from "./stint";
-import { type Delivery, type Typed, type TypedText, tryType } from "./typing";
+import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
 import type { Unheard } from "./unheard";
 
 /** How long a message waits for the input box of a program that is starting. */
@@ -139,7 +139,7 @@ export function createChat(
         const since = steadyNow();
         await sayUnheard(agent, true, since);
         // A new side question must not be closed in place of the old one.
-        if (/^\/btw\s/i.test(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
+        if (isAside(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
         const say = (one: TypedText) => sendNow(agent, one, since);
         await sayUnsaid(agent, say);

@@ -9,7 +9,7 @@ import { typeable } from "../../shared/typed";
 import { steadyNow } from "../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../providers/provider";
 import type { Screen } from "../providers/screen";
-import { type Agent, activityEvent, becomes } from "./agent";
+import { type Agent, activityEvent, becomes, seemsAtRest } from "./agent";
 import type { Attention } from "./attention";
 import type { Control } from "./control";
 import type { AgentsParts } from "./deps";
@@ -17,6 +17,7 @@ import { ProgramGone } from "./keyboard";
 import type { Permissions } from "./permissions";
 import type { RunningAgent } from "./roster";
 import type { Stint } from "./stint";
+import { closeAside } from "./typing";
 
 const AFTER_CANCEL_MS = 300;
 const NEED_WAIT_MS = 2_000;
@@ -25,6 +26,9 @@ const NEED_LOOK_MS = 100;
 const KEEP_PLANNING = 2;
 const FEEDBACK_MS = 400;
 const BY_HAND_MS = 10_000;
+const HELD_UP_MS = 1_500;
+
+const isByHand = ({ typedAt }: Stint) => steadyNow() - typedAt < BY_HAND_MS;
 
 export interface Menus {
   /** Takes back what was offered of a stint that is over. */
@@ -65,6 +69,10 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     prompts.plan !== undefined ||
     prompts.question ||
     eventsOf(provider)?.hasPending(record.id) === true;
+
+  /** The program begins no turn and asks nothing as long as its side question is open. */
+  const holdsUp = (agent: Agent, screen: Screen) =>
+    !seemsAtRest(agent) && !providerOf(agent.record).screen.looksWorking(screen);
 
   const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
 
@@ -149,22 +157,29 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       }
       if (what !== "offer" || !menu) return;
       // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.
-      const byHand = steadyNow() - stint.typedAt < BY_HAND_MS;
-      if (!byHand && provider.screen.isCut?.(screen)) offerWhole(agent, menu).catch(() => {});
+      if (!isByHand(stint) && provider.screen.isCut?.(screen)) offerWhole(agent, menu).catch(() => {});
       else offer(agent, menu);
     },
-    lookAside({ stint, record }, screen) {
-      const { screen: ui, keys } = providerOf(record);
-      const overlay = ui.btwOverlay(screen);
+    lookAside(agent, screen) {
+      const { stint, record } = agent;
+      const provider = providerOf(record);
+      const overlay = provider.screen.btwOverlay(screen);
+      const close = () => void stint.keyboard.take((io) => closeAside(stint, io, provider)).catch(() => {});
       if (overlay && stint.btw.closeWhenSeen) {
         stint.btw.closeWhenSeen = false;
-        stint.keyboard
-          .take((io) => {
-            if (ui.btwOverlay(io.screen())) io.write(keys.cancel);
-          })
-          .catch(() => {});
+        close();
         return true;
       }
+      if (!overlay?.answer || !holdsUp(agent, screen) || isByHand(stint)) stint.btw.stillSince = 0;
+      else {
+        stint.btw.stillSince ||= steadyNow();
+        if (steadyNow() - stint.btw.stillSince >= HELD_UP_MS) {
+          stint.btw.readAt = steadyNow();
+          close();
+        }
+      }
+      // The window goes on showing its answer until something else is said.
+      if (!overlay && stint.btw.readAt > stint.submittedAt) return false;
       const shown = overlay ? JSON.stringify(overlay) : "";
       if (shown === stint.btw.shown) return false;
       stint.btw.shown = shown;
@@ -271,10 +286,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       }
     },
     async closeAside({ stint, record }) {
-      const { screen: ui, keys } = providerOf(record);
       await stint?.keyboard.take((io) => {
-        if (ui.btwOverlay(io.screen())) io.write(keys.cancel);
-        else stint.btw.closeWhenSeen = true;
+        if (!closeAside(stint, io, providerOf(record))) stint.btw.closeWhenSeen = true;
       });
     },
   };

@@ -65,7 +65,7 @@ export interface Stint {
   rewind?: { message: UserItem; at: number; giveBack: GiveBack };
   /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
   wentBackTo?: string;
-  readonly btw: { shown: string; closeWhenSeen: boolean; closedAt: number };
+  readonly btw: Aside;
   screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
@@ -98,6 +98,18 @@ export interface Prompts {
   addingFolder: boolean;
   /** The person's answer ended the program: nothing to explain. */
   refused: boolean;
+}
+
+/** The side question over its conversation. */
+interface Aside {
+  /** As last told to the windows. */
+  shown: string;
+  closeWhenSeen: boolean;
+  closedAt: number;
+  /** Since when it is answered and holds the program up; 0 when it doesn't. */
+  stillSince: number;
+  /** When it was closed for that. */
+  readAt: number;
 }
 
 /** Hands messages to the message box of the window that asked. */
@@ -240,7 +252,7 @@ export function startStint(
     tail: "",
     prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
-    btw: { shown: "", closeWhenSeen: false, closedAt: 0 },
+    btw: { shown: "", closeWhenSeen: false, closedAt: 0, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,

@@ -37,6 +37,8 @@ const TYPING_MS = 1_500;
 const INTERRUPT_SETTLE_MS = 400;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
 const OVERLAY_MS = 2_000;
+/** How long it may take to open. */
+const OPENS_MS = 3_000;
 
 /** Types a text when the input box is free for it; all is looked at in the agent's queue, right before the first key. */
 export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
@@ -46,13 +48,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
       return held === "later" && ui.inputReady(io.screen()) ? "typed" : held;
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
-    if (what.own && ui.btwOverlay(io.screen())) {
-      if (steadyNow() - stint.btw.closedAt > OVERLAY_MS) {
-        stint.btw.closedAt = steadyNow();
-        io.write(keys.cancel);
-      }
-      return "later";
-    }
+    if (what.own && closeAside(stint, io, { screen: ui, keys })) return "later";
     if (!what.own && steadyNow() - stint.typedAt < TYPING_MS) return "later";
     if (!(await ui.toMainBox(io))) return "later";
     const before = free();
@@ -75,9 +71,22 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
   });
 }
 
+/** Esc for the side question; false when none is open. */
+export function closeAside({ btw }: Stint, io: ScreenIo, { screen: ui, keys }: Driven): boolean {
+  if (!ui.btwOverlay(io.screen())) return false;
+  if (steadyNow() - btw.closedAt > OVERLAY_MS) {
+    btw.closedAt = steadyNow();
+    io.write(keys.cancel);
+  }
+  return true;
+}
+
 /** A side question opens a moment after its Enter, and is closed the next time. */
 const heldUp = (io: ScreenIo, ui: Driven["screen"]): Typed =>
   ui.anyMenu(io.screen()) && !ui.btwOverlay(io.screen()) ? "menu" : "later";
+
+/** It asks a side question. */
+export const isAside = (text: string): boolean => /^\/btw\s/i.test(text);
 
 const head = (text = "") => unspaced(text).slice(0, 30);
 
@@ -100,7 +109,10 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
   for (let enters = 1; ; enters++) {
     // Whoever comes next, the program's end too, should find a box that has let go of this text.
     for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
-      if (!stands()) return "typed";
+      if (!stands()) {
+        if (isAside(text)) await asideOpens(stint, ui);
+        return "typed";
+      }
       await pause(LOOK_MS);
     }
     // Once the program is told to end, nothing is said again: it might be done twice.
@@ -108,6 +120,12 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
     if (enters === MAX_ENTERS) return "later";
     io.write(submitKey);
   }
+}
+
+/** It opens a moment after its Enter. Others asked by then would open one after the other, over what is said next. */
+async function asideOpens(stint: Stint, ui: Driven["screen"]): Promise<void> {
+  const opens = () => !stint.over && !ui.btwOverlay(stint.screen());
+  for (let waited = 0; opens() && waited < OPENS_MS; waited += LOOK_MS) await pause(LOOK_MS);
 }
 
 type Driven = Pick<AgentProvider, "screen" | "keys">;

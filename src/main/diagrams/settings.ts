@@ -45,7 +45,7 @@ const themeVariables = {
   tertiaryColor: BG,
   clusterBkg: GROUP,
   clusterBorder: CYAN,
-  edgeLabelBackground: GROUP,
+  edgeLabelBackground: BG,
   noteBkgColor: WELLS[0],
   noteTextColor: TEXT,
   noteBorderColor: BRASS,
@@ -125,8 +125,8 @@ export const MERMAID_CONFIG: MermaidConfig = {
   ],
   theme: "base",
   themeVariables,
-  // The rings at the ends of an entity's lines are white whatever the theme.
-  themeCSS: `.zeroOrOne circle, .zeroOrMore circle { fill: ${BG} }`,
+  // The rings at the ends of an entity's lines are white whatever the theme, and lines show through the words on them.
+  themeCSS: `.zeroOrOne circle, .zeroOrMore circle { fill: ${BG} } .edgeLabel rect { opacity: 1 }`,
   look: "handDrawn",
   fontFamily: "system-ui, -apple-system, 'Segoe UI', sans-serif",
   htmlLabels: false,

@@ -23,10 +23,19 @@ beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "todos-"));
   pushed.length = 0;
 });
-afterEach(() => rmSync(dir, { recursive: true, force: true }));
+afterEach(async () => {
+  vi.useRealTimers();
+  await Promise.all(started.splice(0).map((boards) => boards.close()));
+  rmSync(dir, { recursive: true, force: true });
+});
 
+const started: ReturnType<typeof createBoards>[] = [];
 /** The app started once more over the same files. */
-const start = () => createBoards({ dir, projectKey: (folder) => folder, onChange: (key) => pushed.push(key) });
+function start() {
+  const boards = createBoards({ dir, projectKey: (folder) => folder, onChange: (key) => pushed.push(key) });
+  started.push(boards);
+  return boards;
+}
 const add = (title: string, list?: string) => (board: TodoBoard) => addTodo(board, { title, list }, YOU, 1);
 const inFile = (name: string) => JSON.parse(readFileSync(join(dir, `${name}.json`), "utf8"));
 const titles = ({ todos }: TodoBoard) => todos.map(({ title }) => title);

@@ -20,7 +20,6 @@ export const FOLDER = "/work/shop";
 /** Agents are known by their names. */
 export function testTodos(names = ["rue", "fen"]) {
   const dir = mkdtempSync(join(tmpdir(), "todos-"));
-  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
   const pushed: string[] = [];
   const noted: string[] = [];
   const tidied: string[] = [];
@@ -31,6 +30,10 @@ export function testTodos(names = ["rue", "fen"]) {
   const records = names.map((name) => ({ id: name, name, repoPath: FOLDER }) as AgentRecord);
 
   const boards = createBoards({ dir, projectKey: (folder) => folder.slice(1), onChange: (key) => pushed.push(key) });
+  onTestFinished(async () => {
+    await boards.close();
+    rmSync(dir, { recursive: true, force: true });
+  });
   const actors = createActors(() => records);
   const messages = createMessages(() => items);
   const finished = createFinished({

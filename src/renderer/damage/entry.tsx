@@ -5,7 +5,8 @@ import type { View } from "../state/views";
 import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
 
-const nameOf = (path: string) => path.split(/[/\\]/).at(-1)!;
+/** From the app's folder on: the board of a project and its playbook have the same name. */
+const nameOf = (path: string) => path.split(/[/\\]\.[^/\\]+[/\\]/).at(-1)!;
 
 /** Says which of the app's files were damaged, and where they are as they were. */
 function DamagedFiles() {

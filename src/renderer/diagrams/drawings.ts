@@ -3,8 +3,13 @@
 import { cleanDrawing } from "./clean";
 import "./diagrams.css";
 
-/** Past this a diagram is given up, and the frame with it. */
-const LIMIT_MS = 20_000;
+/**
+ * Past the first limit a diagram is given up, and the frame with it. Perhaps the computer was only busy: so it is tried
+ * again behind all others, with more time.
+ */
+const LIMITS_MS = [20_000, 40_000, 80_000];
+/** The frame brings a large library along. */
+const OPEN_MS = 60_000;
 /** The frame goes when nothing was drawn for so long. */
 const IDLE_MS = 60_000;
 /** Letters of markup that are kept in all. */
@@ -23,8 +28,10 @@ let frame: Promise<HTMLIFrameElement> | undefined;
 let idle: ReturnType<typeof setTimeout> | undefined;
 let turn: Promise<unknown> = Promise.resolve();
 
+class TooLong extends Error {}
+
 /** The next thing that the frame says. */
-function heard(from: HTMLIFrameElement): Promise<{ svg?: string }> {
+function heard(from: HTMLIFrameElement, limit: number): Promise<{ svg?: string }> {
   return new Promise((resolve, reject) => {
     const end = () => {
       clearTimeout(timer);
@@ -37,8 +44,8 @@ function heard(from: HTMLIFrameElement): Promise<{ svg?: string }> {
     };
     const timer = setTimeout(() => {
       end();
-      reject(new Error("The diagram takes too long."));
-    }, LIMIT_MS);
+      reject(new TooLong("The diagram takes too long."));
+    }, limit);
     addEventListener("message", listener);
   });
 }
@@ -52,7 +59,7 @@ async function openFrame(): Promise<HTMLIFrameElement> {
   // Not the page's address: a window on top has none.
   made.src = `http://diagrams.localhost:${new URL(self.origin).port}/`;
   document.body.append(made);
-  await heard(made);
+  await heard(made, OPEN_MS);
   return made;
 }
 
@@ -61,12 +68,12 @@ function closeFrame(): void {
   document.querySelector(".diagram-drawer")?.remove();
 }
 
-async function draw(source: string): Promise<string> {
+async function draw(source: string, limit: number): Promise<string> {
   clearTimeout(idle);
   try {
     frame ??= openFrame();
     const drawer = await frame;
-    const answer = heard(drawer);
+    const answer = heard(drawer, limit);
     drawer.contentWindow!.postMessage(source, "*");
     return (await answer).svg ?? "";
   } catch (error) {
@@ -74,6 +81,17 @@ async function draw(source: string): Promise<string> {
     throw error;
   } finally {
     idle = setTimeout(closeFrame, IDLE_MS);
+  }
+}
+
+async function drawInTurn(source: string, [limit, ...more] = LIMITS_MS): Promise<string> {
+  const markup = turn.then(() => draw(source, limit!));
+  turn = markup.catch(() => {});
+  try {
+    return await markup;
+  } catch (error) {
+    if (!(error instanceof TooLong) || !more.length) throw error;
+    return drawInTurn(source, more);
   }
 }
 
@@ -93,8 +111,7 @@ export function drawingOf(source: string): Promise<SVGSVGElement> {
     kept.set(source, known);
     return known.drawing;
   }
-  const markup = turn.then(() => draw(source));
-  turn = markup.catch(() => {});
+  const markup = drawInTurn(source);
   const one: Kept = { drawing: markup.then(cleanDrawing), size: source.length };
   kept.set(source, one);
   markup.then(
@@ -102,7 +119,7 @@ export function drawingOf(source: string): Promise<SVGSVGElement> {
       one.size += text.length;
       forget();
     },
-    // Perhaps the computer was busy: it may be asked for again.
+    // Whoever shows it next may ask for it again.
     () => kept.delete(source),
   );
   one.drawing.then(

@@ -14,7 +14,7 @@ import { SpenderTable } from "./SpenderTable";
 import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
-import { allTokens, change, money, moneyAxis, namesFor, percentOf, tokenCount } from "./words";
+import { allTokens, areUnknown, change, money, moneyAxis, namesFor, percentOf, tokenCount, tokensUsed } from "./words";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",
@@ -59,7 +59,7 @@ function Figures({ overview, money: { days } }: Reports) {
       </Figure>
       <Figure
         name="Tokens"
-        value={tokenCount(tokens)}
+        value={tokensUsed(tokens, total.usd)}
         change={change(tokens, allTokens(before.tokens))}
         against={against}
       >
@@ -193,7 +193,14 @@ export function Costs({ days }: { days: number }) {
               />
             ))}
           </div>
-          {measure === "tokens" && <TokenKinds days={days} all={reports.mix} logins={reports.tokens.by.account} />}
+          {measure === "tokens" &&
+            (areUnknown(reports.tokens.total, reports.money.total) ? (
+              <p className="note">
+                How many tokens these took isn't known: the answers that the agents got don't tell.
+              </p>
+            ) : (
+              <TokenKinds days={days} all={reports.mix} logins={reports.tokens.by.account} />
+            ))}
         </>
       ) : (
         <>

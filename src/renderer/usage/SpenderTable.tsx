@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { type Measure, ONE_HUE, type Row } from "./spenders";
-import { price, tokenCount } from "./words";
+import { price, tokensUsed } from "./words";
 
 const FIRST = 6;
 
@@ -44,7 +44,9 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
                     />
                   </span>
                 </td>
-                <td className={`num ${measure === "tokens" ? "" : "faint"}`}>{tokenCount(row.tokens.total)}</td>
+                <td className={`num ${measure === "tokens" ? "" : "faint"}`}>
+                  {tokensUsed(row.tokens.total, row.money.total)}
+                </td>
                 <td className={`num ${measure === "money" ? "" : "faint"}`}>
                   {price(row.money.total, row.estimated, row.tokens.total)}
                 </td>

@@ -27,6 +27,11 @@ export const tokenCount = (count: number): string =>
 export const price = (usd: number, estimated: number, tokens: number): string =>
   usd === 0 && tokens > 0 ? "–" : money(usd, estimated);
 
+/** What was paid for took some, but not every answer can be counted. */
+export const areUnknown = (tokens: number, usd: number): boolean => tokens === 0 && usd > 0;
+export const tokensUsed = (tokens: number, usd: number): string =>
+  areUnknown(tokens, usd) ? "not known" : tokenCount(tokens);
+
 /** "<1%" for the least. */
 export function percentOf(part: number, all: number): string {
   const pct = all > 0 ? (part / all) * 100 : 0;

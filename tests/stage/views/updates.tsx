@@ -35,7 +35,7 @@ const damaged = (name: string) => ({
 
 export const scenes: Record<string, Scene> = {
   damaged: scene(undefined, {
-    "damaged:list": () => [damaged("agents.json"), damaged("workflow-approvals.json"), damaged("preferences.json")],
+    "damaged:list": () => [damaged("agents.json"), damaged("todos/shop-9af6784b.json"), damaged("preferences.json")],
   }),
   banner: scene(),
   notes: scene(() => document.querySelector<HTMLElement>(".notice-line .link")?.click()),

@@ -124,6 +124,8 @@ export const scenes: Record<string, Scene> = {
   week: usage({ presses: ["7 days"] }),
   year: usage({ presses: ["A year", "Tokens"] }),
   tokens: scrolled(usage({ presses: ["Tokens"] })),
+  untold: scrolled(usage({ office: { ...BUSY, untold: true }, presses: ["Tokens"] })),
+  "rewind-untold": usage({ window: "rewind", office: { ...BUSY, untold: true } }),
   one: usage({ office: { ...BUSY, agents: ["ann", "bob", "cleo"], logins: [""] } }),
   odd: usage({ office: ODD }),
   none: usage({ office: NOTHING }),

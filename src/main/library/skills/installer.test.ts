@@ -80,6 +80,7 @@ it("hands the installer neither options nor paths, nor names that are none", asy
 it.each([
   "npm error code EAI_AGAIN\nnpm error request to https://registry.npmjs.org/skills failed",
   "fatal: unable to access 'https://github.com/a/b.git/': Could not resolve host: github.com",
+  "npm error code ECONNREFUSED\nnpm error If you are behind a proxy, please make sure that 'proxy' is set properly.",
 ])("says in a sentence that there is no network: %s", async (words) => {
   writeFileSync(join(home, "words"), words);
   npx('cat "$HOME/words" >&2; exit 1');

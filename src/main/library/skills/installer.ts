@@ -99,7 +99,9 @@ function checkRepository(repository: string): void {
   throw new Refusal("Give a GitHub repository such as owner/repo, or its github.com link.");
 }
 
-const OFFLINE = /\b(?:EAI_AGAIN|ENOTFOUND|ENETUNREACH|EHOSTUNREACH)\b|Could not resolve host|Network is unreachable/;
+/** In the words of npm and of git. */
+const OFFLINE =
+  /\b(?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH)\b|Could(?: not|n't) (?:resolve host|connect to server)|Network is unreachable/;
 
 function succeeded(result: RunResult): RunResult {
   if (result.code === 0) return result;

@@ -93,8 +93,8 @@ function readMessage(text: string) {
   };
 }
 
-/** A saved attachment's name carries the time before it. */
-const shotLabel = (path: string) => fileName(path).replace(/^\d{10,}-/, "");
+/** What the person called it: a saved attachment carries the time before its name. */
+const nameOf = (path: string) => fileName(path).replace(/^\d{10,}-/, "");
 
 interface UserTextProps {
   agentId: string;
@@ -108,7 +108,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
   const { blocks, picks, pictures, files, pieces } = useMemo(() => readMessage(text), [text]);
   const thumbs = useThumbs(agentId, [...pictures, ...picks.flatMap(({ picture }) => picture ?? [])]);
   const shots = pictures.flatMap((path): GalleryPicture[] =>
-    thumbs[path] ? [{ src: thumbs[path], label: shotLabel(path) }] : [],
+    thumbs[path] ? [{ src: thumbs[path], label: nameOf(path) }] : [],
   );
   const render = (said: string) => <Written text={said} agentId={agentId} />;
 
@@ -134,7 +134,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
             <div className="mention-row">
               {files.map((path) => (
                 <span key={path} className="file-chip" title={path}>
-                  {fileName(path)}
+                  {nameOf(path)}
                 </span>
               ))}
             </div>

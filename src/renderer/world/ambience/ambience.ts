@@ -163,6 +163,7 @@ export class Ambience implements Part {
       flying,
       tint: this.tint.alpha,
       lights: live ? Math.round(lightStrength(hour) * (1 - dark) * 20) / 20 : 0,
+      banner: this.banner.text,
       outside: { add: this.add.alpha, dim: this.dim.alpha, lamps: this.glow.visible, rain: weather === "rain" },
     };
     for (const [part, value] of Object.entries(seen)) this.office.publish(`ambience.${part}`, value);

@@ -24,6 +24,9 @@ function noticeFor(event: Moment["event"], now: number): Notice | null {
 
 /** The sign over the office that says what is going on. */
 export class Banner extends Picture {
+  /** What it says; empty while it says nothing. */
+  text = "";
+
   constructor() {
     super();
     this.anchor.set(0.5, 0);
@@ -34,6 +37,7 @@ export class Banner extends Picture {
   show(event: Moment["event"], now: number): void {
     const notice = noticeFor(event, now);
     this.visible = notice !== null;
+    this.text = notice?.text ?? "";
     if (!notice) return;
     const { text, plate, letters, rule } = notice;
     const [w, h] = [textWidth(text) * 2 + 18, 22];

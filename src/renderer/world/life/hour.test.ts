@@ -94,15 +94,17 @@ async function openOffice(random: () => number) {
     ...{ select() {}, drawing: yes, calmMotion: () => false },
   });
   const order = (word: string) => run.order(word);
+  const told: Record<string, unknown> = {};
   const lens = () => ({ scale: 1, tag: 1 });
   const life = officeLife({
     ...{ layers, people: crew.people, shouts, speed: () => SPEED, random, lens, seen: yes },
-    ...{ hurry() {}, onTap() {}, publish() {}, order },
+    ...{ hurry() {}, onTap() {}, publish: (name, value) => Object.assign(told, { [name]: value }), order },
   });
   const parts: Part[] = Object.values(life);
   const run = new LifeRun(parts, life.events);
   return {
     order,
+    told,
     staff: life.staff,
     figures: crew.figures,
     sorted: layers.sorted,
@@ -217,4 +219,21 @@ test("when office life goes off, only the agents and the librarian are left, eac
   expect(places()).toEqual(before);
   expect([...office.figures.keys()].filter((key) => office.people.planOf(key))).toEqual([]);
   expect(office.sorted.children.filter(isBody)).toHaveLength(agents.length + 1);
+});
+
+test("who is at a game or a drill is told with all that take agents from their seats", async () => {
+  const office = await openOffice(rng(5));
+  const { agents } = crowd(2, rng(5));
+  for (const agent of agents) Object.assign(agent.state, { activity: "idle" });
+  office.sync(agents);
+  const kinds = () => (office.told.life as { errands: { kind: string }[] }).errands.map(({ kind }) => kind);
+  office.frame();
+  for (const word of ["game", "drill"]) {
+    for (let frame = 0; frame < 3000 && !kinds().includes(word); frame++) {
+      office.order(word);
+      vi.advanceTimersByTime(FRAME_MS);
+      office.frame();
+    }
+    expect(kinds()).toContain(word);
+  }
 });

@@ -5,6 +5,8 @@ import { reachable, tilesAround } from "./reach";
 
 /** What somebody planned for a person: a cup of coffee, a game, a chore, a drill. */
 export interface Plan {
+  /** What takes an agent from its seat. */
+  kind?: "drink" | "eat" | "huddle" | "game" | "drill";
   /** It is over for this person before its time: somebody else took them, or they have work. Puts away what was begun. */
   ended(key: string): void;
   /** Goes on although the agent has work, as a drill does. */

@@ -58,7 +58,10 @@ export class CarromTable {
     if (this.game) return;
     const { people, random, speed } = this.office;
     const carrom = new Carrom(random, speed);
-    const game: Game = { players, carrom, started: false, endAt: 0, waited: 0, ended: () => this.end() };
+    const game: Game = {
+      ...{ kind: "game", players, carrom, started: false, endAt: 0, waited: 0 },
+      ended: () => this.end(),
+    };
     this.game = game;
     for (const key of players) people.take(key, game);
     const seats = players.map((key, i) => people.claim(key, [SEATS[i]!]));

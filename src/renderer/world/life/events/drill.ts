@@ -25,7 +25,7 @@ export class Drill {
     const { people } = this.office;
     const here = agentsIn(people).filter(({ arrived, waiting }) => arrived && !waiting);
     if (this.on || !here.length) return;
-    const plan: Plan = { binding: true, ended: () => {} };
+    const plan: Plan = { kind: "drill", binding: true, ended: () => {} };
     Object.assign(this, { plan, began: now, until: 0 });
     for (const figure of here) {
       people.take(figure.key, plan);

@@ -48,8 +48,13 @@ export class Errands {
     return [...this.list.values()].some(({ kind }) => kind === "huddle");
   }
 
-  report() {
-    return [...this.list].map(([agent, { kind, what, phase }]) => ({ agent, kind, what, phase }));
+  /** What somebody fetches, or went to fetch. */
+  drinkOf(key: string): Drink | "" {
+    return this.list.get(key)?.what ?? "";
+  }
+
+  callBack(): void {
+    for (const key of [...this.list.keys()]) this.office.people.callBack(key);
   }
 
   drink(key: string, what: Drink): void {

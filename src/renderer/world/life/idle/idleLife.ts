@@ -97,7 +97,7 @@ export class IdleLife implements Part {
 
   rest(): void {
     this.live = false;
-    for (const { agent } of this.errands.report()) this.office.people.callBack(agent);
+    this.errands.callBack();
     this.table.end();
     this.boy.end();
     this.naps.end();
@@ -163,8 +163,12 @@ export class IdleLife implements Part {
 
   private report(): void {
     const { game } = this.table;
+    const { people } = this.office;
     this.office.publish("life", {
-      errands: this.errands.report(),
+      errands: agentsIn(people).flatMap(({ key, arrived }) => {
+        const kind = people.planOf(key)?.kind;
+        return kind ? { agent: key, kind, what: this.errands.drinkOf(key), phase: arrived ? "do" : "go" } : [];
+      }),
       game: game && {
         players: game.players,
         started: game.started,
@@ -173,7 +177,7 @@ export class IdleLife implements Part {
         over: game.carrom.over,
       },
       cheers: this.applause.count,
-      doing: agentsIn(this.office.people).flatMap(({ key, doing }) =>
+      doing: agentsIn(people).flatMap(({ key, doing }) =>
         doing === "nap" || doing === "stretch" ? { agent: key, doing } : [],
       ),
       boy: this.boy.report(),
