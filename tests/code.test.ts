@@ -69,6 +69,10 @@ test("the keyboard alone stages and commits", async () => {
   await page.keyboard.press("Space");
   await button("Commit 4 staged").waitFor();
   expect(await asked("code:stage")).toEqual([[["cart/order.ts"]], [["cart/total.ts"]]]);
+  // Enter leads into the file.
+  await row("package.json", list).focus();
+  await page.keyboard.press("Enter");
+  await page.locator(".diff :focus").waitFor();
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("Round once");
   await page.keyboard.press("Enter");

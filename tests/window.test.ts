@@ -44,6 +44,12 @@ test("the keyboard alone reaches every part of the window", async () => {
 
   await page.keyboard.press("Control+Alt+s");
   expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
+
+  await page.keyboard.press("Control+Alt+b");
+  const todos = page.getByRole("dialog", { name: "Todos", exact: true });
+  await todos.waitFor();
+  await page.keyboard.press("Control+Alt+b");
+  await todos.waitFor({ state: "detached" });
 });
 
 test("the bar across the top is one stop, with the arrows inside; from there one finds words in the chat, too", async () => {
@@ -60,6 +66,28 @@ test("the bar across the top is one stop, with the arrows inside; from there one
   expect(await focused()).toBe(next);
   await page.keyboard.press("Control+f");
   await page.locator(".chat-tools input:focus").waitFor();
+});
+
+test("a conversation is one stop, too: arrows lead to the buttons of its rows, and Tab past them", async () => {
+  page = await stage.open("window/three");
+  const { keyboard } = page;
+  const log = page.getByRole("log", { name: "Conversation with ann" });
+  const copies = log.getByRole("button", { name: "Copy" });
+  const box = page.locator(".composer .cm-content:focus");
+  await copies.first().waitFor({ state: "attached" });
+  const has = (one: typeof log) => one.evaluate((element) => element === document.activeElement);
+  await page.getByRole("button", { name: "Conversation tools" }).focus();
+  await keyboard.press("Tab");
+  expect(await has(log)).toBe(true);
+  await keyboard.press("Tab");
+  await box.waitFor();
+  await log.focus();
+  await keyboard.press("ArrowLeft");
+  expect(await has(copies.last())).toBe(true);
+  await keyboard.press("ArrowLeft");
+  expect(await has(copies.last())).toBe(false);
+  await keyboard.press("Tab");
+  await box.waitFor();
 });
 
 test("a large window begins on its list", async () => {
@@ -128,7 +156,7 @@ test("another agent that waits is told of, and the next press leads to it", asyn
   expect(await page.getByText("others waiting").count()).toBe(0);
 });
 
-test("a button says its hint to who steps to it, not when it gets the keyboard back", async () => {
+test("a button says its hint to who comes to it, not when it gets the keyboard or the pointer back", async () => {
   page = await stage.open("window/three");
   const next = page.getByRole("button", { name: "Next agent" });
   const hint = () => next.evaluate((button) => getComputedStyle(button, "::after").content.startsWith('"'));
@@ -137,6 +165,15 @@ test("a button says its hint to who steps to it, not when it gets the keyboard b
   expect(await hint()).toBe(false);
   await page.keyboard.press("Shift+Tab");
   await page.keyboard.press("Tab");
+  expect(await hint()).toBe(true);
+
+  await page.keyboard.press("Tab");
+  await next.hover();
+  expect(await hint()).toBe(true);
+  await page.keyboard.press("Escape");
+  expect(await hint()).toBe(false);
+  await page.mouse.move(300, 300);
+  await next.hover();
   expect(await hint()).toBe(true);
 });
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { turnPanelTo } from "../state/agentActions";
+import { toNextWaiting, turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
 import { open } from "../state/open";
@@ -10,7 +10,7 @@ import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
-import { keepBeginnings, throughCards } from "./askKeys";
+import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
@@ -146,14 +146,14 @@ export function ChatView(props: ChatViewProps) {
     return true;
   };
   const isPicked = props.focusTick !== undefined;
-  /** Whether anything asks. What has no room here opens where it has. */
+  /** Whether anybody asks. What has no room here opens where it has; after the last question comes the next agent's. */
   const toAnswer = () => {
     const from = focusedElement();
     if (need && needClosed) flushSync(() => closeNeed(false));
     if (throughCards(chat.current!, from)) return true;
     if (need) open("answer", { agentId });
-    else if (waitOf(agentId)) turnPanelTo(agentId);
-    else return false;
+    else if (props.tiled && waitOf(agentId)) turnPanelTo(agentId);
+    else return toNextWaiting(agentId);
     return true;
   };
   const onKeyDown = useKeys({ chat, log, visible, isPicked, follow, search, onEsc, toAnswer });
@@ -163,8 +163,8 @@ export function ChatView(props: ChatViewProps) {
       keepKeyboard(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
-        // After a prompt the next one may come, and takes keys that aren't typed anywhere.
-        if (!had.closest(".need-panel")) box.wantFocus();
+        if (had.closest(".need-panel")) awaitNext(log.current!);
+        else box.wantFocus();
       }),
     [box],
   );

@@ -6,12 +6,15 @@ import "./card-keys.css";
 /** Whether a card that came into sight may take the keyboard. Whoever types goes on typing there. */
 export const MayTakeKeys = createContext<() => boolean>(() => !typingIn(focusedElement()));
 
+/** Those to the whole card, not to a line of its list. */
+const ANSWERS = ".answers:not(li *) .btn";
+
 /**
  * The keys of a card with answers. A digit only leads to one, which Enter then gives: it may as well begin a message.
  * Goes on the element around the answers. `shown` changes with what the card says: what a digit led to before is not
- * the answer to that.
+ * the answer to that. One that may lie out of sight takes the keyboard only from itself.
  */
-export function useCardKeys(shown: string) {
+export function useCardKeys(shown: string, inSight = true) {
   const ref = useRef<HTMLElement>(null);
   const mayTake = useContext(MayTakeKeys);
   const led = useRef<Element>(undefined);
@@ -21,7 +24,8 @@ export function useCardKeys(shown: string) {
     // Questions have keys of their own.
     if (!card) return;
     const focused = focusedElement();
-    if (card.contains(focused) ? focused?.closest(".answers") : mayTake()) card.focus({ preventScroll: true });
+    if (card.contains(focused) ? focused?.closest(".answers") : inSight && mayTake())
+      card.focus({ preventScroll: true });
   }, [shown]);
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -30,7 +34,7 @@ export function useCardKeys(shown: string) {
     const before = led.current;
     led.current = undefined;
     if (/^[1-9]$/.test(key)) {
-      const answer = ref.current!.querySelectorAll<HTMLButtonElement>(".answers .btn")[Number(key) - 1];
+      const answer = ref.current!.querySelectorAll<HTMLButtonElement>(ANSWERS)[Number(key) - 1];
       led.current = answer;
       (answer && !answer.disabled ? answer : ref.current!).focus();
     } else if (key === " " && before && target === before) {

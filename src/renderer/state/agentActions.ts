@@ -116,6 +116,15 @@ export function step(by: 1 | -1): void {
   if (next) select(next.id);
 }
 
+/** Selects the next agent after that one which waits for the person; whether there is another. */
+export function toNextWaiting(id: string): boolean {
+  const agents = agentsHere();
+  const at = agents.findIndex((agent) => agent.id === id);
+  const next = [...agents.slice(at + 1), ...agents.slice(0, Math.max(0, at))].find((agent) => waitOf(agent.id));
+  if (next) select(next.id);
+  return next !== undefined;
+}
+
 function welcome(record: AgentRecord): void {
   addAgent(record);
   run(reloadWorkspaces);

@@ -153,7 +153,7 @@ export function BranchList(props: BranchListProps) {
           <Segments label="Show changed files as" value={view} choices={FORMS} onChange={onView} />
         </div>
       )}
-      <FileList label="Changed files" form={view}>
+      <FileList label="Changed files" form={view} ready={changes !== undefined}>
         <Files
           group="branch"
           files={passing}

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent as Press, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
@@ -104,6 +104,16 @@ export function ChangesView(props: ChangesViewProps) {
   const pair = useDiff({ agentId, repo, mode, path, commit }, work, follow);
   const outward = useMemo(() => (inside: string) => (repo ? `${repo}/${inside}` : inside), [repo]);
 
+  const [entered, setEntered] = useState(0);
+  // Enter leads into the file; a click and the arrows only show it.
+  const onEnter = (event: Press) => {
+    const row = (event.target as Element).closest<HTMLElement>(".pick[data-file]");
+    if (event.key !== "Enter" || !row) return;
+    event.preventDefault();
+    row.click();
+    setEntered((times) => times + 1);
+  };
+
   const toggleFold = () => chooseFold({ fold: !fold.fold });
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
@@ -185,7 +195,7 @@ export function ChangesView(props: ChangesViewProps) {
           )}
           <IconButton icon="reload" className="small" label="Refresh" tip="Refresh" onClick={() => void run(refresh)} />
         </header>
-        <div className="changes-list" style={side.style}>
+        <div className="changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch
             mode={mode}
             onChoose={choose}
@@ -245,6 +255,7 @@ export function ChangesView(props: ChangesViewProps) {
             agentName={agentName}
             path={path}
             pair={pair}
+            entered={entered}
             fold={fold}
             onToggleFold={toggleFold}
           />

@@ -94,7 +94,7 @@ export function CommitView(props: CommitViewProps) {
               );
             })}
           </p>
-          <FileList label="Files in this commit" form={view}>
+          <FileList label="Files in this commit" form={view} ready>
             <Files group="commit" files={files} form={view} folds={folds} shown={path} onPick={onPick} />
             {files.length === 0 && <p className="nothing">This commit changed no files.</p>}
           </FileList>

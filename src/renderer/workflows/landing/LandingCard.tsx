@@ -1,4 +1,6 @@
 import type { ReactNode } from "react";
+import { CardKey } from "../../prompts/CardKey";
+import { useCardKeys } from "../../prompts/useCardKeys";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import "./landing.css";
 
@@ -19,17 +21,21 @@ interface LandingCardProps {
 /** The frame of what an agent's branch still needs, at the end of its conversation. */
 export function LandingCard({ label, tag, tone, title, shown, quiet, busy, answers, children }: LandingCardProps) {
   const guard = useReadFirst(shown);
+  const cardKeys = useCardKeys(shown, false);
+  const asks = tone === "ask";
   return (
     <section
-      className={`landing-card ${quiet ? "quiet" : ""}`}
+      className={`landing-card ${quiet ? "quiet" : ""} ${asks ? "asks" : ""}`}
       role={quiet ? "note" : "region"}
       aria-label={label}
       aria-busy={busy}
+      {...(asks && cardKeys)}
       {...guard}
     >
       <header>
         <span className={`pill ${tone ?? ""}`}>{tag}</span>
-        <strong>{title}</strong>
+        <strong className="grow">{title}</strong>
+        {asks && <CardKey />}
       </header>
       {children}
       {answers && <div className="answers">{answers}</div>}

@@ -148,7 +148,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             <div>
               <span className="caption">Waiting</span>
               <strong>{formatDuration(youMs)}</strong>
-              <small>waited for you{median && `, median run ${median}`}</small>
+              <small>waited for you{median && `, median run ${median.replaceAll(" ", "\u00a0")}`}</small>
             </div>
             <div>
               <span className="caption">Cost</span>
