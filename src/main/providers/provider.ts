@@ -1,6 +1,6 @@
 // What the app needs to know about one kind of agent program. Nothing outside `providers/` names a program or
 // assumes what its screen looks like.
-import type { AgentRecord, HireOptions } from "../../shared/agents";
+import type { AgentRecord, ChangedLines, HireOptions } from "../../shared/agents";
 import type { ChatItem, PastSession, SubagentInfo } from "../../shared/chat";
 import type {
   AgentEvent,
@@ -351,6 +351,8 @@ export interface EventOptions {
   onPermission(card: PermissionCard): void;
   onPermissionSettled(id: string): void;
   onStatus(reading: StatusReading, agentId: string): void;
+  /** It wrote its plan: the lines are counted in its status, too. */
+  onPlanWritten?(agentId: string, lines: ChangedLines): void;
   /** Where the program writes the conversation, as hooks and status lines report it. */
   onTranscript?(agentId: string, sessionId: string, file: string): void;
   onUsage?(agentId: string, records: RequestRecord[], cursor?: number): void;

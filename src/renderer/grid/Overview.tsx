@@ -10,7 +10,7 @@ import { useStanding } from "../state/attention";
 import { useNeeds } from "../state/held";
 import { showPanel } from "../state/layout";
 import { type Need, needWords } from "../state/needs";
-import { useWorld } from "../state/world";
+import { useActivity, useWorld } from "../state/world";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 
@@ -68,10 +68,12 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
   const { id, name, branch } = agent;
   const { word, activity, ask } = useStanding(id);
   const need = useNeeds(id)[0];
+  // It may sleep and wait for the person all the same.
+  const asleep = useActivity(id) === "asleep";
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const cost = useWorld(({ stats }) => stats.get(id)?.costUsd);
   const selected = useTeam((team) => team.selected === id);
-  const said = lines?.length ? lines.slice(-LINES) : [activity === "asleep" ? "asleep: open to wake" : "…"];
+  const said = lines?.length ? lines.slice(-LINES) : [asleep ? "asleep: open to wake" : "…"];
   return (
     <button
       type="button"
