@@ -274,6 +274,8 @@ export interface ScreenReader {
   holdsText?(screen: Screen, text: string): boolean;
   /** The last line the program drew, for a program that ended during its launch. */
   lastLine?(screen: Screen): string;
+  /** What the screen shows of the conversation, without the program's own lines around it. */
+  talkText?(screen: Screen): string;
 }
 
 export interface ProgramKeys {

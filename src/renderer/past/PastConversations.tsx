@@ -4,7 +4,7 @@ import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
 import { agoRounded } from "../ui/ages";
 import { SearchField } from "../ui/Controls";
-import { clockLabel, groupByDay } from "../ui/days";
+import { clockLabel, fullMoment, groupByDay } from "../ui/days";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
@@ -47,7 +47,7 @@ function Conversation({ session, busy, onOpen }: { session: ListedSession; busy:
     <Row
       name={title}
       about={
-        <span title={new Date(updated).toLocaleString()}>
+        <span title={fullMoment(updated)}>
           {clockLabel(updated)} · {agoRounded(Math.min(updated, now - MINUTE), now)}
         </span>
       }
