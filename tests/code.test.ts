@@ -410,6 +410,7 @@ test("unsaved edits outlive the view, and go only when the person says so", asyn
     .toEqual(["cart/total.ts", { text: expect.stringMatching(/^\/\/ mine/), saved: expect.any(String) }]);
   await button("Discard").click();
   await page.getByText("Pick a file to edit it").waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Filter files");
   // A window that ends now must not bring it back.
   expect(await kept()).toEqual(["cart/total.ts", null]);
 });
