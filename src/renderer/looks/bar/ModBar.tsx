@@ -68,7 +68,7 @@ function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
         <b>{draftBy || "An agent"}</b> changed how the chat looks{draftWhy && `: ${draftWhy}`}
       </p>
       {aside.draft && <small>The window got stuck under this look, so it isn't shown.</small>}
-      {hosts && (
+      {hosts && !aside.draft && (
         <small>
           Loads data from {hosts}
           {!draftData && " once you allow it."}
