@@ -134,7 +134,10 @@ export class OfficeWorld {
       random: Math.random,
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
-      hurry: () => this.pacer.active(),
+      hurry: () => {
+        this.pacer.active();
+        this.lifeRun.hurry();
+      },
       onTap: (view, act) =>
         view.on("pointertap", () => {
           if (!this.controls.state.dragged) act();

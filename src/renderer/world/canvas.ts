@@ -8,7 +8,7 @@ import { softDrawer } from "./softCanvas";
 
 /**
  * The office's canvas, one of its pixels for each of the display's, however the page is zoomed. Without a graphics
- * processor one stands for a square of them, as large as the art allows, and what didn't change isn't drawn again.
+ * processor one stands for a square of them, as large as the art allows, and only what changed is drawn again.
  */
 export interface OfficeCanvas {
   element: HTMLCanvasElement;
@@ -39,6 +39,8 @@ async function cardDrawer(): Promise<Drawer> {
     resolution: 1,
     autoDensity: false,
   });
+  // A shader that picks every pixel's texture among sixteen takes longer than a few batches more.
+  if ("limits" in renderer) renderer.limits.maxBatchableTextures = 4;
   return {
     element: renderer.canvas as HTMLCanvasElement,
     resize: (w, h) => renderer.resize(w, h),

@@ -19,26 +19,27 @@ test("only what looks different is drawn again, where it stood and where it stan
   sorted.addChild(front, behind);
   const watch = new SceneWatch();
   const areas = () =>
-    watch.changes(root, 200, 100).map(({ left, top, right, bottom }: Box) => [left, top, right, bottom]);
+    watch.changes(root, 2000, 1000).map(({ left, top, right, bottom }: Box) => [left, top, right, bottom]);
   expect(areas()).toEqual([[0, 0, 30, 20]]);
   const draw = (x: number) =>
     paint.redraw(String(x), (g) => {
-      g.rect(x, 40, 2, 3, 0xff0000);
-      g.rect(x + 4, 40, 2, 3, 0xff0000);
+      g.rect(x, 400, 2, 3, 0xff0000);
+      g.rect(x + 4, 400, 2, 3, 0xff0000);
     });
   const steps: [change: () => unknown, ...areas: number[][]][] = [
     [() => {}],
     [() => Object.assign(front, { tint: 0xff0000 }), [0, 0, 20, 20]],
-    [() => draw(20), [40, 80, 52, 86]],
-    [() => draw(60), [120, 80, 132, 86], [40, 80, 52, 86]],
-    // Nobody sees what moves outside the view; what lies near is drawn in one go.
-    [() => draw(99), [120, 80, 200, 86]],
-    [() => draw(120), [198, 80, 200, 86]],
-    [() => draw(130)],
+    [() => draw(20), [40, 800, 52, 806]],
+    [() => draw(600), [1200, 800, 1212, 806], [40, 800, 52, 806]],
+    // What lies near is drawn in one go, and nobody sees what moves outside the view.
+    [() => draw(610), [1200, 800, 1232, 806]],
+    [() => draw(999), [1220, 800, 1232, 806], [1998, 800, 2000, 806]],
+    [() => draw(1200), [1998, 800, 2000, 806]],
+    [() => draw(1300)],
     [() => Object.assign(behind, { zIndex: 3 }), [10, 0, 30, 20]],
     [() => Object.assign(sorted, { visible: false }), [0, 0, 30, 20]],
-    [() => front.position.set(50, 0)],
-    [() => Object.assign(sorted, { visible: true }), [10, 0, 30, 20], [100, 0, 120, 20]],
+    [() => front.position.set(500, 0)],
+    [() => Object.assign(sorted, { visible: true }), [10, 0, 30, 20], [1000, 0, 1020, 20]],
   ];
   for (const [change, ...expected] of steps) {
     change();

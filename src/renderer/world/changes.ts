@@ -4,7 +4,7 @@ import { LivePaint } from "./surface";
 /** Finer steps than these aren't seen. */
 const ALPHAS = 64;
 /** Two areas are drawn as one when that takes at most so many pixels more. */
-const SPARE = 400;
+const SPARE = 1600;
 
 /** Whole pixels of the canvas, the right and bottom ones not included. */
 export interface Box {

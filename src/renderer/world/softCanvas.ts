@@ -26,6 +26,7 @@ export async function softDrawer(): Promise<Drawer> {
   const settled = () => {
     if (!shown) return shown;
     shown.enableRenderGroup();
+    shown.updateLocalTransform();
     updateRenderGroupTransforms(shown.renderGroup, true);
     return shown;
   };

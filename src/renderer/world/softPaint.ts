@@ -4,6 +4,18 @@ import { type Box, boxAt, type Drawn, meet } from "./changes";
 import { LivePaint } from "./surface";
 
 const patterns = new WeakMap<object, CanvasPattern>();
+const colors = new Map<number, string>();
+
+/** Asked for each rectangle: the few colours there are stay written. */
+function colorOf(tint: number): string {
+  let color = colors.get(tint);
+  if (!color) {
+    color = cssColor(tint);
+    colors.set(tint, color);
+  }
+  return color;
+}
+
 const pictureOf = (texture: Texture) => texture.source.resource as HTMLCanvasElement;
 
 function fill(context: CanvasRenderingContext2D, { left, top, right, bottom }: Box): void {
@@ -11,12 +23,14 @@ function fill(context: CanvasRenderingContext2D, { left, top, right, bottom }: B
 }
 
 /** Every rectangle begins and ends on whole pixels, as the graphics processor draws it. */
-function drawRects(context: CanvasRenderingContext2D, paint: LivePaint, place: Drawn): void {
+function drawRects(context: CanvasRenderingContext2D, paint: LivePaint, place: Drawn, area: Box): void {
   for (let i = 0; i < paint.shown; i++) {
     const { x, y, scale, tint, alpha } = paint.children[i]!;
+    const box = boxAt(place, x, y, scale.x, scale.y);
+    if (!meet(box, area)) continue;
     context.globalAlpha = place.alpha * alpha;
-    context.fillStyle = cssColor(tint);
-    fill(context, boxAt(place, x, y, scale.x, scale.y));
+    context.fillStyle = colorOf(tint);
+    fill(context, box);
   }
 }
 
@@ -59,10 +73,10 @@ export function paintArea(context: CanvasRenderingContext2D, area: Box, drawn: r
     if (!meet(box, area)) continue;
     context.globalAlpha = alpha;
     context.globalCompositeOperation = node.blendMode === "add" ? "lighter" : "source-over";
-    if (node instanceof LivePaint) drawRects(context, node, one);
+    if (node instanceof LivePaint) drawRects(context, node, one, area);
     else if (node instanceof TilingSprite) drawTiles(context, node, one);
     else if (node.texture === Texture.WHITE) {
-      context.fillStyle = cssColor(node.tint);
+      context.fillStyle = colorOf(node.tint);
       fill(context, box);
     } else drawPicture(context, node.texture, one);
   }

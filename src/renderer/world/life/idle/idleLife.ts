@@ -180,9 +180,7 @@ export class IdleLife implements Part {
         over: game.carrom.over,
       },
       cheers: this.applause.count,
-      doing: here.flatMap(({ key, doing }) =>
-        doing === "nap" || doing === "stretch" ? { agent: key, doing } : [],
-      ),
+      doing: here.flatMap(({ key, doing }) => (doing === "nap" || doing === "stretch" ? { agent: key, doing } : [])),
       boy: this.boy.report(),
       coffee: Math.round(this.staff.supplies.coffee * 100) / 100,
     });
