@@ -26,7 +26,7 @@ export interface Lifecycle {
   wake(agent: Agent, alone?: boolean): Promise<void>;
   restart(agent: Agent): void;
   sleep(agent: Agent): Promise<void>;
-  history(folder: string): Promise<ListedSession[]>;
+  history(folder: string, all: boolean): Promise<ListedSession[]>;
 }
 
 type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services"> & {
@@ -106,10 +106,10 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       if (blocker) throw new Refusal(blocker);
       void launcher.stop(agent);
     },
-    async history(folder) {
+    async history(folder, all) {
       const { id, transcript } = providerOf({});
       const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
-      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins);
+      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins, all);
       return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
         return { ...session, inUse: user !== undefined, ...(user && { agentId: user.id, agentName: user.name }) };

@@ -161,7 +161,8 @@ export interface TranscriptReader {
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
   subagentConversation?(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   /** The project's conversations of the program's own login, and of those that keep theirs in these config folders. */
-  history(folder: string, worktreeRoot: string, configDirs?: readonly string[]): Promise<PastSession[]>;
+  /** The newest 40, or all of them. */
+  history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
