@@ -1,6 +1,12 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
 import { dayOutcomes, invocations } from "../../../shared/workflows/insights/tallies";
-import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../../shared/workflows/insights/tiles";
+import {
+  type GroupKey,
+  groupRuns,
+  type RunGroup,
+  runsWithin,
+  type Waiting,
+} from "../../../shared/workflows/insights/tiles";
 import { ledgerTotals } from "../../../shared/workflows/insights/time";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
 import { formatCost, formatDuration } from "../../../shared/workflows/runStats";
@@ -69,8 +75,8 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
     [runs, spend, ctxFor, waiting, now, days],
   );
   const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
-  const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
-  const stillOpen = shown.filter(({ status }) => status === "open").length;
+  const sizeOf = (key: GroupKey) => groups.find((group) => group.key === key)?.runs.length ?? 0;
+  const needsYou = sizeOf("needs");
 
   const heading = (name: string, second?: string, num = true) => (
     <th scope="col" className={num ? "num" : undefined}>
@@ -95,7 +101,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             </div>
             <div className={needsYou > 0 ? "asks" : undefined}>
               <span className="caption">Open</span>
-              <strong>{stillOpen}</strong>
+              <strong>{needsYou + sizeOf("open")}</strong>
               <small>
                 still open
                 {needsYou > 0 && (
