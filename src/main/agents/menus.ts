@@ -223,9 +223,14 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         stint.menus.pressed();
         io.write(keys.cancel);
         await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
+        if (menu.options.length > 0) return;
         // That may only have left a panel's search field: it names other keys then. One that is slow to go does not.
-        const now = menu.options.length ? null : ui.genericMenu(io.screen());
-        if (now?.title === menu.title && now.hint !== menu.hint) io.write(keys.cancel);
+        for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
+          const now = ui.genericMenu(io.screen());
+          if (now?.title !== menu.title) return;
+          if (now.hint !== menu.hint) return io.write(keys.cancel);
+          await io.sleep(NEED_LOOK_MS);
+        }
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },
