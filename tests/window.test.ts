@@ -271,6 +271,20 @@ test("without the top bars a click in them leaves them hidden, the keyboard brin
   await expect.poll(top).toBe(0);
 });
 
+test("the hidden bars leave the buttons above a file alone, and come at the window's edge", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("tab", { name: "Code" }).click();
+  await page.getByRole("button", { name: "Full screen" }).click();
+  const bars = page.locator(".bars-peek");
+  await page.mouse.move(300, 400);
+  await bars.waitFor({ state: "detached" });
+  await page.locator(".code-panel header").first().hover();
+  await page.waitForTimeout(400);
+  expect(await bars.count()).toBe(0);
+  await page.mouse.move(300, 2);
+  await bars.waitFor();
+});
+
 test("the keyboard goes into the agents' menu, stays as that is put in order, and comes back to its button", async () => {
   page = await stage.open("window/three");
   const button = page.getByRole("button", { name: "Agents", exact: true });

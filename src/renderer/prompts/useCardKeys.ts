@@ -7,7 +7,7 @@ import "./card-keys.css";
 export const MayTakeKeys = createContext<() => boolean>(() => !typingIn(focusedElement()));
 
 /** Those to the whole card, not to a line of its list. */
-const ANSWERS = ".answers:not(li *) .btn";
+const ANSWERS = ".answers:not(.finding *) .btn";
 
 /**
  * The keys of a card with answers. A digit only leads to one, which Enter then gives: it may as well begin a message.

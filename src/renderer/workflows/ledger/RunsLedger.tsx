@@ -1,12 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
 import { dayOutcomes, invocations } from "../../../shared/workflows/insights/tallies";
-import {
-  type GroupKey,
-  groupRuns,
-  type RunGroup,
-  runsWithin,
-  type Waiting,
-} from "../../../shared/workflows/insights/tiles";
+import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../../shared/workflows/insights/tiles";
 import { ledgerTotals } from "../../../shared/workflows/insights/time";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
 import { formatCost, formatDuration } from "../../../shared/workflows/runStats";
@@ -75,8 +69,11 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
     [runs, spend, ctxFor, waiting, now, days],
   );
   const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
-  const sizeOf = (key: GroupKey) => groups.find((group) => group.key === key)?.runs.length ?? 0;
-  const needsYou = sizeOf("needs");
+  // What waits for the person and what goes on stand first; the figures and charts tell of the past.
+  const current = groups.filter(({ key }) => key === "needs" || key === "open");
+  const past = groups.filter((group) => !current.includes(group));
+  const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
+  const stillOpen = current.reduce((sum, { runs }) => sum + runs.length, 0);
 
   const heading = (name: string, second?: string, num = true) => (
     <th scope="col" className={num ? "num" : undefined}>
@@ -85,12 +82,46 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
     </th>
   );
 
+  const table = (label: string, groups: readonly RunGroup[]) => (
+    <table className="data runs" aria-label={label}>
+      <thead>
+        <tr>
+          <th scope="col" aria-label="State" />
+          {heading("Run", undefined, false)}
+          {heading("Wall time", median ? `median ${median}` : "no finished run")}
+          {heading("Waited for you", `${formatDuration(youMs)} in all`)}
+          {heading("Steps", "met, skipped, failed", false)}
+          {heading("Commits")}
+          {heading("Cost", formatCost(usd))}
+        </tr>
+      </thead>
+      {groups.map((group) => (
+        <Group key={group.key} group={group}>
+          {(run) => (
+            <RunRow
+              key={run.id}
+              run={run}
+              row={rows.get(run.id)!}
+              group={group.key}
+              lines={linesOf(run, ctxFor(run))}
+              spend={spend[run.id]}
+              open={run === opened}
+              onToggle={toggle}
+              onOpen={openRun}
+            />
+          )}
+        </Group>
+      ))}
+    </table>
+  );
+
   return (
     <div className="runs-tab">
       {shown.length === 0 ? (
         <p className="room-main faint">No runs in the last {days} days.</p>
       ) : (
         <div className="room-main">
+          {current.length > 0 && table("Open runs", current)}
           <div className="figures">
             <div>
               <span className="caption">Runs</span>
@@ -101,7 +132,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             </div>
             <div className={needsYou > 0 ? "asks" : undefined}>
               <span className="caption">Open</span>
-              <strong>{needsYou + sizeOf("open")}</strong>
+              <strong>{stillOpen}</strong>
               <small>
                 still open
                 {needsYou > 0 && (
@@ -126,36 +157,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             </div>
           </div>
           <InvokedChart inv={inv} outcomes={outcomes} days={days} now={now} />
-          <table className="data runs" aria-label="Runs">
-            <thead>
-              <tr>
-                <th scope="col" aria-label="State" />
-                {heading("Run", undefined, false)}
-                {heading("Wall time", median ? `median ${median}` : "no finished run")}
-                {heading("Waited for you", `${formatDuration(youMs)} in all`)}
-                {heading("Steps", "met, skipped, failed", false)}
-                {heading("Commits")}
-                {heading("Cost", formatCost(usd))}
-              </tr>
-            </thead>
-            {groups.map((group) => (
-              <Group key={group.key} group={group}>
-                {(run) => (
-                  <RunRow
-                    key={run.id}
-                    run={run}
-                    row={rows.get(run.id)!}
-                    group={group.key}
-                    lines={linesOf(run, ctxFor(run))}
-                    spend={spend[run.id]}
-                    open={run === opened}
-                    onToggle={toggle}
-                    onOpen={openRun}
-                  />
-                )}
-              </Group>
-            ))}
-          </table>
+          {past.length > 0 && table("Runs", past)}
         </div>
       )}
       {opened && (
