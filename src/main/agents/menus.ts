@@ -224,11 +224,16 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         io.write(keys.cancel);
         await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
         if (menu.options.length > 0) return;
-        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not.
+        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not. What
+        // is said next waits until it has gone.
+        let again = false;
         for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
           const now = ui.genericMenu(io.screen());
           if (now?.title !== menu.title) return;
-          if (now.hint !== menu.hint) return io.write(keys.cancel);
+          if (!again && now.hint !== menu.hint) {
+            again = true;
+            io.write(keys.cancel);
+          }
           await io.sleep(NEED_LOOK_MS);
         }
       };
