@@ -70,7 +70,7 @@ test("the keyboard alone stages and commits", async () => {
   await button("Commit 4 staged").waitFor();
   expect(await asked("code:stage")).toEqual([[["cart/order.ts"]], [["cart/total.ts"]]]);
   // Enter leads into the file.
-  await row("package.json", list).focus();
+  await row("README.md", list).focus();
   await page.keyboard.press("Enter");
   await page.locator(".diff :focus").waitFor();
 

@@ -468,15 +468,16 @@ test("a file dropped on an agent in the office stands in its message box", async
   const dropped = await page.evaluate(async () => {
     const office = document.querySelector(".stage")!;
     const { left, top, width, height } = office.getBoundingClientRect();
-    for (let y = top + 20; y < top + height; y += 14)
+    for (let y = top + 20; y < top + height; y += 14) {
       for (let x = left + 20; x < left + width; x += 10) {
         const dataTransfer = new DataTransfer();
         dataTransfer.items.add(new File(["1"], "prices.csv"));
         const at = { clientX: x, clientY: y, dataTransfer, bubbles: true, cancelable: true };
         office.dispatchEvent(new DragEvent("drop", at));
-        await new Promise((resolve) => setTimeout(resolve, 5));
-        if (document.querySelector(".attached")) return true;
       }
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      if (document.querySelector(".attached")) return true;
+    }
     return false;
   });
   expect(dropped).toBe(true);

@@ -89,6 +89,24 @@ test("a picture that no mention brings along, for its name or size, goes as a co
   rmSync(join(home, "attachments", agent), { recursive: true });
 });
 
+test("a file that is dropped into the chat is attached, and one that misses it doesn't open in its place", async () => {
+  const drag = (type: string, selector: string) =>
+    page.evaluate(
+      ([type, selector]) => {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File(["1"], "prices.csv"));
+        const event = new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
+        document.querySelector(selector)!.dispatchEvent(event);
+        return event.defaultPrevented;
+      },
+      [type, selector] as const,
+    );
+  expect(await drag("dragover", "header")).toBe(true);
+  expect(await drag("drop", ".chat:not([hidden]) .chat-log")).toBe(true);
+  await page.getByRole("button", { name: "Remove prices.csv" }).click();
+  rmSync(join(home, "attachments", agent), { recursive: true });
+});
+
 test("copied cells of a spreadsheet come as their text, a copied file as itself", async () => {
   const paste = (text: string, name: string) =>
     page.locator(".composer .cm-content").evaluate(

@@ -36,7 +36,8 @@ export const chat = {
   "btw:close": ask("closeBtw", type<(id: string) => void>),
   resync: ask("resync", type<() => void>),
   "notes:save": ask("saveNotes", type<(id: string) => string>),
-  peek: ask("peek", type<(ids: string[]) => Record<string, string[]>>),
+  /** The last lines of agents' screens; with `talk` those of the conversation, without the program's own around it. */
+  peek: ask("peek", type<(ids: string[], talk?: boolean) => Record<string, string[]>>),
   "terminal:menu": ask("terminalMenu", type<(selected: string) => string | null>),
   "pty-buffer": ask("ptyBuffer", type<(id: string) => PtyBuffer>),
   /** A view of an agent's terminal shows, or goes away: only then it hears what the agent prints. */

@@ -195,7 +195,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       const program = roster.byId(id)?.stint?.pid;
       return program === undefined ? false : processes.stop(program, Number(pid));
     },
-    peek: (_asker, ids) => terminals.peek(Array.isArray(ids) ? ids.map(String) : []),
+    peek: (_asker, ids, talk) => terminals.peek(Array.isArray(ids) ? ids.map(String) : [], talk === true),
     ...(process.env.QM_DEBUG && { "debug:screen": (_asker, id) => describeScreen(roster.byId(id), providerOf) }),
     resync: () => {
       permissions.replay();

@@ -21,7 +21,7 @@ export interface AgentTerminals {
   write(agent: Agent, data: string): void;
   resize(agent: Agent, cols: number, rows: number): void;
   buffer(agent: Agent): PtyBuffer;
-  peek(ids: readonly string[]): Record<string, string[]>;
+  peek(ids: readonly string[], talk: boolean): Record<string, string[]>;
 }
 
 export function createAgentTerminals(roster: Roster): AgentTerminals {
@@ -42,14 +42,15 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
       agent.stint?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),
-    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastSaid(roster.byId(id))])),
+    peek: (ids, talk) => Object.fromEntries(ids.map((id) => [id, lastOf(roster.byId(id), talk)])),
   };
 }
 
-function lastSaid(agent: Agent | undefined): string[] {
+function lastOf(agent: Agent | undefined, talk: boolean): string[] {
   const screen = agent?.stint?.screen();
   if (!agent || !screen) return [];
-  return lastLines(providerOf(agent.record).screen.talkText?.(screen) ?? screen.text);
+  const said = talk ? providerOf(agent.record).screen.talkText?.(screen) : undefined;
+  return lastLines(said ?? screen.text);
 }
 
 /** The last lines that say something. */

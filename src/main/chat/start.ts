@@ -20,10 +20,8 @@ export function startChats(app: Frame & { records: Records; services: Services }
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
   const originals = new Map<string, string>();
-  services.addToPrompt((id, prompt) => {
-    const folder = records.byId(id)?.cwd ?? home;
-    return [originalsIn(prompt, originals), unreadIn(prompt, folder)].filter(Boolean).join("\n");
-  });
+  services.addToPrompt((_, prompt) => originalsIn(prompt, originals));
+  services.addToPrompt((id, prompt) => unreadIn(prompt, records.byId(id)?.cwd ?? home));
   const memory = projectMemory(home);
   const unsent = createUnsent({
     file: join(home, "unsent.json"),

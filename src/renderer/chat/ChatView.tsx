@@ -14,6 +14,7 @@ import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
+import { attachFiles } from "./composer/attach";
 import { messageOf, type Parts } from "./composer/box";
 import { Foot } from "./Foot";
 import { keepKeyboard } from "./keepKeyboard";
@@ -198,6 +199,12 @@ export function ChatView(props: ChatViewProps) {
             tabIndex={-1}
             hidden={!visible}
             onKeyDown={onKeyDown}
+            onDragOver={(event) => event.dataTransfer.types.includes("Files") && event.preventDefault()}
+            onDrop={(event) => {
+              if (!event.dataTransfer.files.length) return;
+              event.preventDefault();
+              attachFiles(agentId, box, event.dataTransfer.files, talk.tell);
+            }}
           >
             <Place of="Behind" {...here} />
             <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />

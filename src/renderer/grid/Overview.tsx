@@ -27,7 +27,7 @@ function useLines(ids: string): Lines {
     if (!ids) return;
     let current = true;
     const peek = () =>
-      void qm.peek(ids.split(",")).then(
+      void qm.peek(ids.split(","), true).then(
         (found) => current && setLines(found),
         () => {},
       );
