@@ -60,7 +60,7 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
     ticker.stop();
   }
   const coarse = isDrawnInSoftware();
-  const drawer = await (coarse ? softDrawer() : cardDrawer());
+  const drawer: Drawer = await (coarse ? softDrawer() : cardDrawer());
   const { element, render, destroy } = drawer;
   Object.assign(element.style, {
     position: "absolute",

@@ -7,13 +7,12 @@ import {
   updateRenderGroupTransforms,
 } from "pixi.js";
 import { cssColor } from "../pixel/canvas";
-import type { Drawer } from "./canvas";
 import { SceneWatch } from "./changes";
 import { GRASS } from "./outside/grounds";
 import { paintArea } from "./softPaint";
 
 /** Without a graphics processor each pixel costs: only where the office looks different it is painted again. */
-export async function softDrawer(): Promise<Drawer> {
+export async function softDrawer() {
   // What a renderer would load: here only the figures' taps are needed.
   await loadEnvironmentExtensions(false);
   const element = document.createElement("canvas");
