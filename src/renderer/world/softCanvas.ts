@@ -41,11 +41,11 @@ export async function softDrawer() {
 
   return {
     element,
-    resize(w, h) {
+    resize(w: number, h: number) {
       Object.assign(element, { width: w, height: h });
       isEmpty = true;
     },
-    render(root, now) {
+    render(root: Container, now: number) {
       shown = root;
       Ticker.system.update(now);
       const { width, height } = element;
