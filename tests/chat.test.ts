@@ -75,12 +75,15 @@ test("a message leaves the box at once; a refused one comes back before what was
   expect(await page.locator(".chat-banner").count()).toBe(0);
 });
 
-test("a message that was sent is no draft any more, even if the window goes at once", async () => {
+test("what is typed is kept, and a message that was sent is no draft any more, even if the window goes at once", async () => {
   const boxed = async () => ((await asked("unsent:keep")).at(-1)?.[1] as Unsent | undefined)?.boxed;
   await page.keyboard.type("once");
   await soon(boxed).toMatchObject([{ words: "once" }]);
   await page.keyboard.press("Enter");
   expect(await boxed()).toEqual([]);
+  await page.keyboard.insertText("again");
+  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
+  expect(await boxed()).toMatchObject([{ words: "again" }]);
 });
 
 test("growing rows keep the end in sight; only the reader leaves it", async () => {

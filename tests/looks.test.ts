@@ -75,7 +75,10 @@ const isReached = (page: Page, selector: string) =>
 
 async function pictureOf(page: Page, selector: string): Promise<string> {
   const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
-  const clip = { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
+  // Whole dots of the screen: the window is zoomed, and a picture that begins within one is another.
+  const zoom = await page.evaluate(() => devicePixelRatio);
+  const whole = (at: number) => Math.round(at * zoom) / zoom;
+  const clip = { x: whole(x), y: whole(y), width: Math.round(width), height: Math.round(height) };
   return `data:image/png;base64,${(await page.screenshot({ clip })).toString("base64")}`;
 }
 

@@ -223,9 +223,19 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         stint.menus.pressed();
         io.write(keys.cancel);
         await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
-        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not.
-        const now = menu.options.length ? null : ui.genericMenu(io.screen());
-        if (now?.title === menu.title && now.hint !== menu.hint) io.write(keys.cancel);
+        if (menu.options.length > 0) return;
+        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not. What
+        // is said next waits until it has gone.
+        let again = false;
+        for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
+          const now = ui.genericMenu(io.screen());
+          if (now?.title !== menu.title) return;
+          if (!again && now.hint !== menu.hint) {
+            again = true;
+            io.write(keys.cancel);
+          }
+          await io.sleep(NEED_LOOK_MS);
+        }
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },

@@ -120,7 +120,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       logStep(run, id, decision, note ? { note } : {});
     },
 
-    landingSentBack: (agentId) => mine(agentId).some((run) => sentBack(run).some(({ kind }) => isLanding(kind))),
+    landingSentBack: (run) => sentBack(run).some(({ kind }) => isLanding(kind)),
 
     turnOver(agentId, hasHeard) {
       for (const run of mine(agentId).filter(({ id }) => hasHeard(id))) {

@@ -111,8 +111,8 @@ export interface StepDecisions {
   closeStep(runId: string, step: string): { name: string; next?: NextStep };
   declineStep(runId: string, step: string): string;
   approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
-  /** The person sent the agent's push or merge back, and it is at that now. */
-  landingSentBack(agentId: string): boolean;
+  /** The person sent the task's push or merge back, and the agent is at that now. */
+  landingSentBack(run: Run): boolean;
   /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
   turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
   /**

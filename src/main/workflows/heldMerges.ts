@@ -36,7 +36,7 @@ export function createHeldMerges() {
         const by = heldBy(entry);
         const task = workflows.taskOf(agentId, by, head);
         const isEnded = task?.status === "stopped" && task.endedAt! >= since.get(agentId)!;
-        const isOver = isEnded || workflows.landingSentBack(agentId);
+        const isOver = isEnded || (task && workflows.landingSentBack(task));
         const reasons = isOver ? null : workflows.landingHold(agentId, head, { by });
         if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;

@@ -230,6 +230,27 @@ test("a check holds the landing until it passed for that very commit", () => {
   ]);
 });
 
+test("a push that was sent back is held no more, the next task's is", () => {
+  const { engine, clock, run } = begun([
+    { id: "build", kind: "work" },
+    { id: "pr", kind: "pr", start: "run" },
+  ]);
+  const held = createHeldMerges();
+  const push = (sha: string) => {
+    engine.commit("fox", sha, sha, clock.now);
+    engine.stepDone("fox", "build");
+    held.hold("fox", sha, ["It waits."]);
+    held.review(engine);
+    return held.list().map(({ head }) => head);
+  };
+  expect(push("a1")).toEqual(["a1"]);
+  engine.approveStep(run, "pr", "changes");
+  held.review(engine);
+  expect(held.list()).toEqual([]);
+  engine.begin("fox", "Hinges");
+  expect(push("b1")).toEqual(["b1"]);
+});
+
 test("the person lets the commit go that they read about, not a later one", () => {
   const held = createHeldMerges();
   const allowed: string[] = [];

@@ -46,6 +46,7 @@ export function keepBox(agentId: string, box: Box): void {
     if (now.text === before.text && now.quotes === before.quotes && now.attachments === before.attachments) return;
     keepSoon(agentId, box);
   });
+  addEventListener("pagehide", () => timers.has(agentId) && keepNow(agentId, box));
 }
 
 /** Keeps what was taken out of the box until it is sent, or stands there again. */

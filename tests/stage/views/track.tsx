@@ -98,6 +98,7 @@ export const scenes: Record<string, Scene> = {
   land: bar(task([step("build"), result(false), result(true)], manual)),
   card: bar(task([], manual), ["What"]),
   "card-app": bar(task([step("build"), result(false)], manual), ["What"]),
+  "card-back": bar(task([...built, step("review"), step("pr", "changes")]), ["What"]),
   "card-end": bar(task([], manual), ["What", "End run"]),
   "card-land": bar(task([step("build"), result(true)], manual), ["What"]),
   "card-wrong": bar(task([], manual), ["What", "Mark done"], [], {

@@ -73,7 +73,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
   const current = groups.filter(({ key }) => key === "needs" || key === "open");
   const past = groups.filter((group) => !current.includes(group));
   const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
-  const stillOpen = shown.filter(({ status }) => status === "open").length;
+  const stillOpen = current.reduce((sum, { runs }) => sum + runs.length, 0);
 
   const heading = (name: string, second?: string, num = true) => (
     <th scope="col" className={num ? "num" : undefined}>

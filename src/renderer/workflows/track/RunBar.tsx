@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from "react";
-import { asksYouButNever, type RunStep } from "../../../shared/workflows/definition";
+import { asksYouButNever, isLanding, type RunStep } from "../../../shared/workflows/definition";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { asksForWord, type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
 import type { LandingPill, Track } from "../../../shared/workflows/track";
@@ -72,12 +72,13 @@ interface StepWaysProps {
   onClose(): void;
 }
 
-type Turn = "run" | "answer" | "read" | "land" | "push" | "report" | "agent" | "app";
+type Turn = "run" | "answer" | "back" | "read" | "land" | "push" | "report" | "agent" | "app";
 
 /** Whose turn it is at the step. */
 function turnOf({ kind, by }: RunStep, view: StepView): Turn {
   if (view.toRun) return "run";
   if (asksForWord(view)) return "answer";
+  if (view.state === "running" && (isLanding(kind) || kind === "audit")) return "back";
   if (kind === "merge") return "land";
   if (kind === "pr") return "push";
   if (kind === "check" || kind === "audit") return view.state === "waiting" ? "read" : "app";
@@ -87,6 +88,7 @@ function turnOf({ kind, by }: RunStep, view: StepView): Turn {
 const wordsOf = (name: string): Record<Turn, [line: string, text: string]> => ({
   run: ["waits for you to press Run", `${name} does nothing on it until you press Run.`],
   answer: ["waits for your answer", `${name} has handed it to you.`],
+  back: ["sent back", `${name} is at what you asked for. You are asked again after that.`],
   read: ["waits for you", "Its card in the conversation says what there is to look at."],
   land: ["ready to land", `Merge it yourself in the Code tab, or tell ${name} in the chat to land it.`],
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
