@@ -22,22 +22,6 @@ export function paintRows(rows: PixelRows, fill: (char: string) => string | unde
   return canvas;
 }
 
-/** The office paints a figure anew for each of its looks: as rectangles that would hold up a frame. */
 export function paintColors(rows: PixelRows, colors: Colors): HTMLCanvasElement {
-  const canvas = document.createElement("canvas");
-  const [w, h] = [rows[0]?.length ?? 0, rows.length];
-  Object.assign(canvas, { width: w, height: h });
-  if (!w || !h) return canvas;
-  const pixels = new DataView(new ArrayBuffer(4 * w * h));
-  rows.forEach((row, y) => {
-    for (let x = 0; x < w; x++) {
-      const color = colors[row[x]!];
-      if (color !== undefined) pixels.setUint32(4 * (y * w + x), color * 256 + 255);
-    }
-  });
-  const context = canvas.getContext("2d")!;
-  const image = context.createImageData(w, h);
-  image.data.set(new Uint8Array(pixels.buffer));
-  context.putImageData(image, 0, 0);
-  return canvas;
+  return paintRows(rows, (char) => (colors[char] === undefined ? undefined : cssColor(colors[char])));
 }

@@ -1,5 +1,4 @@
 import { Rectangle, Texture } from "pixi.js";
-import { isDrawnInSoftware } from "../ui/device";
 import { crispTexture } from "./surface";
 
 const SIDE = 512;
@@ -71,10 +70,9 @@ const SIZES = [new Cells(32, 32), new Cells(128, 16), new Cells(128, 72)];
 
 /**
  * Pictures that lie together on one sheet are drawn in one go, and a figure that takes its next step doesn't make the
- * renderer begin anew. Large ones stand alone, and without a graphics processor all do.
+ * renderer begin anew. Large ones stand alone.
  */
 export function sheetTexture(picture: HTMLCanvasElement): Texture {
-  if (isDrawnInSoftware()) return crispTexture(picture);
   return SIZES.find((cells) => cells.fits(picture))?.put(picture) ?? crispTexture(picture);
 }
 
