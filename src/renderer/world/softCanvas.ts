@@ -3,6 +3,7 @@ import {
   EventSystem,
   loadEnvironmentExtensions,
   type Renderer,
+  type RenderGroup,
   Ticker,
   updateRenderGroupTransforms,
 } from "pixi.js";
@@ -10,6 +11,18 @@ import { cssColor } from "../pixel/canvas";
 import { SceneWatch } from "./changes";
 import { GRASS } from "./outside/grounds";
 import { paintArea } from "./softPaint";
+
+/** Every so many frames what has left is forgotten, also while no pointer comes. */
+const TIDY = 200;
+
+/** Works out where everything stands, for taps; what a renderer would draw anew needs no list. */
+function settle(group: RenderGroup): void {
+  updateRenderGroupTransforms(group);
+  const { childrenRenderablesToUpdate: unread } = group;
+  unread.list.length = 0;
+  unread.index = 0;
+  for (const part of group.renderGroupChildren) settle(part);
+}
 
 /** Without a graphics processor each pixel costs: only where the office looks different it is painted again. */
 export async function softDrawer() {
@@ -20,13 +33,13 @@ export async function softDrawer() {
   const watch = new SceneWatch();
   let shown: Container | null = null;
   let isEmpty = true;
+  let frames = 0;
 
-  /** Where everything stands, for the taps. */
   const settled = () => {
-    if (!shown) return shown;
+    if (!shown) return null;
     shown.enableRenderGroup();
     shown.updateLocalTransform();
-    updateRenderGroupTransforms(shown.renderGroup, true);
+    settle(shown.renderGroup);
     return shown;
   };
   const stage = {
@@ -47,6 +60,7 @@ export async function softDrawer() {
     },
     render(root: Container, now: number) {
       shown = root;
+      if (frames++ % TIDY === 0) settled();
       Ticker.system.update(now);
       const { width, height } = element;
       const changed = watch.changes(root, width, height);
