@@ -217,6 +217,8 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   const [own] = tool.contexts()[0]!.pages();
   const atWork = page.getByRole("status").filter({ hasText: "ann uses this page" });
   expect(await atWork.count()).toBe(0);
+  await app.ask(async (qm, url) => qm.loadPreview((await qm.listAgents())[0]!.id, url), `http://localhost:${port}/`);
+  await page.getByRole("alert").waitFor({ state: "detached" });
   const place = await at(0, 0);
   await own!.goto(`http://localhost:${port}/`);
   await atWork.waitFor();

@@ -12,3 +12,10 @@ export const MOST_BYTES = 256 * 1024;
 const UNREAD = /["\0-\x1f\x7f]|#(?![/\\])|\s$/;
 
 export const canMention = (path: string): boolean => !UNREAD.test(path);
+
+const OF_THEM = "Of the files in this message, ";
+
+/** What an agent is told of a file that it can't see as it was handed over. */
+export const fileNote = (said: string): string => OF_THEM + said;
+
+export const isFileNote = (text: string): boolean => text.startsWith(OF_THEM);

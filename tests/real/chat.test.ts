@@ -98,8 +98,9 @@ test("words of a reply are quoted with a question, and a picture goes along", as
   await soon(() => page().locator(".msg.pending").count()).toBe(0);
   await shoot("quoted");
   expect(model.requests.at(-1)!.prompt).toContain("> The total adds now.");
+  expect(await page().locator(".chat-log").innerText()).not.toContain("UserPromptSubmit");
   expect(model.requests.at(-1)!.body).toContain('"media_type":"image/webp"');
-  expect(model.requests.at(-1)!.body).toContain("a copy of the person's file");
+  expect(model.requests.at(-1)!.body).toContain("is a copy of the person's");
 });
 
 test("commands and files are offered as they are typed", async () => {

@@ -1,7 +1,7 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
 import { chmodSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { basename, dirname, extname, join, resolve } from "node:path";
-import { canMention, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";
+import { canMention, fileNote, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";
 import { Refusal } from "../../shared/refusal";
 import { writeNew } from "../base/files";
 
@@ -72,7 +72,7 @@ export function unreadIn(message: string, folder: string): string {
       const { size = 0 } = statSync(resolve(folder, path), { throwIfNoEntry: false }) ?? {};
       return size > MOST_BYTES || (size > 0 && !canMention(path));
     })
-    .map((path) => `The picture ${JSON.stringify(path)} did not come along with the message: read that file to see it.`)
+    .map((path) => fileNote(`the picture ${JSON.stringify(path)} did not come along: read it to see it.`))
     .join("\n");
 }
 
@@ -80,7 +80,7 @@ export function unreadIn(message: string, folder: string): string {
 export function originalsIn(message: string, originals: ReadonlyMap<string, string>): string {
   return [...originals]
     .filter(([copy]) => message.includes(copy))
-    .map(([copy, original]) => `${basename(copy)} is a copy of the person's file ${JSON.stringify(original)}.`)
+    .map(([copy, original]) => fileNote(`${basename(copy)} is a copy of the person's ${JSON.stringify(original)}.`))
     .join("\n");
 }
 

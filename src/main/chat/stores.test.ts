@@ -87,7 +87,7 @@ describe("an attachment", () => {
     expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([`"${join(home, "large.png")}"`, '"issue #1.png"']);
     const originals = new Map([["/copies/1-logo.webp", '/home/kim/"my" logo.png']]);
     expect(originalsIn('@"/copies/1-logo.webp"\nuse it', originals)).toBe(
-      '1-logo.webp is a copy of the person\'s file "/home/kim/\\"my\\" logo.png".',
+      'Of the files in this message, 1-logo.webp is a copy of the person\'s "/home/kim/\\"my\\" logo.png".',
     );
     expect(originalsIn("use it", originals)).toBe("");
   });
