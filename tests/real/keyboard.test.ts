@@ -94,6 +94,7 @@ test("a day by keyboard alone", async () => {
       await has('button:text-is("Add a task")');
       await press("Enter");
       await keyboard.type("Gift cards\nWhole totals\n");
+      await page.getByRole("button", { name: "Open Whole totals" }).waitFor();
       await press("Escape", "Escape", "Control+Alt+b");
     }
     await has(".list-row");
