@@ -2,7 +2,7 @@
 // and one that a running app still loads from is never written over.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { dist, giveUp, root } from "./prepare.mjs";
@@ -10,8 +10,40 @@ import { isAlive, isUsed } from "./running.mjs";
 
 const KEPT = 4;
 
-/** The folder of the build that fits the sources. */
-export const buildFolder = () => join(dist, sourcesHash());
+/** What the sources looked like at the last start, and the name of their build. */
+const SEEN = join(dist, ".sources");
+/** A file that changes again so soon can keep the look it had. */
+const SETTLED_MS = 1_000;
+
+/** The folder of the build that fits the sources. They are read only when the system says that one was touched. */
+export function buildFolder() {
+  const files = sourceFiles();
+  const now = Date.now();
+  let newest = 0;
+  const look = createHash("sha256");
+  for (const file of files) {
+    const { size, ino, ctimeMs } = statSync(join(root, file));
+    newest = Math.max(newest, ctimeMs);
+    look.update(`${file}\0${size} ${ino} ${ctimeMs}\0`);
+  }
+  const seen = look.digest("hex");
+  try {
+    const [known, name] = readFileSync(SEEN, "utf8").split(" ");
+    if (known === seen) return join(dist, name);
+  } catch {
+    // The first start.
+  }
+  const name = hashOf(files);
+  if (newest < now - SETTLED_MS) {
+    try {
+      mkdirSync(dist, { recursive: true });
+      writeFileSync(SEEN, `${seen} ${name}`);
+    } catch {
+      // Who may not write here reads them each time.
+    }
+  }
+  return join(dist, name);
+}
 
 /** That folder, made when it isn't there. */
 export function ensureBuilt() {
@@ -24,15 +56,26 @@ export function ensureBuilt() {
   return folder;
 }
 
-export function sourcesHash(folders = ["src"]) {
-  const hash = createHash("sha256");
+export const sourcesHash = (folders) => hashOf(sourceFiles(folders));
+
+/** All that a build is made of, by their paths in the project. */
+function sourceFiles(folders = ["src"]) {
   const files = ["package-lock.json", "vite.config.ts", "scripts/build.mjs"];
-  for (const folder of folders) {
-    for (const name of readdirSync(join(root, folder), { recursive: true })) {
-      if (/\.\w+$/.test(name) && !/\.test\.tsx?$/.test(name)) files.push(join(folder, name));
+  // Node's own way through all folders takes four times as long.
+  const walk = (folder) => {
+    for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {
+      const path = `${folder}/${entry.name}`;
+      if (entry.isDirectory()) walk(path);
+      else if (/\.\w+$/.test(path) && !/\.test\.tsx?$/.test(path)) files.push(path);
     }
-  }
-  for (const file of files.sort())
+  };
+  folders.forEach(walk);
+  return files.sort();
+}
+
+function hashOf(files) {
+  const hash = createHash("sha256");
+  for (const file of files)
     hash
       .update(file)
       .update("\0")
@@ -86,7 +129,15 @@ async function buildMain(outDir) {
     publicDir: false,
     // As many small files these would slow the start down.
     ssr: { noExternal: [/^(zod|ajv|@?hono|@modelcontextprotocol)\b/, "content-type"] },
-    build: { ssr: "src/main/index.ts", outDir, target: "node20", minify: false, sourcemap: true },
+    build: {
+      ssr: "src/main/index.ts",
+      outDir,
+      target: "node20",
+      minify: false,
+      sourcemap: true,
+      // Beside the first file: what looks for its neighbours finds them from any.
+      rolldownOptions: { output: { chunkFileNames: "[name]-[hash].js" } },
+    },
   });
 }
 

@@ -1,7 +1,8 @@
 // The app as a whole: it starts, keeps what it has, and ends without leaving anything behind.
 import { spawn } from "node:child_process";
-import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { exitOf, freshHome, launch, processesOf, removeHome, startApp, surroundings } from "./support/app";
 import { startSite } from "./support/desktop";
@@ -147,4 +148,26 @@ test("one start installs at a time, an install ends with its start, and what wen
   expect(await exitOf(start())).toBe(0);
   expect(installs()).toHaveLength(3);
   expect(existsSync(join(home, "node_modules/a/package.json"))).toBe(true);
+});
+
+test("a source that changed is never started from an old build, whatever its size and date say", async () => {
+  cpSync("scripts", join(home, "scripts"), { recursive: true });
+  cpSync("src/desktop/lock.js", join(home, "src/desktop/lock.js"));
+  for (const name of ["package-lock.json", "vite.config.ts"]) writeFileSync(join(home, name), "{}");
+  const source = join(home, "src/main.ts");
+  const write = (text: string) => {
+    writeFileSync(source, text);
+    utimesSync(source, 1, 1);
+  };
+  write("one");
+  const { buildFolder, sourcesHash } = await import(pathToFileURL(join(home, "scripts/build.mjs")).href);
+  const one = buildFolder();
+  // By then it goes by how the files look.
+  await until(() => buildFolder() === one && existsSync(join(home, "dist/.sources")), 10_000, "a note of the sources");
+  write("two");
+  const two = buildFolder();
+  expect(two).not.toBe(one);
+  expect(two).toBe(join(home, "dist", sourcesHash()));
+  write("one");
+  expect(buildFolder()).toBe(one);
 });

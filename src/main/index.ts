@@ -1,96 +1,35 @@
-// The start of the app, in order. This list is the only place where the domains meet: each exports its own step, which
-// takes what it needs from the steps before it. What several add to (an agent's launch, a prompt) comes in this order, too.
+// The start of the app. The browser takes longest, so little code is loaded before it: that of the domains, whose steps
+// `domains.ts` lists, comes while the browser brings its window up.
 import { lockInstance } from "../desktop";
-import { startAgents, startRecords, startRounds, wakeRecent } from "./agents/start";
 import { chooseHome } from "./app/home";
-import { startPerformanceLog } from "./app/performance/start";
-import { startDesktop, startSettings, startWindows } from "./app/start";
+import { startDesktop, startSettings } from "./app/start";
 import { reasonOf, startUp } from "./app/startUp";
-import { startChats } from "./chat/start";
-import { startDiagrams } from "./diagrams/start";
-import { startFiles, startPages } from "./files/start";
-import { startCode, startGit, startSpecifications } from "./git/start";
-import { startHandoffs } from "./handoffs/start";
-import { startSkills } from "./library/skills/start";
-import { startLibrary, startLibraryForAgents } from "./library/start";
-import { startLooks } from "./looks/start";
-import { startWidgets } from "./looks/widgets/start";
-import { startMcp } from "./mcp/start";
-import { startNotes } from "./notes/start";
-import { startOffice } from "./office/start";
-import { startPreviews } from "./preview/start";
-import { startEnvironment, startPrograms } from "./programs/start";
-import { openProjects, startProjects } from "./projects/start";
-import { startServers } from "./servers/start";
-import { startSubagents } from "./subagents/start";
-import { startTerminals } from "./terminals/start";
-import { startTodos, startTracking } from "./todos/start";
-import { startUsage } from "./usage/start";
-import { startStorage } from "./usage/storage/start";
-import { startBuilder } from "./workflows/builder/start";
-import { startFinish } from "./workflows/finish/start";
-import { startWorkflows } from "./workflows/start";
+import { startPages } from "./files/start";
 
-const home = chooseHome();
-const lock = await lockInstance(home).catch((error) => {
-  console.error(`Quillmoor can't keep its things in ${home}: ${reasonOf(error)}`);
-  process.exit(1);
-});
-if (!lock) {
-  console.log("Quillmoor runs already.");
-  process.exit(0);
+async function start(): Promise<void> {
+  const home = chooseHome();
+  const lock = await lockInstance(home).catch((error) => {
+    throw new Error(`Quillmoor can't keep its things in ${home}: ${reasonOf(error)}`);
+  });
+  if (!lock) {
+    console.log("Quillmoor runs already.");
+    process.exit(0);
+  }
+
+  // A fault in one corner must not end the agents of all others.
+  process.on("uncaughtException", (error) => console.error(error));
+
+  const begun = await startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
+    .step("settings", startSettings)
+    .step("page file server", startPages)
+    .step("desktop", startDesktop)
+    .run();
+  const { startDomains } = await import("./domains");
+  await startDomains(begun);
 }
 
-// A fault in one corner must not end the agents of all others.
-process.on("uncaughtException", (error) => console.error(error));
-
-const start = startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
-  .step("settings", startSettings)
-  .step("page file server", startPages)
-  .step("desktop", startDesktop)
-  .step("performance log", startPerformanceLog)
-  .step("git", startGit)
-  .step("environment", startEnvironment)
-  .step("agent records", startRecords)
-  .step("projects", startProjects)
-  .step("windows", startWindows)
-  .step("terminals", startTerminals)
-  .step("agent programs", startPrograms)
-  .step("usage", startUsage)
-  .step("storage", startStorage)
-  .step("files", startFiles)
-  .step("chats", startChats)
-  .step("diagrams", startDiagrams)
-  .step("agents", startAgents)
-  .step("dev servers", startServers)
-  .step("office", startOffice)
-  .step("previews", startPreviews)
-  .step("library", startLibrary)
-  .step("skills", startSkills)
-  .step("subagents", startSubagents)
-  .step("hand-offs", startHandoffs)
-  .step("todos", startTodos)
-  .step("workflows", startWorkflows)
-  .step("landing", startFinish)
-  .step("looks", startLooks)
-  .step("widgets", startWidgets)
-  .step("MCP servers", startMcp)
-  .step("requests as todos", startTracking)
-  .step("code", startCode)
-  .step("notes", startNotes)
-  .step("specifications", startSpecifications)
-  .step("library for agents", startLibraryForAgents)
-  .step("workflow builder", startBuilder)
-  .step("projects' requests", openProjects)
-  .step("first window", async ({ dispatch, firstWindow, windows, lock, agents }) => {
-    dispatch.open();
-    await firstWindow;
-    lock.onSecondLaunch(() => windows.comeForward(agents.attention.lastNotice()));
-  })
-  .step("agents of a moment ago", wakeRecent)
-  .step("rounds", startRounds);
-
-await start.run().catch((error) => {
+// Nothing here may be awaited while this file loads: the domains share its code, and would wait for it in turn.
+start().catch((error) => {
   console.error(error.message);
   process.exit(1);
 });

@@ -62,7 +62,7 @@ export async function startDesktop(app: Settings & { pages: { pathOf(address: st
   return { desktop, dispatch, rightClick };
 }
 
-type DesktopUp = Settings & Awaited<ReturnType<typeof startDesktop>>;
+export type DesktopUp = Settings & Awaited<ReturnType<typeof startDesktop>>;
 
 /** What the windows need to know of projects. */
 interface Shown {

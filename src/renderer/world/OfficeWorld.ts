@@ -1,5 +1,6 @@
 import { WORKING } from "../../shared/agents";
 import type { OfficeAgent } from "../state/fold";
+import { isDrawnInSoftware } from "../ui/device";
 import { Ambience } from "./ambience/ambience";
 import { anchors } from "./anchors";
 import { Camera, type Placed } from "./camera";
@@ -103,6 +104,7 @@ export class OfficeWorld {
     this.pacer = new Pacer(
       (now) => this.frame(now),
       (cap) => this.publish("fpscap", cap),
+      isDrawnInSoftware(),
     );
     const { layers, floating: overlays, tags, urgent } = this.scene;
     const { sorted } = layers;
@@ -132,7 +134,10 @@ export class OfficeWorld {
       random: Math.random,
       lens: () => this.lens(),
       seen: () => this.pacer.drawing,
-      hurry: () => this.pacer.active(),
+      hurry: () => {
+        this.pacer.active();
+        this.lifeRun.hurry();
+      },
       onTap: (view, act) =>
         view.on("pointertap", () => {
           if (!this.controls.state.dragged) act();

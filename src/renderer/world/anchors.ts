@@ -3,10 +3,10 @@
  * thing, each its own part of it: "ambience.cat".
  */
 export function anchors(host: HTMLElement) {
-  const written = new Map<string, string>();
+  const written = new Map<string, unknown>();
   const records = new Map<string, Record<string, unknown>>();
   /** `compare` stands for the value where it changes more often than it matters. */
-  return (name: string, value: unknown, compare = JSON.stringify(value)): void => {
+  return (name: string, value: unknown, compare = typeof value === "object" ? JSON.stringify(value) : value): void => {
     if (written.get(name) === compare) return;
     written.set(name, compare);
     const [key = name, part] = name.split(".");

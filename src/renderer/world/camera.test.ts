@@ -95,6 +95,7 @@ test.each([
   [{ shown: false }, 0],
   [{ focused: false }, 5],
   [{ lastActive: 500 }, 60],
+  [{ lastActive: 500, typing: true }, 5],
   [{}, 20],
 ])("in the situation %o, %i frames are drawn a second", (situation, fps) => {
   expect(frameCap({ hidden: false, focused: true, lastActive: 0, now: 1000, ...situation })).toBe(fps);

@@ -2,13 +2,13 @@ import "pixi.js/unsafe-eval";
 import { autoDetectRenderer, type Container, type Renderer, Ticker } from "pixi.js";
 import { isDrawnInSoftware } from "../ui/device";
 import type { Stage } from "./camera";
-import { sceneWatch } from "./changes";
 import { GRASS } from "./outside/grounds";
 import { uploadSheets } from "./sheets";
+import { softDrawer } from "./softCanvas";
 
 /**
  * The office's canvas, one of its pixels for each of the display's, however the page is zoomed. Without a graphics
- * processor one stands for a square of them, as large as the art allows, and what didn't change isn't drawn again.
+ * processor one stands for a square of them, as large as the art allows, and only what changed is drawn again.
  */
 export interface OfficeCanvas {
   element: HTMLCanvasElement;
@@ -20,14 +20,18 @@ export interface OfficeCanvas {
   destroy: () => void;
 }
 
-export async function officeCanvas(host: HTMLElement, resized: () => void): Promise<OfficeCanvas> {
-  // The renderer's own tickers would ask for every display frame; ours decides when one is drawn.
-  for (const ticker of [Ticker.system, Ticker.shared]) {
-    ticker.autoStart = false;
-    ticker.stop();
-  }
+/** Draws scenes onto a canvas of its own. */
+export interface Drawer {
+  element: HTMLCanvasElement;
+  /** The canvas is empty then. */
+  resize: (w: number, h: number) => void;
+  render: (root: Container, now: number) => void;
+  destroy: () => void;
+}
+
+async function cardDrawer(): Promise<Drawer> {
   const renderer: Renderer = await autoDetectRenderer({
-    preference: ["webgl", "canvas"],
+    preference: "webgl",
     width: 1,
     height: 1,
     background: GRASS,
@@ -35,9 +39,29 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
     resolution: 1,
     autoDensity: false,
   });
-  // A shader that picks every pixel's texture among sixteen takes three times as long where there is no graphics card.
+  // A shader that picks every pixel's texture among sixteen takes longer than a few batches more.
   if ("limits" in renderer) renderer.limits.maxBatchableTextures = 4;
-  const element = renderer.canvas as HTMLCanvasElement;
+  return {
+    element: renderer.canvas as HTMLCanvasElement,
+    resize: (w, h) => renderer.resize(w, h),
+    render(root, now) {
+      uploadSheets();
+      Ticker.system.update(now);
+      renderer.render(root);
+    },
+    destroy: () => renderer.destroy({ removeView: true }),
+  };
+}
+
+export async function officeCanvas(host: HTMLElement, resized: () => void): Promise<OfficeCanvas> {
+  // The renderer's own tickers would ask for every display frame; ours decides when one is drawn.
+  for (const ticker of [Ticker.system, Ticker.shared]) {
+    ticker.autoStart = false;
+    ticker.stop();
+  }
+  const coarse = isDrawnInSoftware();
+  const drawer: Drawer = await (coarse ? softDrawer() : cardDrawer());
+  const { element, render, destroy } = drawer;
   Object.assign(element.style, {
     position: "absolute",
     left: "0",
@@ -49,17 +73,13 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
   element.setAttribute("aria-label", "The office");
   host.append(element);
 
-  const coarse = isDrawnInSoftware();
-  const changed = sceneWatch();
   let stage: Stage = { w: 1, h: 1, ratio: devicePixelRatio };
   let grain = 1;
-  let empty = true;
   function resize(): void {
     const [w, h] = [Math.ceil(stage.w / grain), Math.ceil(stage.h / grain)];
     const page = grain / stage.ratio;
     Object.assign(element.style, { width: `${w * page}px`, height: `${h * page}px` });
-    renderer.resize(w, h);
-    empty = true;
+    drawer.resize(w, h);
   }
 
   // Only the box in device pixels tells the stage's true size: the page's own are fractions of them. A page that
@@ -89,16 +109,10 @@ export async function officeCanvas(host: HTMLElement, resized: () => void): Prom
       }
       return grain;
     },
-    render(root, now) {
-      if (coarse && !changed(root) && !empty) return;
-      empty = false;
-      uploadSheets();
-      Ticker.system.update(now);
-      renderer.render(root);
-    },
+    render,
     destroy() {
       watch.disconnect();
-      renderer.destroy({ removeView: true });
+      destroy();
     },
   };
 }

@@ -1,47 +1,178 @@
-import { type Container, Sprite, TilingSprite } from "pixi.js";
+import { type Container, Sprite, Texture, TilingSprite } from "pixi.js";
 import { LivePaint } from "./surface";
 
 /** Finer steps than these aren't seen. */
 const ALPHAS = 64;
-const SIZES = 64;
+/** Two areas are drawn as one when that takes at most so many pixels more. */
+const SPARE = 1600;
 
-/** One number for all that is seen of a scene. */
-function sumOf(root: Container): number {
-  let sum = 0;
-  const add = (value: number) => {
-    sum = (Math.imul(sum, 31) + Math.round(value)) | 0;
-  };
-  const visit = (node: Container) => {
-    const seen = node.visible && node.alpha > 0;
-    add(seen ? 1 : 0);
-    if (!seen) return;
-    add(node.x);
-    add(node.y);
-    add(node.scale.x * SIZES);
-    add(node.scale.y * SIZES);
-    add(node.rotation * SIZES);
-    add(node.alpha * ALPHAS);
-    add(node.tint);
-    add(node.zIndex);
-    if (node instanceof Sprite || node instanceof TilingSprite) add(node.texture.uid);
-    if (node instanceof LivePaint) {
-      add(node.sum);
-      return;
-    }
-    add(node.children.length);
-    for (const child of node.children) visit(child);
-  };
-  visit(root);
-  return sum;
+/** Whole pixels of the canvas, the right and bottom ones not included. */
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
 }
 
-/** Tells whether a scene looks other than when it was last asked about, which costs a fraction of drawing it. */
-export function sceneWatch(): (root: Container) => boolean {
-  let before: number | undefined;
-  return (root) => {
-    const now = sumOf(root);
-    const changed = now !== before;
-    before = now;
-    return changed;
+/** Where something stands on the canvas, and how large; it is mirrored where `sx` is below 0. */
+export interface Place {
+  x: number;
+  y: number;
+  sx: number;
+  sy: number;
+}
+
+/** One picture of a scene. */
+export interface Drawn extends Place {
+  node: Sprite | TilingSprite | LivePaint;
+  alpha: number;
+  /** What it shows there. */
+  texture: Texture | null;
+  shade: number;
+  box: Box;
+  /** When it was last there, and how many then stood behind it. */
+  seen: number;
+  rank: number;
+}
+
+/** The first pixel whose middle lies past an edge. */
+const pixel = (edge: number): number => Math.ceil(edge - 0.5);
+
+export function boxAt({ x, y, sx, sy }: Place, left: number, top: number, w: number, h: number): Box {
+  const [x0, x1, y0, y1] = [x + left * sx, x + (left + w) * sx, y + top * sy, y + (top + h) * sy];
+  return {
+    left: pixel(Math.min(x0, x1)),
+    top: pixel(Math.min(y0, y1)),
+    right: pixel(Math.max(x0, x1)),
+    bottom: pixel(Math.max(y0, y1)),
   };
+}
+
+function boxOf(node: Drawn["node"], place: Place): Box {
+  if (node instanceof LivePaint) {
+    const { left, top, right, bottom } = node.reach;
+    return boxAt(place, left, top, right - left, bottom - top);
+  }
+  if (node instanceof TilingSprite) return boxAt(place, 0, 0, node.width, node.height);
+  const { anchor, texture } = node;
+  return boxAt(place, -anchor.x * texture.width, -anchor.y * texture.height, texture.width, texture.height);
+}
+
+const isEmpty = ({ left, top, right, bottom }: Box): boolean => right <= left || bottom <= top;
+
+const common = (a: Box, b: Box): Box => ({
+  left: Math.max(a.left, b.left),
+  top: Math.max(a.top, b.top),
+  right: Math.min(a.right, b.right),
+  bottom: Math.min(a.bottom, b.bottom),
+});
+
+export const meet = (a: Box, b: Box): boolean =>
+  a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+
+/** What a scene shows, back to front, and where on the canvas it looks other than when it was last asked about. */
+export class SceneWatch {
+  drawn: Drawn[] = [];
+  private readonly known = new Map<number, Drawn>();
+  private touched: Box[] = [];
+  private turn = 0;
+  /** The highest of the former ranks so far. */
+  private highest = -1;
+
+  changes(root: Container, w: number, h: number): Box[] {
+    const before = this.drawn;
+    this.drawn = [];
+    this.touched = [];
+    this.highest = -1;
+    this.turn++;
+    this.visit(root, 0, 0, 1, 1, 1);
+    for (const one of before)
+      if (one.seen !== this.turn) {
+        this.touched.push(one.box);
+        this.known.delete(one.node.uid);
+      }
+    const view = { left: 0, top: 0, right: w, bottom: h };
+    return joined(this.touched.map((box) => common(box, view)));
+  }
+
+  private visit(node: Container, px: number, py: number, psx: number, psy: number, over: number): void {
+    const alpha = over * node.alpha;
+    if (!node.visible || alpha <= 0) return;
+    const { position, scale } = node;
+    const [x, y, sx, sy] = [px + position.x * psx, py + position.y * psy, psx * scale.x, psy * scale.y];
+    if (node instanceof LivePaint) {
+      if (node.shown) this.show(node, x, y, sx, sy, alpha, null, node.sum);
+      return;
+    }
+    if (node instanceof Sprite) {
+      if (node.texture !== Texture.EMPTY) this.show(node, x, y, sx, sy, alpha, node.texture, node.tint);
+    } else if (node instanceof TilingSprite) this.show(node, x, y, sx, sy, alpha, node.texture, 0);
+    if (node.sortableChildren) node.sortChildren();
+    for (const child of node.children) this.visit(child, x, y, sx, sy, alpha);
+  }
+
+  /** Asked of hundreds in each frame: who stayed the same costs no more than the comparison. */
+  private show(
+    node: Drawn["node"],
+    x: number,
+    y: number,
+    sx: number,
+    sy: number,
+    alpha: number,
+    texture: Texture | null,
+    shade: number,
+  ): void {
+    const rank = this.drawn.length;
+    let one = this.known.get(node.uid);
+    if (!one) {
+      one = { node, x, y, sx, sy, alpha, texture, shade, box: boxOf(node, { x, y, sx, sy }), seen: 0, rank };
+      this.known.set(node.uid, one);
+      this.touched.push(one.box);
+    } else if (
+      one.x !== x ||
+      one.y !== y ||
+      one.sx !== sx ||
+      one.sy !== sy ||
+      one.texture !== texture ||
+      one.shade !== shade ||
+      Math.round(one.alpha * ALPHAS) !== Math.round(alpha * ALPHAS)
+    ) {
+      const box = boxOf(node, { x, y, sx, sy });
+      this.touched.push(one.box, box);
+      Object.assign(one, { x, y, sx, sy, alpha, texture, shade, box });
+    } else if (one.rank < this.highest) {
+      // Of two that changed places, one now comes after somebody who stood before it.
+      this.touched.push(one.box);
+    } else this.highest = one.rank;
+    one.seen = this.turn;
+    one.rank = rank;
+    this.drawn.push(one);
+  }
+}
+
+const sizeOf = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top);
+
+/** The same areas in few boxes that don't meet. */
+function joined(boxes: readonly Box[]): Box[] {
+  const areas: Box[] = [];
+  for (const box of boxes) {
+    if (isEmpty(box)) continue;
+    let area = box;
+    for (let i = 0; i < areas.length; i++) {
+      const other = areas[i]!;
+      const both = {
+        left: Math.min(area.left, other.left),
+        top: Math.min(area.top, other.top),
+        right: Math.max(area.right, other.right),
+        bottom: Math.max(area.bottom, other.bottom),
+      };
+      if (!meet(area, other) && sizeOf(both) > sizeOf(area) + sizeOf(other) + SPARE) continue;
+      area = both;
+      areas.splice(i, 1);
+      // The larger area may reach one that the smaller didn't.
+      i = -1;
+    }
+    areas.push(area);
+  }
+  return areas;
 }

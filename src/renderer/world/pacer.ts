@@ -2,6 +2,10 @@
 export const FPS = { calm: 20, moving: 60, away: 5 };
 const ACTIVE_MS = 800;
 const REPACE_MS = 850;
+/** A letter that was typed has shown by then, also on a busy machine. */
+const LETTER_MS = 150;
+/** However fast somebody types, the office isn't forgotten. */
+const LONGEST_MS = 1000;
 
 interface Situation {
   hidden: boolean;
@@ -9,11 +13,13 @@ interface Situation {
   lastActive: number;
   now: number;
   shown?: boolean;
+  /** Somebody types, and drawing would be in the way. */
+  typing?: boolean;
 }
 
-export function frameCap({ hidden, focused, lastActive, now, shown = true }: Situation): number {
+export function frameCap({ hidden, focused, lastActive, now, shown = true, typing = false }: Situation): number {
   if (hidden || !shown) return 0;
-  if (!focused) return FPS.away;
+  if (!focused || typing) return FPS.away;
   return now - lastActive < ACTIVE_MS ? FPS.moving : FPS.calm;
 }
 
@@ -28,14 +34,24 @@ export class Pacer {
   private shown = true;
   private lastActive = Number.NEGATIVE_INFINITY;
   private lastFrame = Number.NEGATIVE_INFINITY;
+  private lastKey = Number.NEGATIVE_INFINITY;
   private again: ReturnType<typeof setTimeout> | undefined;
   private stopLoop = () => {};
   private readonly repace = () => this.pace();
+  private readonly onKey = () => {
+    const now = performance.now();
+    const paused = now - this.lastKey >= ACTIVE_MS;
+    this.lastKey = now;
+    if (paused) this.pace();
+  };
 
+  /** Without a graphics processor drawing gives way to keys: what is typed then waits for the same cores. */
   constructor(
-    private readonly frame: (now: number) => void,
+    private readonly draw: (now: number) => void,
     private readonly publish: (cap: number) => void,
+    givesWay: boolean,
   ) {
+    if (givesWay) document.addEventListener("keydown", this.onKey, { capture: true });
     document.addEventListener("visibilitychange", this.repace);
     window.addEventListener("focus", this.repace);
     window.addEventListener("blur", this.repace);
@@ -61,7 +77,9 @@ export class Pacer {
   pace(): void {
     const now = performance.now();
     const focused = document.hasFocus();
-    const cap = frameCap({ hidden: document.hidden, focused, lastActive: this.lastActive, now, shown: this.shown });
+    const { lastActive, shown } = this;
+    const typing = now - this.lastKey < ACTIVE_MS;
+    const cap = frameCap({ hidden: document.hidden, focused, lastActive, now, shown, typing });
     const appears = this.cap === 0 && cap > 0;
     if (cap !== this.cap) {
       this.cap = cap;
@@ -69,10 +87,16 @@ export class Pacer {
     }
     this.publish(cap);
     clearTimeout(this.again);
-    const idle = now - this.lastActive;
+    const idle = now - Math.max(lastActive, this.lastKey);
     if (cap > 0 && focused && idle < ACTIVE_MS) this.again = setTimeout(this.repace, REPACE_MS - idle);
     // What is still there was drawn long ago.
     if (appears) this.frame(now);
+  }
+
+  private frame(now: number): void {
+    if (now - this.lastKey < LETTER_MS && now - this.lastFrame < LONGEST_MS) return;
+    this.lastFrame = now;
+    this.draw(now);
   }
 
   private drive(): void {
@@ -83,7 +107,6 @@ export class Pacer {
         request = requestAnimationFrame(loop);
         // A faster display's further frames are dropped; the margin keeps a 60 Hz one from losing every other.
         if (now - this.lastFrame < 1000 / FPS.moving - 4) return;
-        this.lastFrame = now;
         this.frame(now);
       };
       let request = requestAnimationFrame(loop);
@@ -97,6 +120,7 @@ export class Pacer {
   stop(): void {
     this.stopLoop();
     clearTimeout(this.again);
+    document.removeEventListener("keydown", this.onKey, { capture: true });
     document.removeEventListener("visibilitychange", this.repace);
     window.removeEventListener("focus", this.repace);
     window.removeEventListener("blur", this.repace);

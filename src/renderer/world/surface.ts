@@ -38,10 +38,12 @@ export function still(area: Area, draw: (g: Paint) => void): Sprite {
  * A rectangle that is not needed shrinks to nothing, which costs the renderer less than taking it out.
  */
 export class LivePaint extends Container implements Paint {
-  /** One number for all that it shows. */
+  /** One number for all that it shows, and how far that reaches. */
   sum = 0;
+  readonly reach = { left: 0, top: 0, right: 0, bottom: 0 };
   private used = 0;
-  private shown = 0;
+  /** How many of its rectangles show. */
+  shown = 0;
 
   constructor() {
     super();
@@ -52,6 +54,7 @@ export class LivePaint extends Container implements Paint {
   clear(): void {
     this.used = 0;
     this.sum = 0;
+    Object.assign(this.reach, { left: 0, top: 0, right: 0, bottom: 0 });
   }
 
   rect(x: number, y: number, w: number, h: number, color: number, alpha = 1): void {
@@ -62,6 +65,12 @@ export class LivePaint extends Container implements Paint {
     }
     this.used++;
     for (const value of [x, y, w, h, color, alpha * 64]) this.sum = (Math.imul(this.sum, 31) + Math.round(value)) | 0;
+    const { reach } = this;
+    const first = this.used === 1;
+    reach.left = first ? x : Math.min(reach.left, x);
+    reach.top = first ? y : Math.min(reach.top, y);
+    reach.right = first ? x + w : Math.max(reach.right, x + w);
+    reach.bottom = first ? y + h : Math.max(reach.bottom, y + h);
     sprite.position.set(x, y);
     sprite.scale.set(w, h);
     sprite.tint = color;

@@ -15,7 +15,7 @@ const draws = (...numbers: number[]) => {
 describe("what resting agents do", () => {
   const mood: Mood = { ritual: null, game: false, huddle: false, away: 0, water: 1, coffee: 1 };
   const first = (random: () => number, free: string[], given: Partial<Mood>) =>
-    new PastimePlanner(random, () => 1).next(15_000, free, { ...mood, ...given });
+    new PastimePlanner(random, () => 1).next(15_000, () => free, { ...mood, ...given });
 
   test.each<[string, () => number, string[], Partial<Mood>, object | null]>([
     ["lunch at one", draws(0.5), ["ann"], { ritual: "lunch" }, { kind: "eat", agent: "ann" }],

@@ -82,7 +82,8 @@ export class IdleLife implements Part {
   update(moment: Moment): void {
     this.live = moment.live;
     if (!moment.live) return;
-    const free = this.idle().filter((key) => moment.now >= (this.seatedUntil.get(key) ?? 0));
+    // Asked for now and then, not in each frame.
+    const free = () => this.idle().filter((key) => moment.now >= (this.seatedUntil.get(key) ?? 0));
     if (moment.event !== "drill") {
       this.plan(moment, free);
       this.serve();
@@ -127,7 +128,7 @@ export class IdleLife implements Part {
     return this.errands.size + this.table.agents;
   }
 
-  private plan({ wall, hour, minute }: Moment, free: readonly string[]): void {
+  private plan({ wall, hour, minute }: Moment, free: () => readonly string[]): void {
     const { water, coffee } = this.staff.supplies;
     const pastime = this.planner.next(wall, free, {
       ritual: ritualAt(hour, minute),
@@ -148,6 +149,7 @@ export class IdleLife implements Part {
   }
 
   private serve(): void {
+    if (!this.wanted) return;
     const idle = this.idle();
     if (this.wanted === "boyplay" && idle.length) {
       this.wanted = "";
@@ -164,8 +166,9 @@ export class IdleLife implements Part {
   private report(): void {
     const { game } = this.table;
     const { people } = this.office;
+    const here = agentsIn(people);
     this.office.publish("life", {
-      errands: agentsIn(people).flatMap(({ key, arrived }) => {
+      errands: here.flatMap(({ key, arrived }) => {
         const kind = people.planOf(key)?.kind;
         return kind ? { agent: key, kind, what: this.errands.drinkOf(key), phase: arrived ? "do" : "go" } : [];
       }),
@@ -177,9 +180,7 @@ export class IdleLife implements Part {
         over: game.carrom.over,
       },
       cheers: this.applause.count,
-      doing: agentsIn(people).flatMap(({ key, doing }) =>
-        doing === "nap" || doing === "stretch" ? { agent: key, doing } : [],
-      ),
+      doing: here.flatMap(({ key, doing }) => (doing === "nap" || doing === "stretch" ? { agent: key, doing } : [])),
       boy: this.boy.report(),
       coffee: Math.round(this.staff.supplies.coffee * 100) / 100,
     });

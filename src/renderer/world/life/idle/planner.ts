@@ -38,9 +38,11 @@ export class PastimePlanner {
     this.wait = FIRST_MS / speed();
   }
 
-  next(ms: number, free: readonly string[], mood: Mood): Pastime | null {
+  next(ms: number, whoIsFree: () => readonly string[], mood: Mood): Pastime | null {
     this.wait -= ms;
-    if (this.wait > 0 || !free.length) return null;
+    if (this.wait > 0) return null;
+    const free = whoIsFree();
+    if (!free.length) return null;
     if (mood.away >= MOST_AWAY) {
       this.wait = AGAIN_MS / this.speed();
       return null;
