@@ -95,7 +95,7 @@ async function at(x: number, y: number): Promise<[number, number]> {
   }
 }
 const click = async (x: number, y: number) => page.mouse.click(...(await at(x, y)));
-const soon = (what: () => unknown) => expect.poll(what, { timeout: 10_000, interval: 50 });
+const soon = (what: () => unknown) => expect.poll(what, { interval: 50 });
 
 test("a page is found, filled in, and told of to the agent", async () => {
   const agent = await standins.run(1);
@@ -184,7 +184,7 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await page.getByText("button · 300 × 40").waitFor();
   await page.mouse.click(...(await at(200, 420)));
   await page.getByText(`button on localhost:${port}`).waitFor();
-}, 60_000);
+});
 
 test("an address leads to a file or a site; a question goes when the person goes elsewhere", async () => {
   const go = async (text: string) => {
@@ -208,7 +208,7 @@ test("an address leads to a file or a site; a question goes when the person goes
   await page.getByText("You don't want shop.test to be opened").waitFor();
   expect(await page.getByLabel("Address").inputValue()).toBe("the next one");
   expect(await app.ask((qm) => qm.previewSites())).toContainEqual({ site: "shop.test", allowed: false, cookies: 0 });
-}, 60_000);
+});
 
 test("the person watches the agent's tool at work, and cuts it off", async () => {
   const { port } = site.address() as AddressInfo;
@@ -252,4 +252,4 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   await atWork.waitFor({ state: "detached" });
   await soon(shape).toBeLessThan(1);
   await expect(chromium.connectOverCDP(agent.env.QM_BROWSER_CDP!)).rejects.toThrow();
-}, 60_000);
+});

@@ -359,7 +359,23 @@ test("a picked element is pictured where the page was scrolled to, and found on 
   stop();
   visit.end();
   await page.close();
-}, 40_000);
+});
+
+test("a new page is seen before its sharp picture, which may take long on a busy computer", async () => {
+  const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
+  const sharp: boolean[] = [];
+  const stop = page.watch(async (picture) => void sharp.push(picture.sharp));
+  for (const path of ["/one", "/two"]) {
+    sharp.length = 0;
+    await page.load(at(path));
+    await expect.poll(() => sharp).toContain(true);
+    expect(sharp[0]).toBe(false);
+    // All that comes after a while of rest is a blinking caret, or the like.
+    await new Promise((done) => setTimeout(done, 1_000));
+  }
+  stop();
+  await page.close();
+});
 
 test("a page that leaves while its picture is taken is seen at once, and clicks still land in their place", async () => {
   const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
@@ -390,4 +406,4 @@ test("a page that leaves while its picture is taken is seen at once, and clicks 
   visit.end();
   stop();
   await page.close();
-}, 40_000);
+});

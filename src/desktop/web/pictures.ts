@@ -47,6 +47,8 @@ export function createPictures(
   let last = "";
   let cameAt = 0;
   let touchedAt = 0;
+  /** Nothing sharp has come of it yet: whoever opened the page waits for any picture. */
+  let isNew = true;
   let resting: NodeJS.Timeout | undefined;
   let starting: NodeJS.Timeout | undefined;
   let settling: NodeJS.Timeout | undefined;
@@ -69,6 +71,7 @@ export function createPictures(
     if (frame.parentId) return;
     left.end();
     left = waiting();
+    isNew = true;
   });
 
   async function behind<T>(shoot: () => Promise<T>): Promise<T> {
@@ -101,8 +104,11 @@ export function createPictures(
   async function sharpen(): Promise<void> {
     const params = { format: "jpeg", quality: SHARP_QUALITY, optimizeForSpeed: true } as const;
     const began = Date.now();
+    const page = left;
     const { data } = await behind(() => session.send("Page.captureScreenshot", params));
-    if (listeners.size && Date.now() - began < SHOT_MS) await show(data, true);
+    if (!listeners.size || Date.now() - began >= SHOT_MS) return;
+    if (page === left) isNew = false;
+    await show(data, true);
   }
   const sharpenSoon = () => {
     clearTimeout(resting);
@@ -116,7 +122,7 @@ export function createPictures(
     if (data === last || !listeners.size) return;
     last = data;
     const now = Date.now();
-    const isAlone = now - cameAt > ALONE_MS && now - touchedAt > ALONE_MS;
+    const isAlone = !isNew && now - cameAt > ALONE_MS && now - touchedAt > ALONE_MS;
     cameAt = now;
     if (isAlone) return void sharpen().catch(() => {});
     sharpenSoon();
@@ -133,8 +139,7 @@ export function createPictures(
 
   const start = () => {
     last = "";
-    // The first picture comes at once.
-    touchedAt = Date.now();
+    isNew = true;
     clearTimeout(starting);
     session.send("Page.startScreencast", { format: "jpeg", quality: QUALITY }).catch((error) => {
       // Between two documents there is nothing to picture.

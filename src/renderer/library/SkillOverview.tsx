@@ -9,6 +9,7 @@ import { SHOW_FILE } from "../ui/shortcuts";
 import { run } from "../ui/toasts";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "./RemoveFrom";
 import { shortPath } from "./skillGroups";
+import { times } from "./usage/UsageBits";
 import "./item.css";
 import "./overview.css";
 
@@ -147,7 +148,7 @@ function WhereUsed({ use, places }: { use: ItemUsage; places: SkillPlaces }) {
             <span className="track">
               <i style={{ width: `${Math.max(6, Math.round((used / most) * 100))}%` }} />
             </span>
-            <span className="num">{used}×</span>
+            <span className="num">{times(used)}</span>
           </li>
         ))}
       </ul>

@@ -7,6 +7,7 @@ import { List, Row } from "../ui/List";
 import { spineColour } from "./libraryShelf";
 import { DayStrip } from "./SkillBits";
 import { makerOf, type ShelfGroup, type ShelfRow } from "./skillGroups";
+import { times } from "./usage/UsageBits";
 import "./shelf.css";
 
 export const KIND_ICON: Record<ItemKind, PixelIconName> = { skill: "book", instruction: "flag", prompt: "pencil" };
@@ -123,7 +124,7 @@ const SkillRow = memo(function SkillRow({ row, open, live, use, about, onOpen }:
           {live && <Live />}
           {withUse && use && use.used > 0 && <DayStrip days={use.days} />}
           {withUse ? (
-            <span className="num times">{use && use.used > 0 ? `${use.used}×` : "—"}</span>
+            <span className="num times">{use && use.used > 0 ? times(use.used) : "—"}</span>
           ) : (
             !candidate && <span className={`num size ${bytes !== undefined && bytes >= BIG ? "big" : ""}`}>{size}</span>
           )}

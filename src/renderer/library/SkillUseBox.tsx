@@ -4,6 +4,7 @@ import { sizeText } from "../../shared/size";
 import { counted } from "../../shared/words";
 import { ago } from "../ui/ages";
 import { DayBars, Heads } from "./SkillBits";
+import { times } from "./usage/UsageBits";
 
 /** How agents used a skill of late, and what it costs. */
 export function SkillUseBox({ item, use }: { item: ListedItem; use?: ItemUsage }) {
@@ -15,7 +16,7 @@ export function SkillUseBox({ item, use }: { item: ListedItem; use?: ItemUsage }
         <div className="used">
           <div className="figures">
             <div>
-              <strong>{use.used}×</strong>
+              <strong>{times(use.used)}</strong>
               {use.last > 0 && <small>last {ago(use.last, Date.now())}</small>}
             </div>
           </div>

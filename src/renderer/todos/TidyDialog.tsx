@@ -16,6 +16,8 @@ type State =
 
 const START: State = { at: "working", done: 0, total: 0 };
 
+const grouped = ({ length }: readonly unknown[]) => length.toLocaleString("en-US");
+
 const isEmpty = ({ remove, nest, label, move }: TidyPlan) => [remove, nest, label, move].every(({ length }) => !length);
 
 /** Shows what a small model would tidy on a project's board. Nothing changes before the person applies it. */
@@ -71,8 +73,8 @@ export function TidyDialog({ folder, onClose }: { folder: string; onClose(): voi
       <div className="dialog-foot">
         {offered && (
           <span className="note">
-            Apply will remove {offered.remove.length}, nest {offered.nest.length}, label {offered.label.length}, move{" "}
-            {offered.move.length}.
+            Apply will remove {grouped(offered.remove)}, nest {grouped(offered.nest)}, label {grouped(offered.label)},
+            move {grouped(offered.move)}.
           </span>
         )}
         {state.at === "done" && !state.undone && (
@@ -199,7 +201,7 @@ function Group({ tone, glyph, title, hint, items }: GroupProps) {
         <strong>{title}</strong>
         <small>{hint}</small>
       </div>
-      <span className="num">{items.length.toLocaleString("en-US")}</span>
+      <span className="num">{grouped(items)}</span>
       {items.length > 0 && (
         <details>
           <summary>Show examples</summary>

@@ -4,6 +4,7 @@ import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connecti
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { showUnseen } from "../../../shared/unseen";
 import { useEsc } from "../../ui/popups";
+import { times } from "../usage/UsageBits";
 import { statusOf } from "./serverList";
 import "./mcp.css";
 
@@ -56,7 +57,7 @@ export function Bars({ rows }: BarsProps) {
           <span className="track">
             <i style={{ width: `${Math.max(SHORTEST, Math.round((n / rows[0]!.n) * 100))}%` }} />
           </span>
-          <span className="num">{n}×</span>
+          <span className="num">{times(n)}</span>
         </li>
       ))}
     </ul>

@@ -243,12 +243,12 @@ function ServerRow({ row, open, onOpen }: { row: McpServerRow; open: boolean; on
         end={
           <>
             {places && (
-              <span className="tag" data-hint="Listed in each of these; see its Places tab">
+              <span className="tag spare" data-hint="Listed in each of these; see its Places tab">
                 {places.length} places
               </span>
             )}
             {where !== "office" && (probe || busy) && <StatusChip probe={probe} busy={busy} />}
-            <span className="num times">{calls || "–"}</span>
+            <span className="num times">{calls ? calls.toLocaleString() : "–"}</span>
           </>
         }
       />

@@ -58,7 +58,7 @@ export function McpToolsTable({ server, tools, usage, connected }: McpToolsTable
                 </th>
                 <td className="about cut">{description || <i>no description</i>}</td>
                 <td>{effectOf(tool) && <span className="tag">{effectOf(tool)}</span>}</td>
-                <td className="num">{calls}</td>
+                <td className="num">{calls?.toLocaleString()}</td>
               </tr>
             );
           })}

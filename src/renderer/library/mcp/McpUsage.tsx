@@ -36,7 +36,7 @@ export function McpUsage() {
         <h3>Last 30 days</h3>
         <span className="faint">
           {report
-            ? `${counted(total, "call")} · ${servers.length} of ${watched || servers.length} servers called`
+            ? `${total.toLocaleString()} ${total === 1 ? "call" : "calls"} · ${servers.length} of ${watched || servers.length} servers called`
             : "Reading the calls…"}
         </span>
         <span className="end">

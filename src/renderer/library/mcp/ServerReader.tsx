@@ -180,7 +180,7 @@ function Calls({ name }: { name: string }) {
   const calls = useMcp(({ usage }) => ownOf(usage.servers, mcpKey(name)));
   return (
     <section>
-      <h4>Calls in 30 days{calls && ` · ${calls.n}`}</h4>
+      <h4>Calls in 30 days{calls && ` · ${calls.n.toLocaleString()}`}</h4>
       <Bars rows={callsIn(calls?.projects)} />
     </section>
   );

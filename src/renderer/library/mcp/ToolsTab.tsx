@@ -84,7 +84,7 @@ export function ToolsTab() {
                       open={tool.key === open}
                       onOpen={() => setOpen(tool.key)}
                       mark={<span className="spine" style={{ background: OWNER_COLOUR[tool.owner] }} />}
-                      end={<span className="num times">{tool.n || "–"}</span>}
+                      end={<span className="num times">{tool.n ? tool.n.toLocaleString() : "–"}</span>}
                     />
                     <Rule tool={tool} />
                   </div>
@@ -153,7 +153,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
           </dl>
         </section>
         <section>
-          <h4>Calls in 30 days{calls && ` · ${calls.n}`}</h4>
+          <h4>Calls in 30 days{calls && ` · ${calls.n.toLocaleString()}`}</h4>
           <Bars rows={callsIn(calls?.projects)} />
         </section>
         <p className="note">

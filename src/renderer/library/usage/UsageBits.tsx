@@ -58,10 +58,13 @@ export const UsageLine = ({ name, hint = name, about, rank, colour, head, bar, e
   </div>
 );
 
+/** A count as every list of the library writes it: "1,234×". */
+export const times = (n: number): string => `${n.toLocaleString()}×`;
+
 /** How often; `of` names what was used, for who hears the number alone. */
 export const Times = ({ n, of }: { n: number; of: string }) => (
   <span className="times num" role="img" aria-label={`${of} ${n} times`}>
-    {n}×
+    {times(n)}
   </span>
 );
 

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useLayoutEffect, useRef } from "react";
 import { type ChatMod, isEmptyMod } from "../../../shared/looks/look";
 import type { ChatModState } from "../../../shared/looks/state";
 import { Walled } from "../../guard/Wall";
@@ -82,6 +82,11 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
   const { draftId, draftData, versions, aside } = state;
   const bar = useRef<HTMLDivElement>(null);
   const { place, drag, onKeyDown } = usePlace(bar);
+  useLayoutEffect(() => {
+    // A narrow window makes room for it.
+    document.documentElement.toggleAttribute("data-look-bar", !place);
+    return () => document.documentElement.removeAttribute("data-look-bar");
+  }, [place]);
   // Another draft may take this one's place under the pointer.
   const readFirst = useReadFirst(draftId);
   const hosts = hostsOf(draft);

@@ -150,19 +150,19 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
     );
   return (
     <div className="look-actions">
-      {version && !inForce && (
-        <button type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
-          <OutlineIcon name="trash" size={14} /> Delete
-        </button>
-      )}
+      <button type="button" className="btn primary" disabled={inForce} onClick={onSwitch}>
+        <OutlineIcon name="tick" size={14} /> {inForce ? "In force" : `Switch to ${labelOf(version)}`}
+      </button>
       {version && !naming && (
         <button type="button" className="btn" onClick={onRename}>
           <OutlineIcon name="pen" size={14} /> Rename
         </button>
       )}
-      <button type="button" className="btn primary" disabled={inForce} onClick={onSwitch}>
-        <OutlineIcon name="tick" size={14} /> {inForce ? "In force" : `Switch to ${labelOf(version)}`}
-      </button>
+      {version && !inForce && (
+        <button type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
+          <OutlineIcon name="trash" size={14} /> Delete
+        </button>
+      )}
     </div>
   );
 }

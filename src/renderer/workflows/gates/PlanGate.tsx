@@ -238,18 +238,20 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
               {counted(open.length, "open question")} {open.length === 1 ? "blocks" : "block"} approval
             </span>
           )}
-          <span className="row">
-            {!noted && <NoteOpener words={`Add a note for ${agentName}`} onOpen={() => change({ noting: true })} />}
-            <button
-              type="button"
-              className="btn small quiet last"
-              title="Let the agent edit without approving this plan"
-              disabled={busy}
-              onClick={() => decide("released")}
-            >
-              Let {agentName} edit without approval
-            </button>
-          </span>
+        </div>
+      )}
+      {!folded && (
+        <div className="answers more">
+          {!noted && <NoteOpener words={`Add a note for ${agentName}`} onOpen={() => change({ noting: true })} />}
+          <button
+            type="button"
+            className="btn small quiet last"
+            title="Let the agent edit without approving this plan"
+            disabled={busy}
+            onClick={() => decide("released")}
+          >
+            Let {agentName} edit without approval
+          </button>
         </div>
       )}
     </section>

@@ -95,7 +95,7 @@ const INDOORS = { x: 0, y: 0, w: OFFICE.map.w * TILE, h: OFFICE.map.h * TILE };
 export class Ambience implements Part {
   /** Over the grounds and the street, under the office. */
   readonly outside = new Container({ eventMode: "none", interactiveChildren: false });
-  readonly rain = new Rain(OUTDOORS);
+  readonly rain = new Rain(OUTDOORS, INDOORS);
   /** Over all that stands in the office. */
   readonly inside = new Container({ eventMode: "none", interactiveChildren: false });
   private readonly tint = new Sheet(INDOORS);

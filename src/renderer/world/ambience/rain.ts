@@ -1,4 +1,4 @@
-import { type Texture, TilingSprite } from "pixi.js";
+import { Container, Texture, TilingSprite } from "pixi.js";
 import { type Area, type Paint, rng } from "../paint";
 import { crispTexture, paintedCanvas } from "../surface";
 
@@ -38,26 +38,38 @@ function paintFrame(g: Paint, frame: number): void {
   }
 }
 
-/** Rain over everything outside: a few pictures, painted when it first rains. */
-export class Rain extends TilingSprite {
+/** Rain over everything around the house: a few pictures, painted when it first rains. */
+export class Rain extends Container {
   private frames: Texture[] = [];
+  private readonly strips: readonly TilingSprite[];
 
-  constructor({ x, y, w, h }: Area) {
-    super({ width: w, height: h, x, y, visible: false });
-    this.eventMode = "none";
+  constructor(all: Area, house: Area) {
+    super({ visible: false, eventMode: "none", interactiveChildren: false });
+    const [right, bottom] = [house.x + house.w, house.y + house.h];
+    const beside = { y: house.y, h: house.h };
+    this.strips = [
+      { ...all, h: house.y - all.y },
+      { ...all, y: bottom, h: all.y + all.h - bottom },
+      { ...beside, x: all.x, w: house.x - all.x },
+      { ...beside, x: right, w: all.x + all.w - right },
+    ].map(({ x, y, w, h }) => {
+      // The pieces continue one another.
+      const tilePosition = { x: -x % SIZE, y: -y % SIZE };
+      return new TilingSprite({ texture: Texture.EMPTY, x, y, width: w, height: h, tilePosition });
+    });
+    this.addChild(...this.strips);
   }
 
   fall(on: boolean, now: number): void {
     this.visible = on;
     if (!on) return;
     const frame = Math.floor(now / FRAME_MS) % FRAMES;
-    this.texture = this.frames[frame] ??= crispTexture(
-      paintedCanvas({ x: 0, y: 0, w: SIZE, h: SIZE }, (g) => paintFrame(g, frame)),
-    );
+    this.frames[frame] ??= crispTexture(paintedCanvas({ x: 0, y: 0, w: SIZE, h: SIZE }, (g) => paintFrame(g, frame)));
+    for (const strip of this.strips) strip.texture = this.frames[frame];
   }
 
   override destroy(): void {
     for (const texture of this.frames) texture?.destroy(true);
-    super.destroy();
+    super.destroy({ children: true });
   }
 }
