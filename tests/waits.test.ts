@@ -1,8 +1,9 @@
 // Twelve agents that wait for twelve reasons, in two projects and two windows: all who tell of it agree.
-import { mkdirSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Locator, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, repoAt } from "../src/main/git/fixture";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { flow, step, submitted, type Told } from "../src/shared/workflows/fixture";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
@@ -14,12 +15,11 @@ const approved: Told = { k: "plan", state: "approved" };
 const planned = [submitted(), approved];
 const built = [...planned, step("build"), step("review")];
 const tested: RunWorkflow = { ...flow({ id: "test", kind: "check", run: "npm test" }), scope: "project", hash: "new" };
-const unmet: Told = {
-  k: "audit",
-  head: "h",
-  state: "done",
-  findings: [{ kind: "goal-unmet", text: "The door is shut." }],
-};
+/** What the review of that commit found. */
+const reviewed = (head: string): Told[] => [
+  { k: "commit", sha: head, subject: "Paint the door" },
+  { k: "audit", head, state: "done", findings: [{ kind: "goal-unmet", text: "The door is shut." }] },
+];
 
 /** The agents of both projects by what they wait for. Those without a task are asked by their program or their Preview. */
 const PROJECTS: Record<string, Record<string, [RunWorkflow, Told[]] | undefined>> = {
@@ -34,12 +34,15 @@ const PROJECTS: Record<string, Record<string, [RunWorkflow, Told[]] | undefined>
   moor: {
     start: [flow({ id: "a", kind: "work", start: "run" }), []],
     approval: [standard, built],
-    review: [flow({ id: "a", kind: "audit" }), [unmet]],
+    review: [flow({ id: "a", kind: "audit" }, { id: "go", kind: "merge" }), planned],
     merge: [flow({ id: "a", kind: "work" }, { id: "go", kind: "merge" }), [step("a")]],
     trust: undefined,
     site: undefined,
   },
 };
+
+/** These have branches of their own, which are merged. */
+const BRANCHES = ["review", "merge"];
 
 let home: string;
 let standins: Standins;
@@ -51,18 +54,24 @@ beforeAll(async () => {
   const events = [];
   for (const [project, reasons] of Object.entries(PROJECTS)) {
     const folder = join(home, project);
-    mkdirSync(folder);
+    const repo = newRepo(folder);
+    repo.commit("Begin");
     for (const [id, task] of Object.entries(reasons)) {
-      agents.push({ id, name: id, sessionId: id, repoPath: folder, cwd: folder });
-      const [workflow, told] = task ?? [undefined, []];
+      const own = BRANCHES.includes(id) && { cwd: join(home, id), branch: id, baseBranch: "main" };
+      agents.push({ id, name: id, sessionId: id, repoPath: folder, cwd: folder, ...own });
+      if (own) repo.git("worktree", "add", "-q", "-b", id, own.cwd);
+      const head = own && repoAt(own.cwd).commit("Paint the door", { [id]: "red" });
+      const [workflow, before] = task ?? [undefined, []];
+      const told = head && id === "review" ? [...before, ...reviewed(head)] : before;
       const begin = { k: "begin", agent: id, name: id, project: folder, title: `Task of ${id}`, workflow };
       if (task)
         events.push(...[begin, ...told].map((event, t) => ({ run: id, round: 1, t: Date.now() + t, ...event })));
     }
   }
+  const preferences = { seenVersion: "99.0.0", setup: { done: true }, workflows: { enabled: true } };
   writeFileSync(join(home, "agents.json"), JSON.stringify(agents));
   writeFileSync(join(home, "runs.jsonl"), events.map((event) => `${JSON.stringify(event)}\n`).join(""));
-  writeFileSync(join(home, "preferences.json"), JSON.stringify({ seenVersion: "99.0.0", setup: { done: true } }));
+  writeFileSync(join(home, "preferences.json"), JSON.stringify(preferences));
   standins = await startStandins();
   app = await startApp(home, { ...standins.env, QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects") });
 }, 60_000);
@@ -127,41 +136,47 @@ test("all who tell of it agree", async () => {
 
 test("they are answered in a row, without looking for the next", async () => {
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
-  /** Presses the answer that comes first; a new card takes none at once. */
-  const byMouse = async (answer: Locator) => {
-    await read(answer.page());
-    await answer.click();
-  };
-  const byKeys = async (answer: Locator) => {
-    const { keyboard } = answer.page();
-    await read(answer.page());
-    for (let i = 0; i < 5 && !(await answer.evaluate((button) => button === document.activeElement)); i++)
-      await keyboard.press("Tab");
-    await keyboard.press("Enter");
-  };
-  for (const [page, answer, rounds] of [
-    [shop, byMouse, 6],
-    [moor, byKeys, 6],
-  ] as const) {
+  const left = (ids: string[]) =>
+    app.ask(async (qm, ids) => (await qm.waits()).filter(({ agentId }) => ids.includes(agentId)), ids);
+  /** Answers whoever is selected until nobody of the project waits. */
+  const answerAll = async (page: Page, project: string, answer: (name: string) => Promise<void>) => {
+    const ids = Object.keys(PROJECTS[project]!);
     await page.locator(".roster-row").first().click();
-    for (let round = 1; round <= rounds; round++) {
-      const main = page.locator(".chat-foot .btn.primary:visible").first();
-      const name = await page.locator(".agent-name").textContent();
-      // Whose branch there is nothing to say of here.
-      if (name !== "review" && name !== "merge") {
-        const kinds = () =>
-          app.ask(async (qm, id) => JSON.stringify((await qm.waits()).filter(({ agentId }) => agentId === id)), name!);
-        const asked = await kinds();
-        await answer(main);
-        await soon(kinds).not.toBe(asked);
-      }
-      if (round === rounds) break;
-      await page.getByRole("button", { name: "others waiting" }).press("Enter");
-      await page.locator("[data-waits]:focus").press("Enter");
+    for (let waits = await left(ids); waits.length > 0; waits = await left(ids)) {
+      const name = (await page.locator(".agent-name").textContent())!;
+      // A new card takes no answer at once.
+      await read(page);
+      await answer(name);
+      await soon(() => left([name])).not.toEqual(waits.filter(({ agentId }) => agentId === name));
     }
-  }
-  const left = await app.ask((qm) => qm.waits());
-  expect(left.map(({ agentId }) => agentId)).toEqual(["review", "merge"]);
+  };
+
+  await answerAll(shop, "shop", async () => {
+    await shop.locator(".chat-foot .btn.primary:visible").first().click();
+    const others = shop.getByRole("button", { name: "others waiting" });
+    if (!(await others.isVisible())) return;
+    await others.click();
+    await shop.locator("[data-waits]:focus").click();
+  });
+
+  const { keyboard } = moor;
+  await answerAll(moor, "moor", async (name) => {
+    const [wait] = await left([name]);
+    if (wait?.kind === "land") {
+      await keyboard.press("Control+Alt+3");
+      await moor.getByRole("button", { name: "Merge into main" }).press("Enter");
+      await moor.getByRole("button", { name: "Merge", exact: true }).press("Enter");
+      await soon(() => left([name])).toEqual([]);
+      await keyboard.press("Control+Alt+1");
+    } else {
+      // A card in the conversation doesn't take the keyboard by itself.
+      if (wait?.kind === "audit") await keyboard.press("Control+j");
+      await keyboard.press("1");
+      await keyboard.press("Enter");
+      await soon(() => left([name])).not.toContainEqual(wait);
+    }
+    await keyboard.press("Control+j");
+  });
 }, 120_000);
 
 test("an agent that is renamed or removed in one window is so in the other", async () => {
